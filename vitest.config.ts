@@ -5,14 +5,14 @@ import { LongestFirst } from './scripts/longestFirst.ts'
 
 const tests = globSync('{src,packages,scripts,bench}/**/*.test.{ts,tsx}', { exclude: ['**/node_modules/**'] })
 /** What starts computers and programs, waits until all of them rest, or moves to another time zone. */
-const ofProcesses = tests.filter(file =>
+const processTests = tests.filter(file =>
   /startDemoDesktop|[sS]torm'|estPhone'|meetsEverything'|child_process|env\.TZ/.test(
     readFileSync(file, 'utf8'),
   ),
 )
-const ofThreads = tests.filter(file => !ofProcesses.includes(file))
+const threadTests = tests.filter(file => !processTests.includes(file))
 /** All that these packages keep between two calls are the types of diagrams, and the tests that change those say so. */
-const ofPlainFunctions = ofThreads.filter(
+const statelessTests = threadTests.filter(
   file => /^packages\/(kiva|shared)\//.test(file) && !/register\(/.test(readFileSync(file, 'utf8')),
 )
 /** Tests read English, and a thread speaks the language that its process began with. */
@@ -45,18 +45,18 @@ export default defineConfig({
     // A thread starts in half the time of a process. Each file has all its modules for itself, except where these
     // keep nothing that another file could meet: to load them takes longer than most tests.
     projects: [
-      { extends: true, test: { name: 'processes', include: ofProcesses } },
+      { extends: true, test: { name: 'processes', include: processTests } },
       {
         extends: true,
         test: {
           name: 'threads',
-          include: ofThreads.filter(file => !ofPlainFunctions.includes(file)),
+          include: threadTests.filter(file => !statelessTests.includes(file)),
           pool,
         },
       },
       {
         extends: true,
-        test: { name: 'functions', include: ofPlainFunctions, pool, isolate: false },
+        test: { name: 'functions', include: statelessTests, pool, isolate: false },
       },
     ],
     // The type checker runs as it is: a test asks it for the texts of the source.

@@ -1,81 +1,89 @@
 // The apps area with more to offer than anybody reads: its lists become items, and a letter searches them all.
 import { browse } from '@/features/apps/appListings'
 import { pluginItems } from '@/tarn/apps/pluginItems'
-import { connections, pluginListing, toolkits } from '@/tarn/apps/shapes'
+import { pluginListingShape, toolkitConnectionsShape, toolkitsShape } from '@/tarn/apps/shapes'
 import { appItems } from '@/tarn/apps/toolkitItems'
-import { read, type Shape } from '@/tarn/shapes/shapes'
-import { compare } from './measure'
+import { readValue, type Shape } from '@/tarn/shapes/shapes'
+import { compareSpeed } from './compareSpeed'
 
-const many = <Item>(length: number, make: (place: number) => Item) =>
-  Array.from({ length }, (_, place) => make(place))
+const createList = <Item>(length: number, createItem: (place: number) => Item) =>
+  Array.from({ length }, (_, index) => createItem(index))
 
 const CATEGORIES = ['Email', 'CRM', 'Developer Tools', 'Analytics', 'Productivity', 'Unheard of']
 
-const apps = JSON.stringify({
-  toolkits: many(1000, place => ({
-    slug: `app_${place}`,
-    name: `App ${place}`,
-    description: `Reads, writes and searches everything in app ${place}, and says what changed.`,
-    categories: [CATEGORIES[place % 6], CATEGORIES[(place + 2) % 6]],
-    logoUrl: `https://logos.example.com/app_${place}.png`,
+const appsJson = JSON.stringify({
+  toolkits: createList(1000, index => ({
+    slug: `app_${index}`,
+    name: `App ${index}`,
+    description: `Reads, writes and searches everything in app ${index}, and says what changed.`,
+    categories: [CATEGORIES[index % 6], CATEGORIES[(index + 2) % 6]],
+    logoUrl: `https://logos.example.com/app_${index}.png`,
     signIn: 'managed',
-    toolsCount: place % 50,
+    toolsCount: index % 50,
   })),
 })
-const connected = JSON.stringify({
-  connections: many(60, place => ({
-    connectionId: `c${place}`,
-    toolkitSlug: `app_${place * 7}`,
+const connectionsJson = JSON.stringify({
+  connections: createList(60, index => ({
+    connectionId: `c${index}`,
+    toolkitSlug: `app_${index * 7}`,
     status: 'active',
     createdAt: '2026-01-01',
   })),
 })
-const plugins = JSON.stringify({
-  marketplaces: many(10, market => ({
+const pluginsJson = JSON.stringify({
+  marketplaces: createList(10, market => ({
     name: `market-${market}`,
     path: `/home/me/plugins/market-${market}`,
     interface: { displayName: `Market ${market}` },
-    plugins: many(60, place => ({
-      id: `plugin-${place}@market-${market}`,
-      name: `plugin-${place}`,
-      installed: place % 9 === 0,
+    plugins: createList(60, index => ({
+      id: `plugin-${index}@market-${market}`,
+      name: `plugin-${index}`,
+      installed: index % 9 === 0,
       enabled: true,
       keywords: ['harbour', 'lamp'],
       interface: {
-        displayName: `Plugin ${place}`,
-        shortDescription: `Does its work number ${place} well, and says so afterwards.`,
-        category: CATEGORIES[place % 6],
+        displayName: `Plugin ${index}`,
+        shortDescription: `Does its work number ${index} well, and says so afterwards.`,
+        category: CATEGORIES[index % 6],
         capabilities: ['Read', 'Write'],
-        websiteUrl: `https://plugin-${market}-${place}.example.com/`,
+        websiteUrl: `https://plugin-${market}-${index}.example.com/`,
       },
     })),
   })),
 })
 
 /** As much work as any list of the phone has with what arrives: some 40 milliseconds. */
-const arrive = () => [apps, connected, plugins].map(text => JSON.parse(text))
-const [ofApps, ofConnections, ofPlugins] = arrive()
+const parseResponses = () => [appsJson, connectionsJson, pluginsJson].map(text => JSON.parse(text))
+const [parsedApps, parsedConnections, parsedPlugins] = parseResponses()
 
-function sound<Value>(shape: Shape<Value>, answer: unknown): Value {
-  const value = read(shape, answer, 'bench')
+function readOrThrow<Value>(shape: Shape<Value>, response: unknown): Value {
+  const value = readValue(shape, response, 'bench')
   if (!value) throw new Error('The answer can’t be read')
   return value
 }
 
-const listed = () => [
-  ...appItems(sound(toolkits, ofApps).toolkits, sound(connections, ofConnections).connections),
-  ...pluginItems('codex', 'Codex', sound(pluginListing, ofPlugins)),
+const createItems = () => [
+  ...appItems(
+    readOrThrow(toolkitsShape, parsedApps).toolkits,
+    readOrThrow(toolkitConnectionsShape, parsedConnections).connections,
+  ),
+  ...pluginItems('codex', 'Codex', readOrThrow(pluginListingShape, parsedPlugins)),
 ]
 
-compare('1,000 apps and 600 plugins become items, against their answers’ arrival', arrive, listed, {
-  atMost: 0.7,
-})
+compareSpeed(
+  '1,000 apps and 600 plugins become items, against their answers’ arrival',
+  parseResponses,
+  createItems,
+  {
+    maxRatio: 0.7,
+  },
+)
 
-const items = listed().slice(0, 1500)
-let letters = 0
-compare(
+const items = createItems().slice(0, 1500)
+let typedLetters = 0
+compareSpeed(
   'a letter in the search of 1,500, against the arrival of all',
-  arrive,
-  () => browse(items, { tab: 'all', query: ['l', 'la', 'lam'][letters++ % 3] ?? '', lifeFirst: false }),
-  { atMost: 0.2 },
+  parseResponses,
+  () => browse(items, { tab: 'all', query: ['l', 'la', 'lam'][typedLetters++ % 3] ?? '', lifeFirst: false }),
+  { maxRatio: 0.2 },
 )

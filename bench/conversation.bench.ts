@@ -5,14 +5,14 @@ import type { Turn } from '@/tarn/conversation/types'
 import type { Thread, ThreadActivity, ThreadMessage } from '@/tarn/live/records'
 import { AGENT_REPORTS } from '@/tarn/testing/agentReports'
 import { sampleActivity, sampleMessage, sampleThread } from '@/tarn/testing/sampleThreads'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
 
 const START = Date.UTC(2026, 0, 5, 9)
 const CALLS: readonly (readonly object[])[] = Object.values(AGENT_REPORTS)
 const REPLY = `I changed the greeting in \`src/greet.ts\` and ran the tests.\n\n- It now says hello\n- See /Users/me/shop/notes/plan.md\n\n`
 
 /** The last turn is still being answered. */
-function chatOf(turns: number): Thread {
+function createChat(turns: number): Thread {
   const messages: ThreadMessage[] = []
   const activities: ThreadActivity[] = []
   let now = START
@@ -22,7 +22,7 @@ function chatOf(turns: number): Thread {
       now += 2000
       return new Date(now).toISOString()
     }
-    const say = (fields: Partial<ThreadMessage>) => {
+    const addMessage = (fields: Partial<ThreadMessage>) => {
       const createdAt = next()
       messages.push(
         sampleMessage({
@@ -34,21 +34,24 @@ function chatOf(turns: number): Thread {
         }),
       )
     }
-    const report = (kind: string, payload: object) =>
+    const addActivity = (kind: string, payload: object) =>
       activities.push(
         sampleActivity({ id: `${turnId}-${activities.length}`, kind, payload, turnId, createdAt: next() }),
       )
-    say({ role: 'user', text: 'Please say hello in the shop' })
-    report('turn.started', { provider: 'codex' })
-    say({ text: 'Let me look at the greeting first.' })
+    addMessage({ role: 'user', text: 'Please say hello in the shop' })
+    addActivity('turn.started', { provider: 'codex' })
+    addMessage({ text: 'Let me look at the greeting first.' })
     for (let call = 0; call < 8; call++)
       for (const payload of CALLS[(turn + call) % CALLS.length] ?? []) {
         const data = 'data' in payload ? payload.data : {}
-        report('tool.updated', { ...payload, data: { ...(data as object), toolCallId: `${turnId}-${call}` } })
+        addActivity('tool.updated', {
+          ...payload,
+          data: { ...(data as object), toolCallId: `${turnId}-${call}` },
+        })
       }
     const isLast = turn === turns - 1
-    say({ text: REPLY.repeat(isLast ? 10 : 4), streaming: isLast })
-    if (!isLast) report('turn.completed', { usage: { inputTokens: 900, outputTokens: 80 } })
+    addMessage({ text: REPLY.repeat(isLast ? 10 : 4), streaming: isLast })
+    if (!isLast) addActivity('turn.completed', { usage: { inputTokens: 900, outputTokens: 80 } })
   }
   const latestTurn = {
     turnId: `turn-${turns - 1}`,
@@ -60,25 +63,25 @@ function chatOf(turns: number): Thread {
 }
 
 /** As if it had just come over the link: nothing in it was ever seen. */
-function unseen(thread: Thread): Thread {
+function copyThread(thread: Thread): Thread {
   const messages = thread.messages?.map(message => ({ ...message }))
   const activities = thread.activities?.map(activity => ({ ...activity }))
   return { ...thread, messages, activities }
 }
 
-function look(turns: readonly Turn[]): void {
+function readItems(turns: readonly Turn[]): void {
   for (const turn of turns) if (!turn.items) throw new Error('A turn is empty.')
 }
 
-function readWhole(thread: Thread): () => void {
-  return () => look(new ConversationBuilder().build(unseen(thread), START).turns)
+function readAllTurns(thread: Thread): () => void {
+  return () => readItems(new ConversationBuilder().build(copyThread(thread), START).turns)
 }
 
-function readEnd(thread: Thread): () => void {
-  return () => look(new ConversationBuilder().build(unseen(thread), START).turns.slice(-3))
+function readLastTurns(thread: Thread): () => void {
+  return () => readItems(new ConversationBuilder().build(copyThread(thread), START).turns.slice(-3))
 }
 
-function hearWord(thread: Thread): () => void {
+function receiveWord(thread: Thread): () => void {
   const builder = new ConversationBuilder()
   builder.build(thread, START)
   let words = 0
@@ -90,13 +93,28 @@ function hearWord(thread: Thread): () => void {
   }
 }
 
-const long = chatOf(200)
-compare('opening a chat of 200 turns at its end, against reading it whole', readWhole(long), readEnd(long), {
-  atMost: 0.1,
-})
-compare('a word in a chat of 200 turns, against reading the chat', readWhole(long), hearWord(long), {
-  atMost: 0.05,
-})
-compare('a word in a chat of 200 turns, against one in 20', hearWord(chatOf(20)), hearWord(long), {
-  atMost: 1.33,
-})
+const longChat = createChat(200)
+compareSpeed(
+  'opening a chat of 200 turns at its end, against reading it whole',
+  readAllTurns(longChat),
+  readLastTurns(longChat),
+  {
+    maxRatio: 0.1,
+  },
+)
+compareSpeed(
+  'a word in a chat of 200 turns, against reading the chat',
+  readAllTurns(longChat),
+  receiveWord(longChat),
+  {
+    maxRatio: 0.05,
+  },
+)
+compareSpeed(
+  'a word in a chat of 200 turns, against one in 20',
+  receiveWord(createChat(20)),
+  receiveWord(longChat),
+  {
+    maxRatio: 1.33,
+  },
+)

@@ -1,13 +1,13 @@
 // How long architecture and block diagrams take from their texts to their drawings, in frames of the display.
-import { measureDrawings } from './drawings.ts'
+import { measureRenderTime } from './measureRenderTime.ts'
 
-const TEXTS = 30
+const DIAGRAM_COUNT = 30
 
 const lines = (count: number, line: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => line(at)).join('\n')
 
 /** No two are alike: `seed` is in their names. */
-const KINDS: Record<string, (seed: number) => string> = {
+const GENERATORS: Record<string, (seed: number) => string> = {
   'an architecture of 20 services': seed =>
     `architecture-beta\ngroup g(cloud)[Lamps ${seed}]\n${lines(20, at => `service s${at}(server)[Service ${at} 灯 ${seed}] in g`)}\n${lines(19, at => `s${at}:${at % 2 ? 'B --> T' : 'R --> L'}:s${at + 1}`)}`,
   '60 blocks with 60 edges': seed =>
@@ -16,9 +16,9 @@ const KINDS: Record<string, (seed: number) => string> = {
 
 export default async function measureArchitectures(): Promise<boolean> {
   let isFast = true
-  for (const [name, write] of Object.entries(KINDS)) {
-    const texts = Array.from({ length: TEXTS }, (_, seed) => write(seed))
-    if (!(await measureDrawings(name, texts, 1))) isFast = false
+  for (const [name, generate] of Object.entries(GENERATORS)) {
+    const texts = Array.from({ length: DIAGRAM_COUNT }, (_, seed) => generate(seed))
+    if (!(await measureRenderTime(name, texts, 1))) isFast = false
   }
   return isFast
 }

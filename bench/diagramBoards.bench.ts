@@ -1,7 +1,8 @@
 // Boards, trees and their kin with texts that nobody writes, but that an agent may send: twice the text may take at
 // most 2.3 times as long.
-import { read } from './longDiagrams'
-import { compare } from './measure'
+
+import { compareSpeed } from './compareSpeed'
+import { parseIgnoringErrors } from './longDiagrams'
 
 const SHORT = 20_000
 
@@ -23,12 +24,12 @@ for (const [header, pieces] of Object.entries(TEXTS)) {
   const start = header.startsWith('railroad') ? header : `${header}\nr\n`
   const texts = (length: number) => pieces.map(piece => `${start}${piece.repeat(length / piece.length)}`)
   const [short, long] = [texts(SHORT), texts(2 * SHORT)]
-  compare(
+  compareSpeed(
     `reading ${header}: 40,000 characters against twice 20,000`,
     () => {
-      for (let i = 0; i < 2; i++) short.forEach(read)
+      for (let i = 0; i < 2; i++) short.forEach(parseIgnoringErrors)
     },
-    () => long.forEach(read),
-    { atMost: 1.15 },
+    () => long.forEach(parseIgnoringErrors),
+    { maxRatio: 1.15 },
   )
 }

@@ -1,13 +1,13 @@
 // How long boards, trees and maps take from their texts to their drawings, in frames of the display.
-import { measureDrawings } from './drawings.ts'
+import { measureRenderTime } from './measureRenderTime.ts'
 
-const TEXTS = 30
+const DIAGRAM_COUNT = 30
 
 const lines = (count: number, line: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => line(at)).join('\n')
 
 /** No two are alike: `seed` is in their names. */
-const KINDS: Record<string, (seed: number) => string> = {
+const GENERATORS: Record<string, (seed: number) => string> = {
   'a mind map of 40 nodes': seed =>
     `mindmap\n  root((Holiday ${seed}))\n${lines(39, at => `${at % 5 === 0 ? '    ' : '      '}Thing ${at} 灯 ${seed}`)}`,
   'a board of 40 cards': seed =>
@@ -28,9 +28,9 @@ const KINDS: Record<string, (seed: number) => string> = {
 
 export default async function measureBoards(): Promise<boolean> {
   let isFast = true
-  for (const [name, write] of Object.entries(KINDS)) {
-    const texts = Array.from({ length: TEXTS }, (_, seed) => write(seed))
-    if (!(await measureDrawings(name, texts, 1))) isFast = false
+  for (const [name, generate] of Object.entries(GENERATORS)) {
+    const texts = Array.from({ length: DIAGRAM_COUNT }, (_, seed) => generate(seed))
+    if (!(await measureRenderTime(name, texts, 1))) isFast = false
   }
   return isFast
 }

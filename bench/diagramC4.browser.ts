@@ -1,8 +1,8 @@
 // Architectures: what agents draw.
 import { c4Text } from '../packages/kiva/src/testing/c4Text.ts'
-import { measureDrawings } from './drawings.ts'
+import { measureRenderTime } from './measureRenderTime.ts'
 
-export default async function measureArchitectures(): Promise<boolean> {
+export default async function measureC4Diagrams(): Promise<boolean> {
   const texts = Array.from({ length: 30 }, (_, seed) => c4Text(12, 15, seed))
-  return measureDrawings('12 elements with 15 relations', texts, 1)
+  return measureRenderTime('12 elements with 15 relations', texts, 1)
 }

@@ -1,8 +1,8 @@
 // Charts with texts that nobody writes, but that an agent may send: they are read on the thread that scrolls.
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
 import { render } from '../packages/kiva/src/index.ts'
-import { runOf } from './longDiagrams'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
+import { repeatToLength } from './longDiagrams'
 
 const SHORT = 2_000
 
@@ -18,38 +18,38 @@ const TEXTS: Record<string, readonly string[]> = {
 }
 
 for (const [header, pieces] of Object.entries(TEXTS)) {
-  const texts = (length: number) => pieces.map(piece => `${header}\n${runOf(piece)(length)}`)
+  const texts = (length: number) => pieces.map(piece => `${header}\n${repeatToLength(piece)(length)}`)
   const [short, long] = [texts(SHORT), texts(10 * SHORT)]
-  compare(
+  compareSpeed(
     `${header}: 20,000 characters against ten times 2,000`,
     () => {
-      for (let i = 0; i < 10; i++) short.forEach(draw)
+      for (let i = 0; i < 10; i++) short.forEach(renderIgnoringErrors)
     },
-    () => long.forEach(draw),
-    { atMost: 1.5 },
+    () => long.forEach(renderIgnoringErrors),
+    { maxRatio: 1.5 },
   )
 }
 
 const sets = Array.from({ length: 600 }, (_, at) => `s${at}`)
 const union = `venn-beta\n${sets.map(set => `set ${set}\n`).join('')}union ${sets.join(',')}`
-time('a quadrant chart with 20,000 blanks in a line', `quadrantChart\nA${' '.repeat(20_000)}b`, 100)
-time('a union of 600 sets', union, 1000)
-const crossing = `xychart\nx-axis [${'a,'.repeat(12_000)}a]\n${'line[1]\n'.repeat(3000)}`
-time('3,000 lines over 12,000 categories', crossing, 2000)
-const apart = Array.from({ length: 3000 }, (_, at) => `set s${at}\n`).join('')
-time('3,000 sets apart from each other', `venn-beta\n${apart}`, 1000)
+checkTime('a quadrant chart with 20,000 blanks in a line', `quadrantChart\nA${' '.repeat(20_000)}b`, 100)
+checkTime('a union of 600 sets', union, 1000)
+const manyLines = `xychart\nx-axis [${'a,'.repeat(12_000)}a]\n${'line[1]\n'.repeat(3000)}`
+checkTime('3,000 lines over 12,000 categories', manyLines, 2000)
+const separateSets = Array.from({ length: 3000 }, (_, at) => `set s${at}\n`).join('')
+checkTime('3,000 sets apart from each other', `venn-beta\n${separateSets}`, 1000)
 
 /** These have to be done in a moment on any phone, so they are the exception: told in milliseconds. */
-function time(name: string, text: string, atMost: number): void {
+function checkTime(name: string, text: string, maxMs: number): void {
   const start = Date.now()
-  draw(text)
-  const spent = Date.now() - start
+  renderIgnoringErrors(text)
+  const elapsedMs = Date.now() - start
   console.log(
-    `${name}, in milliseconds: ${spent} (at most ${atMost})${spent <= atMost ? ' ok' : ' TOO SLOW'}`,
+    `${name}, in milliseconds: ${elapsedMs} (at most ${maxMs})${elapsedMs <= maxMs ? ' ok' : ' TOO SLOW'}`,
   )
 }
 
-function draw(text: string): void {
+function renderIgnoringErrors(text: string): void {
   try {
     render(text, { measurer: fallbackMeasurer })
   } catch {

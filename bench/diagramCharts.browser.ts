@@ -1,34 +1,34 @@
 // How long charts take from their texts to their drawings, in frames of the display.
-import { measureDrawings } from './drawings.ts'
+import { measureRenderTime } from './measureRenderTime.ts'
 
-const CHARTS = 30
+const DIAGRAM_COUNT = 30
 
 const rows = (count: number, row: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => row(at)).join('\n')
 
 /** No two are alike: a word that was measured once costs nothing the next time. */
-const word = (seed: number, at: number) => ((at + 7) * (seed + 11) * 104_729).toString(36)
+const uniqueWord = (seed: number, at: number) => ((at + 7) * (seed + 11) * 104_729).toString(36)
 
 /** `seed` is in their names and their values. */
-const KINDS: Record<string, (seed: number) => string> = {
+const GENERATORS: Record<string, (seed: number) => string> = {
   'a pie of 12 slices': seed =>
-    `pie showData title Oil of ${seed}\n${rows(12, at => `"${word(seed, at)} 灯" : ${10 + ((at * 7 + seed) % 30)}`)}`,
+    `pie showData title Oil of ${seed}\n${rows(12, at => `"${uniqueWord(seed, at)} 灯" : ${10 + ((at * 7 + seed) % 30)}`)}`,
   'a chart of 12 months with three series': seed => {
     const values = (shift: number) =>
       rows(12, at => String(20 + ((at * shift + seed) % 60))).replaceAll('\n', ', ')
     return [
       'xychart',
       `title "Ships of ${seed}"`,
-      `x-axis [${rows(12, at => `"${at + 1}月 ${word(seed, at)}"`).replaceAll('\n', ', ')}]`,
-      `bar "Ferries ${word(seed, 20)}" [${values(7)}]`,
-      `bar "Tugs ${word(seed, 21)}" [${values(11)}]`,
-      `line "All of ${word(seed, 22)}" [${values(13)}]`,
+      `x-axis [${rows(12, at => `"${at + 1}月 ${uniqueWord(seed, at)}"`).replaceAll('\n', ', ')}]`,
+      `bar "Ferries ${uniqueWord(seed, 20)}" [${values(7)}]`,
+      `bar "Tugs ${uniqueWord(seed, 21)}" [${values(11)}]`,
+      `line "All of ${uniqueWord(seed, 22)}" [${values(13)}]`,
     ].join('\n')
   },
   'a diagram of 40 flows': seed =>
-    `sankey\n${rows(40, at => `Port ${word(seed, at % 12)},Port ${word(seed, 12 + ((at * 5 + seed) % 14))},${5 + ((at * 3 + seed) % 40)}`)}`,
+    `sankey\n${rows(40, at => `Port ${uniqueWord(seed, at % 12)},Port ${uniqueWord(seed, 12 + ((at * 5 + seed) % 14))},${5 + ((at * 3 + seed) % 40)}`)}`,
   'a treemap of 60 leaves': seed =>
-    `treemap\n${rows(60, at => `${at % 10 === 0 ? `"${word(seed, at + 60)} files"\n` : ''}  "${word(seed, at)} 文件": ${5 + ((at * 17 + seed) % 90)}`)}`,
+    `treemap\n${rows(60, at => `${at % 10 === 0 ? `"${uniqueWord(seed, at + 60)} files"\n` : ''}  "${uniqueWord(seed, at)} 文件": ${5 + ((at * 17 + seed) % 90)}`)}`,
   'a diagram of three sets': seed =>
     [
       'venn-beta',
@@ -42,9 +42,9 @@ const KINDS: Record<string, (seed: number) => string> = {
 
 export default async function measureCharts(): Promise<boolean> {
   let isFast = true
-  for (const [name, write] of Object.entries(KINDS)) {
-    const texts = Array.from({ length: CHARTS }, (_, seed) => write(seed))
-    if (!(await measureDrawings(name, texts, 1))) isFast = false
+  for (const [name, generate] of Object.entries(GENERATORS)) {
+    const texts = Array.from({ length: DIAGRAM_COUNT }, (_, seed) => generate(seed))
+    if (!(await measureRenderTime(name, texts, 1))) isFast = false
   }
   return isFast
 }

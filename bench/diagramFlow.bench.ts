@@ -4,10 +4,10 @@ import { parse } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import { flowchartToGraph } from '../packages/kiva/src/types/flowchart/flowGraph.ts'
 import type { FlowModel } from '../packages/kiva/src/types/flowchart/flowModel.ts'
-import { measureFlow } from '../packages/kiva/src/types/flowchart/flowScene.ts'
-import { swimlaneLayoutStrategy } from '../packages/kiva/src/types/swimlane/strategy.ts'
-import { read, runOf } from './longDiagrams'
-import { compare } from './measure'
+import { createFlowScene } from '../packages/kiva/src/types/flowchart/flowScene.ts'
+import { swimlaneLayoutStrategy } from '../packages/kiva/src/types/swimlane/swimlaneLayoutStrategy.ts'
+import { compareSpeed } from './compareSpeed'
+import { parseIgnoringErrors, repeatToLength } from './longDiagrams'
 
 // ---- Reading
 
@@ -23,27 +23,27 @@ const statements = (length: number) => {
 
 const TEXTS: Record<string, (length: number) => string> = {
   statements,
-  blanks: runOf(' '),
-  'blank lines': runOf(' \n'),
-  'links without end': runOf('A -- '),
-  dashes: runOf('- '),
+  blanks: repeatToLength(' '),
+  'blank lines': repeatToLength(' \n'),
+  'links without end': repeatToLength('A -- '),
+  dashes: repeatToLength('- '),
   'waves in a label': length => `A[${'~ '.repeat(length / 2)}`,
-  'at signs': runOf('a@'),
-  quotes: runOf('"'),
-  directions: runOf('direction '),
+  'at signs': repeatToLength('a@'),
+  quotes: repeatToLength('"'),
+  directions: repeatToLength('direction '),
 }
 
 for (const header of ['flowchart TD', 'agentflow-beta']) {
   for (const [name, write] of Object.entries(TEXTS)) {
     const short = `${header}\n${write(SHORT)}`
     const long = `${header}\n${write(10 * SHORT - 100)}`
-    compare(
+    compareSpeed(
       `${header.split(' ')[0]}: ${name}, 50,000 characters against ten times 5,000`,
       () => {
-        for (let i = 0; i < 10; i++) read(short)
+        for (let i = 0; i < 10; i++) parseIgnoringErrors(short)
       },
-      () => read(long),
-      { atMost: 1.33 },
+      () => parseIgnoringErrors(long),
+      { maxRatio: 1.33 },
     )
   }
 }
@@ -54,7 +54,7 @@ const LANES = 4
 const NODES = 60
 
 /** Steps that are handed on within a lane, and now and then to another one. */
-function process(): string {
+function swimlaneText(): string {
   const lanes = Array.from({ length: LANES }, (_, lane) => {
     const own = Array.from({ length: NODES / LANES }, (_, step) => `N${lane + step * LANES}[Step ${step}]`)
     return `subgraph L${lane} [Lane ${lane}]\n${own.join('\n')}\nend`
@@ -64,15 +64,21 @@ function process(): string {
   return ['swimlane-beta TD', ...lanes, ...links].join('\n')
 }
 
-const graph = flowchartToGraph(parse(process()) as unknown as FlowModel)
-const room = { measurer: fallbackMeasurer, fontSize: 16, labelWidth: 200, titleWidth: 4000, groupPadding: 20 }
-const { boxes, edges, direction } = measureFlow(graph, 'TB', room)
-const gaps = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20, headRoom: 7 }
+const graph = flowchartToGraph(parse(swimlaneText()) as unknown as FlowModel)
+const measureOptions = {
+  measurer: fallbackMeasurer,
+  fontSize: 16,
+  labelWidth: 200,
+  titleWidth: 4000,
+  groupPadding: 20,
+}
+const { boxes, edges, direction } = createFlowScene(graph, 'TB', measureOptions)
+const spacing = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20, headRoom: 7 }
 const freshBoxes = () => boxes.map(box => ({ ...box }))
 const freshLinks = () => edges.map(({ link }) => ({ ...link, route: [] }))
-compare(
+compareSpeed(
   `${NODES} nodes in ${LANES} lanes against the same graph in groups`,
-  () => layoutClusters(freshBoxes(), freshLinks(), direction, gaps),
-  () => swimlaneLayoutStrategy.layout(freshBoxes(), freshLinks(), direction, gaps, false),
-  { atMost: 3 },
+  () => layoutClusters(freshBoxes(), freshLinks(), direction, spacing),
+  () => swimlaneLayoutStrategy.layout(freshBoxes(), freshLinks(), direction, spacing, false),
+  { maxRatio: 3 },
 )

@@ -1,9 +1,9 @@
 // How long a flowchart of 20 nodes takes from its text to its drawing, in frames of the display.
-import { measureDrawings } from './drawings.ts'
+import { measureRenderTime } from './measureRenderTime.ts'
 
-const AT_MOST = 2
+const MAX_FRAMES = 2
 const NODES = 20
-const CHARTS = 30
+const DIAGRAM_COUNT = 30
 
 /** No two are alike: what was drawn once is never drawn again. */
 function flowchart(seed: number): string {
@@ -19,6 +19,6 @@ function flowchart(seed: number): string {
 }
 
 export default function measureFlowcharts(): Promise<boolean> {
-  const texts = Array.from({ length: CHARTS }, (_, seed) => flowchart(seed))
-  return measureDrawings(`a flowchart of ${NODES} nodes`, texts, AT_MOST)
+  const texts = Array.from({ length: DIAGRAM_COUNT }, (_, seed) => flowchart(seed))
+  return measureRenderTime(`a flowchart of ${NODES} nodes`, texts, MAX_FRAMES)
 }

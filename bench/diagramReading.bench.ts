@@ -2,29 +2,32 @@
 // be searched again from each of its characters.
 import { register } from '../packages/kiva/src/index.ts'
 import { decodeEntities } from '../packages/kiva/src/reading/entities.ts'
-import { anyGrammar } from '../packages/kiva/src/testing/anyGrammar.ts'
-import { read } from './longDiagrams'
-import { compare } from './measure'
+import { permissiveGrammar } from '../packages/kiva/src/testing/permissiveGrammar.ts'
+import { compareSpeed } from './compareSpeed'
+import { parseIgnoringErrors } from './longDiagrams'
 
-register(anyGrammar('pie'))
+register(permissiveGrammar('pie'))
 
-const inDiagram = (text: string) => read(`pie\n${text}`)
-const inFrontMatter = (text: string) => read(`---\n${text}\n---\npie`)
+const parseInDiagram = (text: string) => parseIgnoringErrors(`pie\n${text}`)
+const parseInFrontMatter = (text: string) => parseIgnoringErrors(`---\n${text}\n---\npie`)
 
 const RUNS: Record<string, [run: (text: string) => void, pieces: string[]]> = {
-  'blanks and line ends': [inDiagram, [' ', '\n', ' \n', '\r', '\t \n\u3000']],
-  'quotes and brackets': [inDiagram, ['"', "'", '"\\"', '\\"\n', '(', '[', '{', '<', '<a ', '<a b="', '>']],
+  'blanks and line ends': [parseInDiagram, [' ', '\n', ' \n', '\r', '\t \n\u3000']],
+  'quotes and brackets': [
+    parseInDiagram,
+    ['"', "'", '"\\"', '\\"\n', '(', '[', '{', '<', '<a ', '<a b="', '>'],
+  ],
   'comments and directives': [
-    inDiagram,
+    parseInDiagram,
     ['%', '%%\n', '%% a\n', ' %%{', '%%{a ', '%%{init: {', '}%%', '%%{a}%%b'],
   ],
   'markers and references': [
-    inDiagram,
+    parseInDiagram,
     ['---\n', '---\n---a\n', '#', '#a', '#a;', 'style a:#;', 'classDef '],
   ],
-  statements: [inDiagram, ['accDescr{', 'accDescr ', 'accTitle:\n', 'title ', 'title\n', 'a?', 'a\n!']],
+  statements: [parseInDiagram, ['accDescr{', 'accDescr ', 'accTitle:\n', 'title ', 'title\n', 'a?', 'a\n!']],
   'blocks of front matter': [
-    inFrontMatter,
+    parseInFrontMatter,
     [
       'a: 1\n',
       '- a\n',
@@ -42,7 +45,7 @@ const RUNS: Record<string, [run: (text: string) => void, pieces: string[]]> = {
     ],
   ],
   'values of front matter': [
-    inFrontMatter,
+    parseInFrontMatter,
     [
       '[',
       '{',
@@ -64,22 +67,22 @@ const RUNS: Record<string, [run: (text: string) => void, pieces: string[]]> = {
 }
 
 const diagram = '  A1["Read the lamp"] --> B2 %% note\n'
-compare(
+compareSpeed(
   'a diagram twice as long',
-  () => inDiagram(diagram.repeat(600)),
-  () => inDiagram(diagram.repeat(1200)),
-  { atMost: 2.3 },
+  () => parseInDiagram(diagram.repeat(600)),
+  () => parseInDiagram(diagram.repeat(1200)),
+  { maxRatio: 2.3 },
 )
 
 for (const [name, [run, pieces]] of Object.entries(RUNS)) {
   const short = pieces.map(piece => piece.repeat(Math.round(2_000 / piece.length)))
   const long = short.map(text => text.repeat(10))
-  compare(
+  compareSpeed(
     `runs of ${name}, 20,000 characters against ten times 2,000`,
     () => {
       for (let i = 0; i < 10; i++) short.forEach(run)
     },
     () => long.forEach(run),
-    { atMost: 1.3 },
+    { maxRatio: 1.3 },
   )
 }

@@ -2,42 +2,43 @@
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import type { RequirementModel } from '../packages/kiva/src/types/requirement/model.ts'
-import { measureScene } from '../packages/kiva/src/types/requirement/renderRequirement.ts'
-import { compareLongTexts, many, options, runOf } from './longDiagrams'
-import { compare } from './measure'
+import { measureRequirementScene } from '../packages/kiva/src/types/requirement/renderRequirement.ts'
+import { compareSpeed } from './compareSpeed'
+import { checkLinearTime, generateLines, highLimits, repeatToLength } from './longDiagrams'
 
 const requirement = (at: number) =>
   `requirement r${at} {\nid: ${at}\ntext: the lamp shines\nrisk: low\n}\nr${at >> 1} - refines -> r${at}`
-const requirements = (count: number) => `requirementDiagram\n${many(count, requirement)}`
+const requirements = (count: number) => `requirementDiagram\n${generateLines(count, requirement)}`
 
 const [short, long] = [requirements(250), requirements(500)]
-compare(
+compareSpeed(
   'reading 500 requirements against 250',
-  () => parse(short, options),
-  () => parse(long, options),
-  { atMost: 2.3 },
+  () => parse(short, highLimits),
+  () => parse(long, highLimits),
+  { maxRatio: 2.3 },
 )
 
 // ---- Measuring and writing together take no longer than the layout
 
-const more = many(60, at => `r${at} - traces -> r${(at * 7 + 3) % 100}`)
-const model = parse(`${requirements(100)}\n${more}`, options)
-const scene = measureScene(model as unknown as RequirementModel, {}, false)
+const traces = generateLines(60, at => `r${at} - traces -> r${(at * 7 + 3) % 100}`)
+const model = parse(`${requirements(100)}\n${traces}`, highLimits)
+const scene = measureRequirementScene(model as unknown as RequirementModel, {}, false)
 const boxes = scene.nodes.map(({ box }) => box)
 const links = scene.edges.map(({ link }) => link)
-compare(
+compareSpeed(
   'drawing 100 requirements with 160 relationships against their layout alone',
   () => layoutClusters(boxes, links, 'TB', { nodeSep: 40, edgeSep: 16, rankSep: 56, portSep: 20 }),
-  () => render(model, options),
-  { atMost: 2 },
+  () => render(model, highLimits),
+  { maxRatio: 2 },
 )
 
-compareLongTexts('requirementDiagram', {
-  blanks: runOf(' '),
-  'blank lines': runOf(' \n'),
-  quotes: runOf('"'),
+checkLinearTime('requirementDiagram', {
+  blanks: repeatToLength(' '),
+  'blank lines': repeatToLength(' \n'),
+  quotes: repeatToLength('"'),
   'one endless text': length => `requirement a {\ntext: "${'lamp '.repeat(length / 5)}`,
-  directions: runOf('direction '),
-  titles: runOf('title '),
-  'elements and styles': length => many(length / 45, at => `element e${at} {\n}\nstyle e${at} fill:red`),
+  directions: repeatToLength('direction '),
+  titles: repeatToLength('title '),
+  'elements and styles': length =>
+    generateLines(length / 45, at => `element e${at} {\n}\nstyle e${at} fill:red`),
 })

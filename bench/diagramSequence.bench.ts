@@ -1,10 +1,10 @@
 // Long sequence diagrams are read and drawn on the thread that scrolls.
 import { parse, render } from '../packages/kiva/src/index.ts'
-import { compareLongTexts, options, runOf } from './longDiagrams'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
+import { checkLinearTime, highLimits, repeatToLength } from './longDiagrams'
 
 /** Between ever more participants, since text may name as many as it likes. */
-function messages(count: number): string {
+function messagesText(count: number): string {
   const lines = Array.from(
     { length: count },
     (_, at) => `P${at % 40}->>+P${(at * 7 + 1) % 40}: Read lamp ${at}`,
@@ -12,28 +12,28 @@ function messages(count: number): string {
   return ['sequenceDiagram', ...lines].join('\n')
 }
 
-const [short, long] = [messages(1000), messages(2000)]
-compare(
+const [short, long] = [messagesText(1000), messagesText(2000)]
+compareSpeed(
   'reading 2,000 messages against 1,000',
-  () => parse(short, options),
-  () => parse(long, options),
-  { atMost: 2.3 },
+  () => parse(short, highLimits),
+  () => parse(long, highLimits),
+  { maxRatio: 2.3 },
 )
-compare(
+compareSpeed(
   'drawing 2,000 messages against 1,000',
-  () => render(short, options),
-  () => render(long, options),
-  { atMost: 2.3 },
+  () => render(short, highLimits),
+  () => render(long, highLimits),
+  { maxRatio: 2.3 },
 )
 
 // ---- What no one writes by hand
 
-compareLongTexts('sequenceDiagram', {
-  blanks: runOf(' '),
-  'blank lines': runOf(' \n'),
-  dashes: runOf('a-'),
-  'names and colons': runOf('participant a:b\n'),
-  'open blocks': runOf('loop x\nA->>B: x\n'),
+checkLinearTime('sequenceDiagram', {
+  blanks: repeatToLength(' '),
+  'blank lines': repeatToLength(' \n'),
+  dashes: repeatToLength('a-'),
+  'names and colons': repeatToLength('participant a:b\n'),
+  'open blocks': repeatToLength('loop x\nA->>B: x\n'),
   'blocks in each other': length => `${'loop\n'.repeat(length / 20)}${'A->>B: x\nend\n'.repeat(length / 20)}`,
   participants: length =>
     Array.from({ length: length / 20 }, (_, at) => `P${at}->>P${at + (at % 50) + 1}: x`).join('\n'),
@@ -41,5 +41,5 @@ compareLongTexts('sequenceDiagram', {
     Array.from({ length: length / 40 }, (_, at) => `box red\nparticipant P${at}\nend\nP${at}->>P0: x`).join(
       '\n',
     ),
-  activations: runOf('activate A\n'),
+  activations: repeatToLength('activate A\n'),
 })

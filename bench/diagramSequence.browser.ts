@@ -1,12 +1,12 @@
 // Agents draw sequence diagrams more than anything but flowcharts, between two words that they write.
-import { measureDrawings } from './drawings.ts'
+import { measureRenderTime } from './measureRenderTime.ts'
 
 const MESSAGES = 25
 const PARTICIPANTS = 5
-const AT_MOST = 1
-const DIAGRAMS = 30
+const MAX_FRAMES = 1
+const DIAGRAM_COUNT = 30
 
-function sequence(seed: number): string {
+function sequenceText(seed: number): string {
   const lines = ['sequenceDiagram', 'autonumber']
   const name = (at: number) => `P${at % PARTICIPANTS}`
   for (let at = 0; at < PARTICIPANTS; at++) lines.push(`participant ${name(at)} as Keeper ${at} of ${seed}`)
@@ -21,6 +21,6 @@ function sequence(seed: number): string {
 }
 
 export default function measureSequences(): Promise<boolean> {
-  const texts = Array.from({ length: DIAGRAMS }, (_, seed) => sequence(seed))
-  return measureDrawings(`${MESSAGES} messages between ${PARTICIPANTS} participants`, texts, AT_MOST)
+  const texts = Array.from({ length: DIAGRAM_COUNT }, (_, seed) => sequenceText(seed))
+  return measureRenderTime(`${MESSAGES} messages between ${PARTICIPANTS} participants`, texts, MAX_FRAMES)
 }

@@ -1,10 +1,10 @@
 // Plans and histories are read and drawn on the thread that scrolls.
 import { render } from '../packages/kiva/src/index.ts'
-import { compareLongTexts, options, runOf } from './longDiagrams'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
+import { checkLinearTime, highLimits, repeatToLength } from './longDiagrams'
 
 /** On ever more branches, since text may name as many as it likes. */
-function history(count: number): string {
+function gitGraphText(count: number): string {
   const lines = ['gitGraph']
   for (let at = 0; at < count; at++) {
     if (at % 10 === 3) lines.push(`branch b${at}`)
@@ -14,26 +14,26 @@ function history(count: number): string {
   return lines.join('\n')
 }
 
-const [short, long] = [history(500), history(1000)]
-compare(
+const [short, long] = [gitGraphText(500), gitGraphText(1000)]
+compareSpeed(
   'drawing 1,000 commits against 500',
-  () => render(short, options),
-  () => render(long, options),
-  { atMost: 2.3 },
+  () => render(short, highLimits),
+  () => render(long, highLimits),
+  { maxRatio: 2.3 },
 )
 
-compareLongTexts('gitGraph', {
-  blanks: runOf(' '),
-  'blank lines': runOf(' \n'),
-  dots: runOf('a..'),
-  'commits with one id': runOf('commit id: "a"\n'),
+checkLinearTime('gitGraph', {
+  blanks: repeatToLength(' '),
+  'blank lines': repeatToLength(' \n'),
+  dots: repeatToLength('a..'),
+  'commits with one id': repeatToLength('commit id: "a"\n'),
   branches: length => Array.from({ length: length / 20 }, (_, at) => `branch b${at}\ncommit`).join('\n'),
-  'open strings': runOf('commit "'),
+  'open strings': repeatToLength('commit "'),
 })
 
-compareLongTexts('gantt\ndateFormat YYYY-MM-DD', {
-  blanks: runOf(' '),
-  colons: runOf('a:1d\n'),
+checkLinearTime('gantt\ndateFormat YYYY-MM-DD', {
+  blanks: repeatToLength(' '),
+  colons: repeatToLength('a:1d\n'),
   'tasks back to front': length =>
     Array.from({ length: length / 25 }, (_, at) => `A : t${at}, after t${at + 1}, 1d`).join('\n'),
   'tasks that wait for all others': length => {

@@ -1,11 +1,11 @@
 // Plans: what agents draw, and the most work that a plan may ask for.
-import { measureDrawings } from './drawings.ts'
+import { measureRenderTime } from './measureRenderTime.ts'
 
 const TASKS = 40
-const DIAGRAMS = 30
-const MOST_WORK_FRAMES = 30
+const DIAGRAM_COUNT = 30
+const LARGEST_PLAN_MAX_FRAMES = 30
 
-function plan(seed: number): string {
+function ganttText(seed: number): string {
   const lines = ['gantt', `title Tower ${seed}`, 'dateFormat YYYY-MM-DD', 'excludes weekends']
   for (let at = 0; at < TASKS; at++) {
     if (at % 8 === 0) lines.push(`section Part ${at / 8}`)
@@ -16,7 +16,7 @@ function plan(seed: number): string {
 }
 
 /** Just below the work at which a chart is refused. */
-function endlessPlan(excludes: string, days: number, seed: number): string {
+function largestGanttText(excludes: string, days: number, seed: number): string {
   const tasks = Array.from(
     { length: 99 },
     (_, at) => `A : 20${10 + (at % 80)}-01-01, ${Math.floor(days / 99) - seed}d`,
@@ -25,12 +25,14 @@ function endlessPlan(excludes: string, days: number, seed: number): string {
 }
 
 export default async function measurePlans(): Promise<boolean> {
-  const plans = Array.from({ length: DIAGRAMS }, (_, seed) => plan(seed))
-  const long = Array.from({ length: 9 }, (_, seed) => endlessPlan('sunday', 850_000, seed))
-  const dated = Array.from({ length: 9 }, (_, seed) => endlessPlan('sunday 2024-01-01', 560_000, seed))
+  const plans = Array.from({ length: DIAGRAM_COUNT }, (_, seed) => ganttText(seed))
+  const largest = Array.from({ length: 9 }, (_, seed) => largestGanttText('sunday', 850_000, seed))
+  const largestWithDates = Array.from({ length: 9 }, (_, seed) =>
+    largestGanttText('sunday 2024-01-01', 560_000, seed),
+  )
   return [
-    await measureDrawings(`${TASKS} tasks without weekends`, plans, 1),
-    await measureDrawings('as many days as a plan may have', long, MOST_WORK_FRAMES),
-    await measureDrawings('the same with days off of its own', dated, MOST_WORK_FRAMES),
+    await measureRenderTime(`${TASKS} tasks without weekends`, plans, 1),
+    await measureRenderTime('as many days as a plan may have', largest, LARGEST_PLAN_MAX_FRAMES),
+    await measureRenderTime('the same with days off of its own', largestWithDates, LARGEST_PLAN_MAX_FRAMES),
   ].every(Boolean)
 }

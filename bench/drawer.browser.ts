@@ -1,38 +1,40 @@
 // While an agent writes, the drawer beside the chat, and the closed one under it, rest.
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { countDrawnRows, drawnWithin } from './drawnRows.ts'
-import { report } from './report.ts'
+import { reportMedian } from './reportMedian.ts'
+import { recordRowRenders, rowRendersPerCommit } from './rowRenders.ts'
 
-const WINDOWS = { 'beside the chat': 1000, 'under the chat': 390 }
+const WINDOW_WIDTHS = { 'beside the chat': 1000, 'under the chat': 390 }
 const STREAM_MS = 3000
 
 export default async function measureDrawer(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb() })
-  const held: boolean[] = []
-  for (const [place, width] of Object.entries(WINDOWS)) {
+  const results: boolean[] = []
+  for (const [place, width] of Object.entries(WINDOW_WIDTHS)) {
     const page = await (await browser.newContext({ viewport: { width, height: 844 } })).newPage()
-    await page.addInitScript(countDrawnRows, '^drawer-(recent-row|pinned-row|project-group)-')
+    await page.addInitScript(recordRowRenders, '^drawer-(recent-row|pinned-row|project-group)-')
     await page.goto(await desktop.newPairingLink())
     await page.waitForURL(`${desktop.origin}/`)
     // A page to which a link led hears no finger until it has rested.
     await page.waitForTimeout(2000)
     await page.locator('#composer-input').fill('Tell me a long story')
-    const beginning = drawnWithin(page, STREAM_MS)
+    const firstCommits = rowRendersPerCommit(page, STREAM_MS)
     await page.getByRole('button', { name: 'Send', exact: true }).click()
     await page.getByText('Night 1', { exact: true }).waitFor()
     // The new chat has a row, which says that it works: so rows that are drawn are counted.
-    if (!(await beginning).some(Boolean)) throw new Error('No row was drawn for a new chat')
-    const commits = await drawnWithin(page, STREAM_MS)
+    if (!(await firstCommits).some(Boolean)) throw new Error('No row was drawn for a new chat')
+    const commits = await rowRendersPerCommit(page, STREAM_MS)
     if (commits.length < 10) throw new Error(`Only ${commits.length} pieces were streamed`)
     const rows = commits.reduce((sum, drawn) => sum + drawn, 0)
-    held.push(report(`rows of the drawer ${place} drawn for ${commits.length} streamed pieces`, [rows], 0))
+    results.push(
+      reportMedian(`rows of the drawer ${place} drawn for ${commits.length} streamed pieces`, [rows], 0),
+    )
     await page.context().close()
   }
   await browser.close()
   await desktop.close()
-  return held.every(Boolean)
+  return results.every(Boolean)
 }

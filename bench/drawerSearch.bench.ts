@@ -2,9 +2,9 @@
 // One look at each title takes a slow phone about a millisecond.
 
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
-import { resultRows } from '../src/features/navigation/drawer/drawerRows'
-import { searchResults } from '../src/features/navigation/drawer/searchResults'
-import { compare } from './measure'
+import { buildSearchResultRows } from '../src/features/navigation/drawer/drawerRows'
+import { mergeSearchResults } from '../src/features/navigation/drawer/mergeSearchResults'
+import { compareSpeed } from './compareSpeed'
 
 const CHATS = 450
 const projects = Array.from(
@@ -24,17 +24,28 @@ const sessions = Array.from({ length: CHATS }, (_, at): SessionSummary => {
   }
 })
 const hits = sessions.slice(0, 30).map(({ id }) => ({ threadId: id, excerpt: 'the fog horn', matchCount: 1 }))
-const nothing = { found: [], tarnbots: [], rooms: [], edited: (session: SessionSummary) => session }
+const noOtherMatches = {
+  titleMatches: [],
+  tarnbots: [],
+  rooms: [],
+  edited: (session: SessionSummary) => session,
+}
 const queries = ['fog hor', 'fog horn']
-let letters = 0
+let typedLetters = 0
 
-compare(
+compareSpeed(
   `a letter more in a search through ${CHATS} chats, against one look at each title`,
-  () => sessions.filter(({ title }) => title.toLowerCase().includes(queries[letters++ % 2] ?? '')),
+  () => sessions.filter(({ title }) => title.toLowerCase().includes(queries[typedLetters++ % 2] ?? '')),
   () =>
-    resultRows(
-      searchResults({ ...nothing, query: queries[letters++ % 2] ?? '', sessions, hits, projects }),
+    buildSearchResultRows(
+      mergeSearchResults({
+        ...noOtherMatches,
+        query: queries[typedLetters++ % 2] ?? '',
+        sessions,
+        hits,
+        projects,
+      }),
       true,
     ),
-  { atMost: 15 },
+  { maxRatio: 15 },
 )

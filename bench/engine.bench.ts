@@ -1,5 +1,5 @@
 // Shows that the runner measures: the same work against itself comes out at about one.
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
 
 const rows = Array.from({ length: 2000 }, (_, i) => ({
   id: `row-${i}`,
@@ -7,7 +7,7 @@ const rows = Array.from({ length: 2000 }, (_, i) => ({
 }))
 const text = JSON.stringify(rows)
 
-compare(
+compareSpeed(
   'parsing a text, against itself',
   () => JSON.parse(text),
   () => JSON.parse(text),

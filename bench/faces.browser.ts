@@ -2,24 +2,24 @@
 // those that rest are left alone.
 import { chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { countDrawnRows, drawnWithin } from './drawnRows.ts'
-import { report } from './report.ts'
-import { SLOWDOWN } from './slowPhone.ts'
+import { reportMedian } from './reportMedian.ts'
+import { recordRowRenders, rowRendersPerCommit } from './rowRenders.ts'
+import { CPU_SLOWDOWN } from './slowPhone.ts'
 
 const FRAME_MS = 1000 / 60
 const ROUNDS = 5
-const WATCHED_S = 3
+const RECORDING_S = 3
 
 export default async function measureFaces(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb({ gallery: true }) })
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true })
-  const plain = await context.newPage()
-  await plain.setContent('<p>Some words</p>')
+  const textPage = await context.newPage()
+  await textPage.setContent('<p>Some words</p>')
   const page = await context.newPage()
-  await page.addInitScript(countDrawnRows, '^face-')
+  await page.addInitScript(recordRowRenders, '^face-')
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
   await page.goto(`${desktop.origin}/gallery?section=crowd`)
@@ -27,31 +27,31 @@ export default async function measureFaces(): Promise<boolean> {
   const faces = await page.getByTestId('face-working').count()
   await page.waitForTimeout(1000)
 
-  const commits = await drawnWithin(page, 6000)
+  const commits = await rowRendersPerCommit(page, 6000)
   const blinks = commits.filter(Boolean)
   if (blinks.length < 15) throw new Error(`They blinked only ${blinks.length} times`)
 
-  for (const each of [plain, page]) {
+  for (const each of [textPage, page]) {
     const session = await context.newCDPSession(each)
-    await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+    await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
   }
-  const lost: number[] = []
+  const lostPerSecond: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    await plain.bringToFront()
-    const machine = await lostFrames(plain)
+    await textPage.bringToFront()
+    const lostWithoutFaces = await countLostFrames(textPage)
     await page.bringToFront()
-    lost.push(Math.max(0, (await lostFrames(page)) - machine) / WATCHED_S)
+    lostPerSecond.push(Math.max(0, (await countLostFrames(page)) - lostWithoutFaces) / RECORDING_S)
   }
   await browser.close()
   await desktop.close()
-  const held = [
-    report(`frames that ${faces} faces at work lose in a second`, lost, 2),
-    report('faces drawn for each blink beyond those', [Math.max(...blinks) - faces], 0),
+  const results = [
+    reportMedian(`frames that ${faces} faces at work lose in a second`, lostPerSecond, 2),
+    reportMedian('faces drawn for each blink beyond those', [Math.max(...blinks) - faces], 0),
   ]
-  return held.every(Boolean)
+  return results.every(Boolean)
 }
 
-function lostFrames(page: Page): Promise<number> {
+function countLostFrames(page: Page): Promise<number> {
   return page.evaluate(
     async ([seconds = 0, frameMs = 0]) => {
       const frame = () => new Promise<number>(requestAnimationFrame)
@@ -66,6 +66,6 @@ function lostFrames(page: Page): Promise<number> {
       }
       return lost
     },
-    [WATCHED_S, FRAME_MS],
+    [RECORDING_S, FRAME_MS],
   )
 }

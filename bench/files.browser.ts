@@ -7,55 +7,57 @@ import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
-import { findBrowser } from '../scripts/browser.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { report } from './report.ts'
-import { unwatchedPhone } from './unwatchedPhone.ts'
+import { reportMedian } from './reportMedian.ts'
+import { openUninstrumentedPhone } from './uninstrumentedPhone.ts'
 
-const SLOWDOWN = 6
+const CPU_SLOWDOWN = 6
 const ROUNDS = 7
-const ENTRIES = 5000
-const LIBRARY = 2000
-const PROJECT = 'projectId=project-lighthouse'
+const FOLDER_ENTRIES = 5000
+const LIBRARY_FILES = 2000
+const PROJECT_QUERY = 'projectId=project-lighthouse'
 
-function fill(folder: string): void {
+function createFiles(folder: string): void {
   const project = path.join(folder, 'home/lighthouse')
   const line = (index: number) => `line ${index} of the log of the lamp\n`
   const text = (length: number) => {
-    let whole = ''
-    for (let index = 1; whole.length < length; index++) whole += line(index)
-    return whole
+    let content = ''
+    for (let index = 1; content.length < length; index++) content += line(index)
+    return content
   }
   mkdirSync(path.join(project, 'many'), { recursive: true })
-  for (let index = 0; index < ENTRIES; index++) writeFileSync(path.join(project, `many/${index}.txt`), '')
+  for (let index = 0; index < FOLDER_ENTRIES; index++)
+    writeFileSync(path.join(project, `many/${index}.txt`), '')
   writeFileSync(path.join(project, 'short.txt'), text(1000))
   writeFileSync(path.join(project, 'long.txt'), text(1_000_000))
   const library = path.join(folder, 'home/Library')
   mkdirSync(library, { recursive: true })
-  const picture = sunsetPicture()
-  for (let index = 0; index < LIBRARY; index++) writeFileSync(path.join(library, `${index}.png`), picture)
+  const picture = createSunsetPng()
+  for (let index = 0; index < LIBRARY_FILES; index++)
+    writeFileSync(path.join(library, `${index}.png`), picture)
 }
 
-async function slowPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> {
+async function openSlowPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> {
   const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
   const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
   return page
 }
 
-async function folders(page: Page, desktop: DemoDesktop): Promise<boolean> {
-  await page.goto(`${desktop.origin}/files?${PROJECT}`)
-  const many = page.getByRole('button', { name: 'many', exact: true })
+async function measureFolder(page: Page, desktop: DemoDesktop): Promise<boolean> {
+  await page.goto(`${desktop.origin}/files?${PROJECT_QUERY}`)
+  const folderButton = page.getByRole('button', { name: 'many', exact: true })
   const frames: number[] = []
-  await many.waitFor()
+  await folderButton.waitFor()
   await page.waitForLoadState('networkidle')
   await page.waitForTimeout(2000)
   for (let round = 0; round < ROUNDS; round++) {
     frames.push(
-      await many.evaluate(async button => {
+      await folderButton.evaluate(async button => {
         button.dispatchEvent(new MouseEvent('click', { bubbles: true }))
         for (let frame = 1; ; frame++) {
           await new Promise(requestAnimationFrame)
@@ -64,49 +66,53 @@ async function folders(page: Page, desktop: DemoDesktop): Promise<boolean> {
       }),
     )
     const rows = await page.locator('[aria-label$=".txt"]').count()
-    if (round === 0 && !report(`rows there of ${ENTRIES}`, [rows], 80)) return false
-    await many.click()
+    if (round === 0 && !reportMedian(`rows there of ${FOLDER_ENTRIES}`, [rows], 80)) return false
+    await folderButton.click()
     await page.locator('[aria-label="0.txt"]').waitFor({ state: 'detached' })
   }
-  return report('frames until a folder that was read ahead is open', frames, 1)
+  return reportMedian('frames until a folder that was read ahead is open', frames, 1)
 }
 
-async function texts(desktop: DemoDesktop): Promise<boolean> {
-  const phone = await unwatchedPhone(await desktop.newPairingLink())
+async function measureTextFiles(desktop: DemoDesktop): Promise<boolean> {
+  const phone = await openUninstrumentedPhone(await desktop.newPairingLink())
   const ratios: number[] = []
   const open = async (name: string) => {
-    await phone.goto(`${desktop.origin}/files?${PROJECT}`)
-    await phone.see('many')
+    await phone.goto(`${desktop.origin}/files?${PROJECT_QUERY}`)
+    await phone.waitForText('many')
     await wait(1500)
-    return phone.opening(`/file?${PROJECT}&path=${name}`, 'line 3 of the log')
+    return phone.openingTime(`/file?${PROJECT_QUERY}&path=${name}`, 'line 3 of the log')
   }
   await open('short.txt')
   for (let round = 0; round < ROUNDS; round++)
     ratios.push((await open('long.txt')) / (await open('short.txt')))
   await phone.close()
-  return report('first lines of a file of 1 MB, against one of 1 KB', ratios, 1.5)
+  return reportMedian('first lines of a file of 1 MB, against one of 1 KB', ratios, 1.5)
 }
 
-async function library(page: Page, desktop: DemoDesktop): Promise<boolean> {
-  await desktop.ask('library.sync')
-  const count = async (tag: string) => (await desktop.received(tag)).length
-  const [lists, pictures] = [await count('library.list'), await count('GET /api/local-image')]
+async function measureLibrary(page: Page, desktop: DemoDesktop): Promise<boolean> {
+  await desktop.request('library.sync')
+  const countRequests = async (tag: string) => (await desktop.receivedRequests(tag)).length
+  const [lists, pictures] = [await countRequests('library.list'), await countRequests('GET /api/local-image')]
   await page.goto(`${desktop.origin}/settings/library`)
   await page.getByRole('img', { name: '.png' }).first().waitFor()
   await page.waitForLoadState('networkidle')
   await page.waitForTimeout(2000)
   return [
-    report(`listings for ${LIBRARY} files`, [(await count('library.list')) - lists], 1),
-    report('thumbnails that were fetched', [(await count('GET /api/local-image')) - pictures], 40),
+    reportMedian(`listings for ${LIBRARY_FILES} files`, [(await countRequests('library.list')) - lists], 1),
+    reportMedian(
+      'thumbnails that were fetched',
+      [(await countRequests('GET /api/local-image')) - pictures],
+      40,
+    ),
   ].every(Boolean)
 }
 
 /** The page of a small app as development servers send it: a few modules, and something to draw. */
-async function devPage(desktop: DemoDesktop): Promise<boolean> {
-  let seen = () => {}
+async function measureDevServerPage(desktop: DemoDesktop): Promise<boolean> {
+  let onPageSeen = () => {}
   const server = createServer((request, response) => {
     const name = request.url ?? ''
-    if (name.startsWith('/seen')) seen()
+    if (name.startsWith('/seen')) onPageSeen()
     const isScript = name.endsWith('.js')
     response.writeHead(200, { 'content-type': isScript ? 'text/javascript' : 'text/html' })
     const next = Number(/(\d+)\.js/.exec(name)?.[1] ?? 0) + 1
@@ -121,42 +127,42 @@ async function devPage(desktop: DemoDesktop): Promise<boolean> {
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-  const timed = async (go: () => Promise<unknown>) => {
-    const sight = new Promise<void>(resolve => {
-      seen = resolve
+  const timeUntilSeen = async (openPage: () => Promise<unknown>) => {
+    const whenSeen = new Promise<void>(resolve => {
+      onPageSeen = resolve
     })
     const start = performance.now()
-    await go()
-    await sight
+    await openPage()
+    await whenSeen
     return performance.now() - start
   }
   // The agent takes up what is said to it, and so names the page in its answer.
   const threadId = 'thread-eggs'
   const id = crypto.randomUUID()
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
     commandId: id,
     threadId,
     message: { messageId: id, role: 'user', text: `See [the page](${address})`, attachments: [] },
     createdAt: new Date().toISOString(),
   })
-  const phone = await unwatchedPhone(await desktop.newPairingLink())
+  const phone = await openUninstrumentedPhone(await desktop.newPairingLink())
   const ratios: number[] = []
   for (let round = 0; round <= ROUNDS; round++) {
     await phone.goto(`${desktop.origin}/project/project-home/session/${threadId}`)
-    await phone.see('You said: “See')
+    await phone.waitForText('You said: “See')
     await wait(2500)
-    const shown = await timed(() => phone.tapLink('the page'))
+    const shown = await timeUntilSeen(() => phone.tapLink('the page'))
     await phone.goto('about:blank')
     await wait(500)
-    const opened = await timed(() => phone.goto(address))
+    const opened = await timeUntilSeen(() => phone.goto(address))
     // The first round loads the screen itself.
     if (round > 0) ratios.push(shown / opened)
   }
   await phone.close()
   server.close()
   server.closeAllConnections()
-  return report('a page of a development server, against opening it directly', ratios, 1.3)
+  return reportMedian('a page of a development server, against opening it directly', ratios, 1.3)
 }
 
 export default async function measureFiles(): Promise<boolean> {
@@ -165,14 +171,14 @@ export default async function measureFiles(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   // The samples come first: a folder that is there already is taken for the user's own.
   await (await startDemoDesktop({ folder })).close()
-  fill(folder)
+  createFiles(folder)
   const desktop = await startDemoDesktop({ web, folder })
-  const page = await slowPhone(browser, desktop)
-  const held: boolean[] = []
-  for (const measure of [folders, library]) held.push(await measure(page, desktop))
+  const page = await openSlowPhone(browser, desktop)
+  const results: boolean[] = []
+  for (const measure of [measureFolder, measureLibrary]) results.push(await measure(page, desktop))
   await browser.close()
-  for (const measure of [texts, devPage]) held.push(await measure(desktop))
+  for (const measure of [measureTextFiles, measureDevServerPage]) results.push(await measure(desktop))
   await desktop.close()
   rmSync(folder, { recursive: true, force: true })
-  return held.every(Boolean)
+  return results.every(Boolean)
 }

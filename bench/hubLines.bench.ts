@@ -1,26 +1,26 @@
 // Which workers a message caused is worked out anew whenever something in the hub changed, from all that ever happened
 // in its chat. The time that takes may grow with the chat, and no faster.
-import { hubWorkLines } from '@/tarn/hubs/workLines'
+import { groupHubWorkLinesByMessageId } from '@/tarn/hubs/hubWorkLines'
 import type { Thread } from '@/tarn/live/records'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
 
 const STEPS_IN_TURN = 40
 const START = Date.UTC(2026, 0, 1)
-const at = (minutes: number) => new Date(START + minutes * 60_000).toISOString()
+const timeAt = (minutes: number) => new Date(START + minutes * 60_000).toISOString()
 
 /** In every turn the coordinator works for a while, starts two workers and hears from one of them. */
-function hubChat(turnCount: number, stepsInTurn: number) {
+function createHubChat(turnCount: number, stepsInTurn: number) {
   const turns = Array.from({ length: turnCount }, (_, turn) => turn)
   const workers = turns.flatMap(turn =>
     ['tests', 'notes'].map(job => ({
       threadId: `${job}-${turn}`,
       title: `${job} of night ${turn}`,
       needsYou: false,
-      settledAt: at(turn + 1),
+      settledAt: timeAt(turn + 1),
       settleOutcome: 'completed',
       stuckKind: null,
       resultSummary: null,
-      createdAt: at(turn),
+      createdAt: timeAt(turn),
     })),
   )
   const activities = turns.flatMap(turn => {
@@ -32,7 +32,7 @@ function hubChat(turnCount: number, stepsInTurn: number) {
       summary: 'Something happened',
       payload,
       turnId,
-      createdAt: at(turn),
+      createdAt: timeAt(turn),
     })
     const [tests, notes] = workers.slice(turn * 2, turn * 2 + 2)
     return [
@@ -48,8 +48,8 @@ function hubChat(turnCount: number, stepsInTurn: number) {
     role: 'user' as const,
     text: 'Get the rest ready.',
     turnId: `turn-${turn}`,
-    createdAt: at(turn),
-    updatedAt: at(turn),
+    createdAt: timeAt(turn),
+    updatedAt: timeAt(turn),
     streaming: false,
   }))
   return {
@@ -64,19 +64,19 @@ function hubChat(turnCount: number, stepsInTurn: number) {
   }
 }
 
-const chat = hubChat(20, STEPS_IN_TURN)
-const busier = hubChat(20, STEPS_IN_TURN * 10)
-const longer = hubChat(200, STEPS_IN_TURN)
+const chat = createHubChat(20, STEPS_IN_TURN)
+const busierChat = createHubChat(20, STEPS_IN_TURN * 10)
+const longerChat = createHubChat(200, STEPS_IN_TURN)
 
-compare(
+compareSpeed(
   'work lines of a chat with ten times the activities in each turn, against the usual ones',
-  () => hubWorkLines(chat),
-  () => hubWorkLines(busier),
-  { atMost: 12 },
+  () => groupHubWorkLinesByMessageId(chat),
+  () => groupHubWorkLinesByMessageId(busierChat),
+  { maxRatio: 12 },
 )
-compare(
+compareSpeed(
   'work lines of a chat that is ten times as long, against one of 20 turns',
-  () => hubWorkLines(chat),
-  () => hubWorkLines(longer),
-  { atMost: 12 },
+  () => groupHubWorkLinesByMessageId(chat),
+  () => groupHubWorkLinesByMessageId(longerChat),
+  { maxRatio: 12 },
 )

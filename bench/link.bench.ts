@@ -1,9 +1,9 @@
 // What the link adds to reading ten thousand frames: finding their stream, acknowledging them, noting a sign of life.
 
-import type { LinkNetwork, SocketEvents } from '../src/tarn/link/network'
+import type { NetworkServices, SocketEventHandlers } from '../src/tarn/link/network'
 import { TarnLink } from '../src/tarn/link/TarnLink'
 import { ManualClock } from '../src/tarn/testing/manualClock'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
 
 const FRAMES = 10_000
 
@@ -15,10 +15,10 @@ Object.assign(globalThis, {
   },
 })
 
-let socket: SocketEvents | null = null
+let socket: SocketEventHandlers | null = null
 let sent = 0
 const clock = new ManualClock()
-const answer = async () =>
+const respond = async () =>
   ({
     ok: true,
     status: 200,
@@ -29,9 +29,9 @@ const answer = async () =>
       serverInstanceId: 'a',
     }),
   }) as unknown as Response
-const network: LinkNetwork = {
+const network: NetworkServices = {
   clock,
-  http: { setAndroidFetchEnabled() {}, platformFetch: answer, fetchWithKeepAliveEviction: answer },
+  http: { setAndroidFetchEnabled() {}, platformFetch: respond, fetchWithKeepAliveEviction: respond },
   canSendSocketHeaders: true,
   clientBuild: 'bench',
   openSocket(_, __, events) {
@@ -46,17 +46,17 @@ const network: LinkNetwork = {
   },
 }
 
-async function run(): Promise<void> {
+async function measureLink(): Promise<void> {
   const link = new TarnLink(network, { origin: 'http://studio.local', bearer: 'secret' })
   await clock.advance(0)
   const events = socket
   if (!events) throw new Error('The link opened no socket')
   events.opened()
-  let heard = 0
+  let receivedValues = 0
   const streams = 8
   for (let index = 0; index < streams; index++) {
     link.stream('orchestration.subscribeThread', { threadId: `thread-${index}` }, values => {
-      heard += values.length
+      receivedValues += values.length
     })
   }
   // Words of a reply as they stream in: the smallest frames there are, so that the link's share shows most.
@@ -81,7 +81,7 @@ async function run(): Promise<void> {
       ],
     }),
   )
-  compare(
+  compareSpeed(
     'ten thousand streamed words through the link, against parsing their JSON alone',
     () => {
       for (const message of messages) JSON.parse(message)
@@ -89,10 +89,10 @@ async function run(): Promise<void> {
     () => {
       for (const message of messages) events.received(message)
     },
-    { atMost: 1.5 },
+    { maxRatio: 1.5 },
   )
-  if (heard === 0 || heard !== sent - streams)
-    throw new Error(`${heard} words came, ${sent} frames were sent`)
+  if (receivedValues === 0 || receivedValues !== sent - streams)
+    throw new Error(`${receivedValues} words came, ${sent} frames were sent`)
 }
 
-void run()
+void measureLink()

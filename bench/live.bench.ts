@@ -1,13 +1,13 @@
 // A word that streams into a long chat must cost the phone's live record no more than one in a short chat.
 import { OpenThread } from '../src/tarn/live/openThread'
 import type { Thread, ThreadEvent } from '../src/tarn/live/records'
-import { Told } from '../src/tarn/live/told'
-import { compare } from './measure'
+import { SyncTracker } from '../src/tarn/live/syncTracker'
+import { compareSpeed } from './compareSpeed'
 
 const TIME = '2026-01-02T03:04:05.000Z'
-const STEPS_A_TURN = 20
+const STEPS_PER_TURN = 20
 
-function chatOf(turns: number): Thread {
+function createChat(turns: number): Thread {
   const numbers = Array.from({ length: turns }, (_, turn) => turn)
   const message = (id: string, role: string) => ({
     id,
@@ -33,7 +33,7 @@ function chatOf(turns: number): Thread {
       message(`answer-${turn}`, 'assistant'),
     ]),
     activities: numbers.flatMap(turn =>
-      Array.from({ length: STEPS_A_TURN }, (_, step) => ({
+      Array.from({ length: STEPS_PER_TURN }, (_, step) => ({
         id: `step-${turn}-${step}`,
         kind: 'tool.completed',
         summary: 'Read a file',
@@ -57,9 +57,9 @@ function openChat(turns: number): (...items: unknown[]) => void {
     },
   }
   const clock = { now: () => 0, after: () => () => {}, every: () => () => {} }
-  new OpenThread('chat', link, clock, new Told(), () => {}).watch(() => {})
+  new OpenThread('chat', link, clock, new SyncTracker(), () => {}).watch(() => {})
   const push = (...items: unknown[]) => receive(items)
-  push({ kind: 'snapshot', snapshot: { thread: chatOf(turns) } })
+  push({ kind: 'snapshot', snapshot: { thread: createChat(turns) } })
   return push
 }
 
@@ -71,33 +71,33 @@ const step = (id: string): ThreadEvent => ({
   type: 'thread.activity-appended',
   payload: { activity: { id, kind: 'tool.started', summary: 'Reads a file', createdAt: TIME } },
 })
-const item = (event: ThreadEvent) => ({ kind: 'event', event })
+const toStreamItem = (event: ThreadEvent) => ({ kind: 'event', event })
 
-const short = openChat(20)
-const long = openChat(200)
-compare(
+const shortChat = openChat(20)
+const longChat = openChat(200)
+compareSpeed(
   'a streamed word, 200 turns to 20',
-  () => short(item(word)),
-  () => long(item(word)),
-  { atMost: 1.33 },
+  () => shortChat(toStreamItem(word)),
+  () => longChat(toStreamItem(word)),
+  { maxRatio: 1.33 },
 )
-compare(
+compareSpeed(
   'a step of the agent, 200 turns to 20',
-  () => short(item(step('again'))),
-  () => long(item(step('again'))),
-  { atMost: 3 },
+  () => shortChat(toStreamItem(step('again'))),
+  () => longChat(toStreamItem(step('again'))),
+  { maxRatio: 3 },
 )
 
 // After a lost link the desktop may send again all that happened meanwhile.
 let replays = 0
-const replay = Array.from({ length: 1000 }, (_, place) => step(`replayed-${place}`))
-const text = JSON.stringify(replay)
-compare(
+const missedEvents = Array.from({ length: 1000 }, (_, index) => step(`replayed-${index}`))
+const text = JSON.stringify(missedEvents)
+compareSpeed(
   'a thousand missed steps, to parsing their JSON',
   () => JSON.parse(text),
   () => {
-    const push = replays++ % 2 ? short : long
-    push({ kind: 'replay', events: replay })
+    const push = replays++ % 2 ? shortChat : longChat
+    push({ kind: 'replay', events: missedEvents })
   },
-  { atMost: 1 },
+  { maxRatio: 1 },
 )

@@ -1,9 +1,9 @@
 // Agent text is read again on every streamed word.
 import MarkdownIt from 'markdown-it'
-import { closeOpenMarkers } from '@/features/markdown/reveal/openMarkers'
-import { parseMarkdown } from '@/features/markdown/text/blocks'
-import { StreamedMarkdown } from '@/features/markdown/text/streamed'
-import { compare } from './measure'
+import { closeOpenMarkers } from '@/features/markdown/reveal/closeOpenMarkers'
+import { parseMarkdown } from '@/features/markdown/text/parseMarkdown'
+import { StreamedMarkdownParser } from '@/features/markdown/text/streamedMarkdownParser'
+import { compareSpeed } from './compareSpeed'
 
 const reply = `## What changed
 
@@ -34,21 +34,21 @@ and https://example.com/a?b=1 for the rest. It was slow because every row asked 
 
 `
 const markdownIt = new MarkdownIt()
-const long = ofLength(reply, 12_000)
-compare(
+const long = repeatToLength(reply, 12_000)
+compareSpeed(
   'a whole reply, against markdown-it',
   () => markdownIt.parse(long, {}),
   () => parseMarkdown(long),
-  { atMost: 1 / 1.5 },
+  { maxRatio: 1 / 1.5 },
 )
 
 // One word more each time. A real reply pauses at its last block, so both texts end in the same one.
 const ending = 'The last paragraph of a reply is the only one that is read **again** with `each` word'
-compare(
+compareSpeed(
   'a word more at 50,000 characters, against 2,000',
-  streamed(ofLength(reply, 2_000) + ending),
-  streamed(ofLength(reply, 50_000) + ending),
-  { atMost: 4 / 3 },
+  streamWords(repeatToLength(reply, 2_000) + ending),
+  streamWords(repeatToLength(reply, 50_000) + ending),
+  { maxRatio: 4 / 3 },
 )
 
 // A search that starts anew for each unclosed marker would make the long text ten times as dear.
@@ -86,29 +86,29 @@ const MARKERS = {
   ],
 }
 for (const [family, markers] of Object.entries(MARKERS)) {
-  const short = markers.map(marker => ofLength(marker, 3_000))
-  const long = markers.map(marker => ofLength(marker, 30_000))
+  const short = markers.map(marker => repeatToLength(marker, 3_000))
+  const long = markers.map(marker => repeatToLength(marker, 30_000))
   const read = (text: string) => parseMarkdown(closeOpenMarkers(`${text}x`))
-  compare(
+  compareSpeed(
     `runs of ${family}, 30,000 characters against ten times 3,000`,
     () => {
       for (let i = 0; i < 10; i++) short.forEach(read)
     },
     () => long.forEach(read),
-    { atMost: 1.5 },
+    { maxRatio: 1.5 },
   )
 }
 
 /** The text over and over, never cut within: about so long. */
-function ofLength(text: string, length: number): string {
+function repeatToLength(text: string, length: number): string {
   return text.repeat(Math.round(length / text.length))
 }
 
-function streamed(text: string): () => void {
-  const reply = new StreamedMarkdown()
+function streamWords(text: string): () => void {
+  const reply = new StreamedMarkdownParser()
   const updates = Array.from({ length: 40 }, (_, words) => text + ' word'.repeat(words))
   let next = 0
   return () => {
-    reply.read(updates[next++ % updates.length] ?? '')
+    reply.parse(updates[next++ % updates.length] ?? '')
   }
 }

@@ -1,10 +1,10 @@
 // What a picture costs before it can be changed: all of this runs on the thread that draws.
 import { crc32, encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
-import { Brush } from '@/tarn/media/edits/brush'
 import { parseImageDimensions } from '@/tarn/media/edits/imageDimensions'
+import { MaskBrush } from '@/tarn/media/edits/maskBrush'
 import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
-import { countVersions } from '@/tarn/media/versionChain'
-import { compare } from './measure'
+import { createPictureVersionCounter } from '@/tarn/media/versionChain'
+import { compareSpeed } from './compareSpeed'
 
 const PHOTO = { width: 4000, height: 3000 }
 
@@ -20,37 +20,37 @@ const scribble = (id: number, points: number): MaskStroke => ({
 const strokes = [1, 2, 3].map(id => scribble(id, 300))
 
 const scanlines = new Uint8Array(PHOTO.height * (1 + 2 * PHOTO.width))
-compare(
+compareSpeed(
   'the mask of a photo of 12 megapixels, against one checksum over its rows',
   () => crc32(scanlines),
   () => encodeAlphaMaskPng(strokes, PHOTO),
-  { atMost: 4 },
+  { maxRatio: 4 },
 )
 
-const head = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAgAAAAIACAYAAAD0eNT6'
-const [small, large] = [head + 'A'.repeat(10_000), head + 'A'.repeat(10_000_000)]
-compare(
+const pngStart = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAgAAAAIACAYAAAD0eNT6'
+const [small, large] = [pngStart + 'A'.repeat(10_000), pngStart + 'A'.repeat(10_000_000)]
+compareSpeed(
   'the size of a picture of 10 MB, against one of 10 KB',
   () => parseImageDimensions(small),
   () => parseImageDimensions(large),
-  { atMost: 1.5 },
+  { maxRatio: 1.5 },
 )
 
 /** Each point is drawn as it comes. */
-function paint(points: number): void {
-  const brush = new Brush()
+function paintStroke(points: number): void {
+  const brush = new MaskBrush()
   brush.subscribe(() => brush.snapshot())
-  brush.putDown(0.1, { x: 0, y: 0 })
-  for (let at = 1; at < points; at++) brush.moveTo({ x: at / 3000, y: 0.5 })
-  brush.lift()
+  brush.startStroke(0.1, { x: 0, y: 0 })
+  for (let at = 1; at < points; at++) brush.extendStroke({ x: at / 3000, y: 0.5 })
+  brush.finishStroke()
 }
-compare(
+compareSpeed(
   'a stroke of 2,000 points, against 100 strokes of 20',
   () => {
-    for (let stroke = 0; stroke < 100; stroke++) paint(20)
+    for (let stroke = 0; stroke < 100; stroke++) paintStroke(20)
   },
-  () => paint(2000),
-  { atMost: 1.2 },
+  () => paintStroke(2000),
+  { maxRatio: 1.2 },
 )
 
 /** Some pictures were changed once or twice, and one all day long. */
@@ -64,7 +64,7 @@ const jobs = Array.from({ length: 500 }, (_, at) => ({
   imageUrls: [],
 }))
 /** Which picture has which id, and which were made from it. */
-function index(): void {
+function indexJobs(): void {
   const byId = new Map(jobs.map(job => [job.jobId, job]))
   const byParent = new Map<string, string[]>()
   for (const { jobId, parentJobId } of byId.values()) {
@@ -74,12 +74,12 @@ function index(): void {
     else byParent.set(parentJobId, [jobId])
   }
 }
-compare(
+compareSpeed(
   'the numbers of versions of 500 pictures, against one pass that indexes them',
-  index,
+  indexJobs,
   () => {
-    const count = countVersions(jobs)
+    const count = createPictureVersionCounter(jobs)
     for (const { jobId } of jobs) count(jobId)
   },
-  { atMost: 3 },
+  { maxRatio: 3 },
 )

@@ -1,11 +1,11 @@
 // Each picture of the remote screen becomes text before it can be drawn, many times a second.
 import { bytesToBase64 } from '../src/tarn/bytesToBase64'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
 
-const frame = Uint8Array.from({ length: 100_000 }, (_, place) => (place * 151 + (place >> 7)) & 255)
+const frame = Uint8Array.from({ length: 100_000 }, (_, index) => (index * 151 + (index >> 7)) & 255)
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
-function letterByLetter(bytes: Uint8Array): string {
+function encodeByCharacter(bytes: Uint8Array): string {
   let text = ''
   for (let at = 0; at < bytes.length; at += 3) {
     const bits = ((bytes[at] ?? 0) << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
@@ -17,11 +17,11 @@ function letterByLetter(bytes: Uint8Array): string {
   return text
 }
 
-if (letterByLetter(frame) !== bytesToBase64(frame)) throw new Error('They give different texts.')
+if (encodeByCharacter(frame) !== bytesToBase64(frame)) throw new Error('They give different texts.')
 
-compare(
+compareSpeed(
   'a frame of 100 KB as Base64, against joining letters',
-  () => letterByLetter(frame),
+  () => encodeByCharacter(frame),
   () => bytesToBase64(frame),
-  { atMost: 0.25 },
+  { maxRatio: 0.25 },
 )

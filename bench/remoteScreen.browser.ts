@@ -6,20 +6,20 @@ import { type Browser, chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { SERVER_BROWSER_STREAM_ACK, SERVER_BROWSER_STREAM_PATH } from '@tarn/shared/serverBrowser/protocol'
 import { WebSocket } from 'ws'
-import { FRAME_MS } from '../packages/demo-desktop/src/areas/serverBrowser.ts'
+import { MIN_BROWSER_FRAME_INTERVAL_MS } from '../packages/demo-desktop/src/areas/serverBrowser.ts'
 import type { Clock } from '../packages/demo-desktop/src/clock.ts'
-import { TestPhone } from '../packages/demo-desktop/src/testing/phone.ts'
-import { findBrowser } from '../scripts/browser.ts'
+import { TestPhone } from '../packages/demo-desktop/src/testing/testPhone.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { report } from './report.ts'
+import { reportMedian } from './reportMedian.ts'
 
 /** The pause between two pictures of the computer's screen. */
-const PAUSE_MS = 280
+const POLL_DELAY_MS = 280
 const TAPS = 11
-const LAMP = { x: 478, y: 172 }
-const [FEW, MANY] = [200, 2000]
+const LAMP_SWITCH = { x: 478, y: 172 }
+const [FEW_PICTURES, MANY_PICTURES] = [200, 2000]
 
-async function newPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> {
+async function openPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> {
   const viewport = { width: 390, height: 844 }
   const page = await (await browser.newContext({ viewport, hasTouch: true })).newPage()
   await page.goto(await desktop.newPairingLink())
@@ -28,34 +28,37 @@ async function newPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> {
 }
 
 /** Runs in the page. Tells how long after the next tap the switch has another colour. */
-function lookForChange(canvas: HTMLElement | SVGElement, { x, y }: typeof LAMP): { seen: Promise<number> } {
-  const pen = (canvas as HTMLCanvasElement).getContext('2d')!
+function watchSwitchColour(
+  canvas: HTMLElement | SVGElement,
+  { x, y }: typeof LAMP_SWITCH,
+): { delayMs: Promise<number> } {
+  const context = (canvas as HTMLCanvasElement).getContext('2d')!
   // Beside the knob, where the switch is green or grey.
-  const colour = () => pen.getImageData(x, y - 12, 1, 1).data.join()
+  const colour = () => context.getImageData(x, y - 12, 1, 1).data.join()
   const before = colour()
-  const look = async () => {
-    const tapped = await new Promise<number>(done =>
+  const measureDelay = async () => {
+    const tappedAt = await new Promise<number>(done =>
       addEventListener('touchend', () => done(performance.now()), { once: true, capture: true }),
     )
     while (colour() === before) await new Promise(requestAnimationFrame)
-    return performance.now() - tapped
+    return performance.now() - tappedAt
   }
-  return { seen: look() }
+  return { delayMs: measureDelay() }
 }
 
 /** From the end of a tap on a switch until the picture of that switch has changed, against a pause and two answers. */
-async function tapping(page: Page, desktop: DemoDesktop): Promise<boolean> {
-  const asked = new Map<string, number>()
-  const answers: number[] = []
+async function measureTapping(page: Page, desktop: DemoDesktop): Promise<boolean> {
+  const requestTimes = new Map<string, number>()
+  const responseTimes: number[] = []
   page.on('websocket', socket => {
     socket.on('framesent', ({ payload }) => {
       const [, id = ''] = /"id":"(\d+)","tag":"computer\.getState"/.exec(String(payload)) ?? []
-      if (id) asked.set(id, performance.now())
+      if (id) requestTimes.set(id, performance.now())
     })
     socket.on('framereceived', ({ payload }) => {
       const text = String(payload).slice(0, 200)
-      const sent = asked.get(/"requestId":"(\d+)"/.exec(text)?.[1] ?? '')
-      if (sent && text.includes('"Exit"')) answers.push(performance.now() - sent)
+      const sent = requestTimes.get(/"requestId":"(\d+)"/.exec(text)?.[1] ?? '')
+      if (sent && text.includes('"Exit"')) responseTimes.push(performance.now() - sent)
     })
   })
   await page.goto(`${desktop.origin}/remote-screen`)
@@ -67,31 +70,31 @@ async function tapping(page: Page, desktop: DemoDesktop): Promise<boolean> {
   const ratios: number[] = []
   for (let tap = 0; tap < TAPS; tap++) {
     // Awaited, since a tap could overtake what waits for it.
-    const change = await picture.evaluateHandle(lookForChange, LAMP)
+    const change = await picture.evaluateHandle(watchSwitchColour, LAMP_SWITCH)
     await page.touchscreen.tap(
-      stage.x + LAMP.x * scale,
-      stage.y + (stage.height - 800 * scale) / 2 + LAMP.y * scale,
+      stage.x + LAMP_SWITCH.x * scale,
+      stage.y + (stage.height - 800 * scale) / 2 + LAMP_SWITCH.y * scale,
     )
-    const took = await change.evaluate(({ seen }) => seen)
-    const answer = answers.toSorted((a, b) => a - b)[answers.length >> 1]!
-    ratios.push(took / (PAUSE_MS + 2 * answer))
+    const tapMs = await change.evaluate(({ delayMs }) => delayMs)
+    const medianResponseMs = responseTimes.toSorted((a, b) => a - b)[responseTimes.length >> 1]!
+    ratios.push(tapMs / (POLL_DELAY_MS + 2 * medianResponseMs))
     await page.waitForTimeout(500)
   }
-  return report('a tap until its effect is seen, against a pause and two answers', ratios, 1.2)
+  return reportMedian('a tap until its effect is seen, against a pause and two answers', ratios, 1.2)
 }
 
 /** Megabytes of the browser's largest page. */
-function memory(): number {
+function browserMemoryMb(): number {
   const processes = execFileSync('ps', ['-eo', 'rss,args'], { encoding: 'utf8', maxBuffer: 1e8 })
   const pages = processes.split('\n').filter(line => line.includes('type=renderer'))
   return Math.max(...pages.map(line => Number.parseInt(line, 10))) / 1024
 }
 
-async function watching(page: Page, desktop: DemoDesktop): Promise<boolean> {
+async function measureMemory(page: Page, desktop: DemoDesktop): Promise<boolean> {
   const [sample] = await desktop.threads()
   const threadId = randomUUID()
   const command = (type: string, fields: object) =>
-    desktop.ask('orchestration.dispatchCommand', { type, commandId: randomUUID(), threadId, ...fields })
+    desktop.request('orchestration.dispatchCommand', { type, commandId: randomUUID(), threadId, ...fields })
   const { projectId, modelSelection } = sample!
   await command('thread.create', { projectId, title: 'Ferries', modelSelection })
   await command('thread.turn.start', {
@@ -112,21 +115,21 @@ async function watching(page: Page, desktop: DemoDesktop): Promise<boolean> {
   })
   await page.goto(`${desktop.origin}/remote-screen?mode=browser&threadId=${threadId}`)
   await page.getByRole('img', { name: 'Agent browser' }).waitFor()
-  const leave = await otherPhone(desktop, threadId)
-  const after = async (count: number) => {
+  const disconnectOther = await connectOtherPhone(desktop, threadId)
+  const memoryAfter = async (count: number) => {
     while (frames < count) await page.waitForTimeout(50)
-    return memory()
+    return browserMemoryMb()
   }
-  const early = await after(FEW)
-  const late = await after(MANY)
-  leave()
+  const early = await memoryAfter(FEW_PICTURES)
+  const late = await memoryAfter(MANY_PICTURES)
+  disconnectOther()
   await page.waitForTimeout(500)
   if (acknowledged !== frames) throw new Error(`${frames} frames had ${acknowledged} acknowledgements.`)
-  return report(`memory after ${MANY} pictures, against ${FEW}`, [late / early], 1.25)
+  return reportMedian(`memory after ${MANY_PICTURES} pictures, against ${FEW_PICTURES}`, [late / early], 1.25)
 }
 
 /** Another phone in control, which moves the cursor all the time. */
-async function otherPhone(desktop: DemoDesktop, threadId: string): Promise<() => void> {
+async function connectOtherPhone(desktop: DemoDesktop, threadId: string): Promise<() => void> {
   const { bearer } = await TestPhone.pair(desktop)
   const query = new URLSearchParams({
     ...{ threadId, maxWidth: '16', maxHeight: '16', quality: '1', interactive: 'true' },
@@ -137,25 +140,25 @@ async function otherPhone(desktop: DemoDesktop, threadId: string): Promise<() =>
       headers: { authorization: `Bearer ${bearer}` },
     },
   )
-  const say = (input: object) => socket.send(JSON.stringify(input))
+  const send = (input: object) => socket.send(JSON.stringify(input))
   await new Promise(resolve => socket.on('open', resolve))
-  say({ type: 'takeControl' })
+  send({ type: 'takeControl' })
   let moves = 0
-  const moving = setInterval(() => {
+  const timer = setInterval(() => {
     moves++
-    say({ type: 'mouse', action: 'move', x: (moves * 7) % 1000, y: 300 })
+    send({ type: 'mouse', action: 'move', x: (moves * 7) % 1000, y: 300 })
   }, 5)
   return () => {
-    clearInterval(moving)
+    clearInterval(timer)
     socket.close()
   }
 }
 
 /** Pictures come as fast as the browser acknowledges them. */
-const hasty: Clock = {
+const fastClock: Clock = {
   now: () => Date.now(),
   after(ms, run) {
-    const timer = setTimeout(run, ms === FRAME_MS ? 5 : ms)
+    const timer = setTimeout(run, ms === MIN_BROWSER_FRAME_INTERVAL_MS ? 5 : ms)
     return () => clearTimeout(timer)
   },
 }
@@ -163,16 +166,16 @@ const hasty: Clock = {
 export default async function measureRemoteScreen(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const web = await buildWeb()
-  const run = async (measure: typeof watching, clock?: Clock) => {
+  const run = async (measure: typeof measureMemory, clock?: Clock) => {
     const desktop = await startDemoDesktop({ web, ...(clock && { clock }) })
-    const page = await newPhone(browser, desktop)
-    const holds = await measure(page, desktop)
+    const page = await openPhone(browser, desktop)
+    const isWithinLimit = await measure(page, desktop)
     await page.context().close()
     await desktop.close()
-    return holds
+    return isWithinLimit
   }
-  const isSoon = await run(tapping)
-  const isFlat = await run(watching, hasty)
+  const isTapFast = await run(measureTapping)
+  const isMemoryStable = await run(measureMemory, fastClock)
   await browser.close()
-  return isSoon && isFlat
+  return isTapFast && isMemoryStable
 }

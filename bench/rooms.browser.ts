@@ -2,51 +2,51 @@
 // its own bubble alone, and looking again without news draws nothing.
 import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { countDrawnRows, drawnWithin } from './drawnRows.ts'
-import { report } from './report.ts'
-import { opening, slowPhone } from './slowPhone.ts'
+import { reportMedian } from './reportMedian.ts'
+import { recordRowRenders, rowRendersPerCommit } from './rowRenders.ts'
+import { openingTime, openSlowPhone } from './slowPhone.ts'
 
 const LINES = 500
 const ROUNDS = 9
-const POLLS_MS = 11_000
+const RECORDING_MS = 11_000
 
 export default async function measureRooms(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const full = `/tarnbot-room/${await desktop.addRoom(LINES)}`
   const empty = `/tarnbot-room/${await desktop.addRoom(0)}`
-  const slow = await slowPhone(browser, await desktop.newPairingLink())
-  const opened = await openings(slow, full, empty)
+  const slow = await openSlowPhone(browser, await desktop.newPairingLink())
+  const openingRatios = await measureOpenings(slow, full, empty)
   await slow.context().close()
 
   const page = await browser.newPage()
-  await page.addInitScript(countDrawnRows, '^(room-line|tarnbots-row)$')
+  await page.addInitScript(recordRowRenders, '^(room-line|tarnbots-row)$')
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
   await page.goto(desktop.origin + full)
   await page.getByTestId('room-line').first().waitFor()
-  const quiet = [await drawnForNothing(page, desktop, 'tarnbotRoom.get')]
-  const streamed = await bubblesForPieces(page)
+  const idleRenders = [await countIdleRenders(page, desktop, 'tarnbotRoom.get')]
+  const bubbleRenders = await countBubbleRenders(page)
   await page.goto(`${desktop.origin}/tarnbots`)
   await page.getByTestId('tarnbots-row').first().waitFor()
-  quiet.push(await drawnForNothing(page, desktop, 'tarnbotRoom.list'))
+  idleRenders.push(await countIdleRenders(page, desktop, 'tarnbotRoom.list'))
   await browser.close()
   await desktop.close()
-  const held = [
-    report(`a room of ${LINES} lines is read, against an empty one`, opened, 1.5),
-    report(`bubbles drawn for each of ${streamed.length} pieces of a reply`, streamed, 1),
-    report('rows drawn by looking again without news', [Math.max(...quiet)], 0),
+  const results = [
+    reportMedian(`a room of ${LINES} lines is read, against an empty one`, openingRatios, 1.5),
+    reportMedian(`bubbles drawn for each of ${bubbleRenders.length} pieces of a reply`, bubbleRenders, 1),
+    reportMedian('rows drawn by looking again without news', [Math.max(...idleRenders)], 0),
   ]
-  return held.every(Boolean)
+  return results.every(Boolean)
 }
 
-async function openings(page: Page, full: string, empty: string): Promise<number[]> {
+async function measureOpenings(page: Page, full: string, empty: string): Promise<number[]> {
   const open = async (address: string, words: string) => {
-    const ms = await opening(page, address, words)
+    const ms = await openingTime(page, address, words)
     await page.waitForTimeout(500)
-    await opening(page, '/', 'What should we build?')
+    await openingTime(page, '/', 'What should we build?')
     await page.waitForTimeout(500)
     return ms
   }
@@ -60,21 +60,22 @@ async function openings(page: Page, full: string, empty: string): Promise<number
   return ratios
 }
 
-async function drawnForNothing(page: Page, desktop: DemoDesktop, question: string): Promise<number> {
+async function countIdleRenders(page: Page, desktop: DemoDesktop, tag: string): Promise<number> {
   // What the page still had to learn is drawn by then.
   await page.waitForTimeout(4000)
-  const before = (await desktop.received(question)).length
-  const commits = await drawnWithin(page, POLLS_MS)
-  if ((await desktop.received(question)).length < before + 2) throw new Error('Nothing was looked at again')
+  const before = (await desktop.receivedRequests(tag)).length
+  const commits = await rowRendersPerCommit(page, RECORDING_MS)
+  if ((await desktop.receivedRequests(tag)).length < before + 2)
+    throw new Error('Nothing was looked at again')
   return commits.reduce((sum, rows) => sum + rows, 0)
 }
 
-async function bubblesForPieces(page: Page): Promise<number[]> {
+async function countBubbleRenders(page: Page): Promise<number[]> {
   await page.locator('#composer-input').fill('Tell it slowly')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByText('Replying…').waitFor()
   await page.waitForTimeout(1500)
-  const pieces = (await drawnWithin(page, 8000)).filter(Boolean)
+  const pieces = (await rowRendersPerCommit(page, 8000)).filter(Boolean)
   if (pieces.length < 4) throw new Error(`Only ${pieces.length} pieces were drawn`)
   return pieces
 }

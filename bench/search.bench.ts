@@ -1,7 +1,7 @@
 // A chat that is searched while its agent writes: a word must cost little beside the search itself.
-import { findInChatMatches } from '@/features/chat/search/findInChat'
+import { findInChatMatches } from '@/features/chat/search/findInChatMatches'
 import type { Turn } from '@/tarn/conversation/types'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
 
 const REPLY =
   'The **lamp** comes on at sunset, see `src/lamp.ts`. The fog horn stays silent until noon.\n\n'.repeat(10)
@@ -19,14 +19,14 @@ function turn(id: number, text: string, streaming = false): Turn {
 
 const earlier = Array.from({ length: 1000 }, (_, id) => turn(id, REPLY))
 const queries = ['fog hor', 'fog horn']
-let letters = 0
-let written = REPLY.repeat(12)
-compare(
+let typedLetters = 0
+let lastReply = REPLY.repeat(12)
+compareSpeed(
   'a word more in a searched chat of 1,000 turns, against a letter more in the query',
-  () => findInChatMatches(earlier, queries[letters++ % 2] ?? ''),
+  () => findInChatMatches(earlier, queries[typedLetters++ % 2] ?? ''),
   () => {
-    written += ' word'
-    findInChatMatches([...earlier, turn(1000, written, true)], 'fog horn')
+    lastReply += ' word'
+    findInChatMatches([...earlier, turn(1000, lastReply, true)], 'fog horn')
   },
-  { atMost: 0.5 },
+  { maxRatio: 0.5 },
 )

@@ -1,18 +1,18 @@
 // Opens a sheet in a browser that is slowed like a phone, and counts the frames it costs.
 import { chromium, type ElementHandle } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { report } from './report.ts'
+import { reportMedian } from './reportMedian.ts'
 
-const SLOWDOWN = 6
+const CPU_SLOWDOWN = 6
 const ROUNDS = 24
-const AT_MOST = 2
+const MAX_LOST_FRAMES = 2
 /** Longer than the sheet moves. */
-const WATCH_MS = 500
+const RECORDING_MS = 500
 
 /** Frames that were due and not drawn: first while nothing happens, then from the tap until the sheet rests. */
-async function lostFrames(
+async function countLostFrames(
   button: ElementHandle<HTMLElement | SVGElement>,
 ): Promise<[idle: number, opening: number]> {
   return button.evaluate(async (element, watchMs) => {
@@ -26,7 +26,7 @@ async function lostFrames(
     }
     const idle = await lostDuring(() => {})
     return [idle, await lostDuring(() => element.dispatchEvent(new MouseEvent('click', { bubbles: true })))]
-  }, WATCH_MS)
+  }, RECORDING_MS)
 }
 
 export default async function measureSheet(): Promise<boolean> {
@@ -40,11 +40,11 @@ export default async function measureSheet(): Promise<boolean> {
   const button = await page.getByRole('button', { name: 'Question', exact: true }).elementHandle()
   if (!button) throw new Error('The gallery has no question to ask')
   const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
 
   const lost: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    const [idle, opening] = await lostFrames(button)
+    const [idle, opening] = await countLostFrames(button)
     lost.push(opening - idle)
     await page.keyboard.press('Escape')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -52,6 +52,6 @@ export default async function measureSheet(): Promise<boolean> {
   await browser.close()
   await desktop.close()
   // What else the machine does can only add frames, so the quieter half of the rounds counts.
-  const quieter = lost.toSorted((a, b) => a - b).slice(0, ROUNDS / 2)
-  return report('frames lost by opening a sheet', quieter, AT_MOST)
+  const quieterHalf = lost.toSorted((a, b) => a - b).slice(0, ROUNDS / 2)
+  return reportMedian('frames lost by opening a sheet', quieterHalf, MAX_LOST_FRAMES)
 }

@@ -1,6 +1,6 @@
 // A full spreadsheet with a total for each of its rows, or over the whole of it, opens nearly as soon as it is read.
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
-import { compare } from './measure'
+import { compareSpeed } from './compareSpeed'
 
 const ROWS = 500
 const COLUMNS = 60
@@ -19,10 +19,10 @@ for (const [name, total] of Object.entries(TOTALS)) {
   const text = JSON.stringify({ sheets: [{ id: 'a', name: 'A', cells }] })
   const last = parseWorkbookFromContent(text).sheets[0]?.rows.at(-1)?.at(-1)
   if (!Number(last)) throw new Error(`a total is missing: ${last}`)
-  compare(
+  compareSpeed(
     `500 × 60 cells with 500 totals, ${name}, against reading the data`,
     () => void JSON.parse(text),
     () => void parseWorkbookFromContent(text),
-    { atMost: 5 },
+    { maxRatio: 5 },
   )
 }

@@ -1,9 +1,9 @@
 // A browser that is slowed like a phone, and how long it takes until something can be read in it.
 import type { Browser, Page } from '@playwright/test'
 
-export const SLOWDOWN = 6
+export const CPU_SLOWDOWN = 6
 
-export async function slowPhone(browser: Browser, pairingLink: string): Promise<Page> {
+export async function openSlowPhone(browser: Browser, pairingLink: string): Promise<Page> {
   const viewport = { width: 390, height: 844 }
   const page = await (await browser.newContext({ viewport, hasTouch: true })).newPage()
   await page.addInitScript(`window.whenReadable = ${whenReadable}`)
@@ -11,7 +11,7 @@ export async function slowPhone(browser: Browser, pairingLink: string): Promise<
   await page.getByText('What should we build?').waitFor()
   await page.waitForLoadState('networkidle')
   const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
   return page
 }
 
@@ -20,34 +20,34 @@ export async function slowPhone(browser: Browser, pairingLink: string): Promise<
  * not, as milliseconds since `begin`, which starts what leads to it.
  */
 export function whenReadable(text: string, begin: () => number | Promise<number>): Promise<number> {
-  const canBeRead = (place: Element) => {
+  const isReadable = (element: Element) => {
     let opacity = 1
-    for (let at: Element | null = place; at; at = at.parentElement)
-      opacity *= Number(getComputedStyle(at).opacity)
-    const { left, top, width } = place.getBoundingClientRect()
+    for (let ancestor: Element | null = element; ancestor; ancestor = ancestor.parentElement)
+      opacity *= Number(getComputedStyle(ancestor).opacity)
+    const { left, top, width } = element.getBoundingClientRect()
     return opacity >= 0.5 && width > 0 && left >= 0 && top > 0 && top < innerHeight
   }
-  const places = () => {
+  const findElements = () => {
     const found = document.evaluate(`//*[text()[contains(.,"${text}")]]`, document, null, 7)
     return Array.from({ length: found.snapshotLength }, (_, i) => found.snapshotItem(i) as Element)
   }
   return new Promise(done => {
-    const look = (start: number) => {
+    const checkFrame = (start: number) => {
       const frame = performance.now()
-      if (places().some(canBeRead)) done(frame - start)
-      else requestAnimationFrame(() => look(start))
+      if (findElements().some(isReadable)) done(frame - start)
+      else requestAnimationFrame(() => checkFrame(start))
     }
-    Promise.resolve(begin()).then(look)
+    Promise.resolve(begin()).then(checkFrame)
   })
 }
 
 /** Milliseconds from the change of the address until the text can be read. */
-export function opening(page: Page, address: string, text: string): Promise<number> {
+export function openingTime(page: Page, address: string, text: string): Promise<number> {
   return page.evaluate(
-    ([to = '', wanted = '']) =>
+    ([url = '', wanted = '']) =>
       whenReadable(wanted, () => {
         const start = performance.now()
-        history.pushState(null, '', to)
+        history.pushState(null, '', url)
         dispatchEvent(new PopStateEvent('popstate'))
         return start
       }),

@@ -1,20 +1,20 @@
 // How soon the paired app shows its workspace, against an app of the same framework that shows one word.
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildEmptyApp, buildWeb } from '../scripts/webBuild.ts'
-import { report } from './report.ts'
+import { reportMedian } from './reportMedian.ts'
 
-const SLOWDOWN = 6
+const CPU_SLOWDOWN = 6
 const ROUNDS = 7
-const AT_MOST = 1.3
-const HOME = 'What should we build?'
+const MAX_RATIO = 1.3
+const HOME_TEXT = 'What should we build?'
 
 /** A slowed page that notes in which frame the text comes. */
-async function slowPage(browser: Browser, text: string): Promise<Page> {
+async function openSlowPage(browser: Browser, text: string): Promise<Page> {
   const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
   const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
   await page.addInitScript(wanted => {
     const look = () => {
       if (document.body?.textContent?.includes(wanted)) performance.mark('text')
@@ -26,7 +26,7 @@ async function slowPage(browser: Browser, text: string): Promise<Page> {
 }
 
 /** Milliseconds from the start of the navigation until the browser has painted its first frame: one with the text. */
-async function firstSight(page: Page, address: string): Promise<number> {
+async function firstPaintTime(page: Page, address: string): Promise<number> {
   await page.goto(address)
   const painted = await page.waitForFunction(() => {
     const [first] = performance.getEntriesByName('first-contentful-paint')
@@ -44,19 +44,19 @@ export default async function measureStart(): Promise<boolean> {
   const desktop = await startDemoDesktop({ web })
   const emptyHost = await startDemoDesktop({ web: empty })
 
-  const phone = await slowPage(browser, HOME)
+  const phone = await openSlowPage(browser, HOME_TEXT)
   await phone.goto(await desktop.newPairingLink())
   await phone.waitForURL(`${desktop.origin}/`)
-  await phone.getByText(HOME).first().waitFor()
-  const plain = await slowPage(browser, 'Hello')
-  await plain.goto(emptyHost.origin)
+  await phone.getByText(HOME_TEXT).first().waitFor()
+  const emptyAppPage = await openSlowPage(browser, 'Hello')
+  await emptyAppPage.goto(emptyHost.origin)
 
   const ratios: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    const base = await firstSight(plain, `${emptyHost.origin}/?${round}`)
-    ratios.push((await firstSight(phone, `${desktop.origin}/?${round}`)) / base)
+    const base = await firstPaintTime(emptyAppPage, `${emptyHost.origin}/?${round}`)
+    ratios.push((await firstPaintTime(phone, `${desktop.origin}/?${round}`)) / base)
   }
   await browser.close()
   await Promise.all([desktop.close(), emptyHost.close()])
-  return report('first frame of the paired workspace, against an empty app', ratios, AT_MOST)
+  return reportMedian('first frame of the paired workspace, against an empty app', ratios, MAX_RATIO)
 }

@@ -3,11 +3,11 @@
 import { readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { buildEmptyApp, buildWeb } from '../scripts/webBuild.ts'
-import { report } from './report.ts'
+import { reportMedian } from './reportMedian.ts'
 
-const AT_MOST = 2.4
+const MAX_RATIO = 2.4
 
-function bytesAtStart(folder: string): number {
+function startScriptBytes(folder: string): number {
   const page = readFileSync(path.join(folder, 'index.html'), 'utf8')
   const scripts = [...page.matchAll(/<script src="([^"]+)"/g)]
   if (scripts.length === 0) throw new Error(`The page in ${folder} names no script`)
@@ -15,6 +15,6 @@ function bytesAtStart(folder: string): number {
 }
 
 export default async function measureStartScript(): Promise<boolean> {
-  const [app, empty] = [bytesAtStart(await buildWeb()), bytesAtStart(await buildEmptyApp())]
-  return report('script before the first frame, against an empty app', [app / empty], AT_MOST)
+  const [app, empty] = [startScriptBytes(await buildWeb()), startScriptBytes(await buildEmptyApp())]
+  return reportMedian('script before the first frame, against an empty app', [app / empty], MAX_RATIO)
 }

@@ -1,14 +1,14 @@
 // How soon a tapped tab shows its page, in frames of the display, from the lifted finger on.
 import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { report } from './report.ts'
+import { reportMedian } from './reportMedian.ts'
 
-const SLOWDOWN = 6
+const CPU_SLOWDOWN = 6
 const ROUNDS = 8
 const FRAME_MS = 1000 / 60
-const AT_MOST = 3
+const MAX_FRAMES = 3
 const TOUCH_MS = 80
 
 /** Each tab, and words that only its page has: in its middle, and in what the frame draws for it. */
@@ -19,7 +19,12 @@ const PAGES = [
 ] as const
 
 /** Milliseconds from the lifted finger to the frame that has the words. */
-async function tap(page: Page, finger: CDPSession, tab: string, words: readonly string[]): Promise<number> {
+async function measureTap(
+  page: Page,
+  cdpSession: CDPSession,
+  tab: string,
+  words: readonly string[],
+): Promise<number> {
   const box = (await page.getByRole('tab', { name: tab }).boundingBox())!
   const shown = await page.evaluateHandle(all => {
     const isShown = (wanted: string) => {
@@ -34,30 +39,35 @@ async function tap(page: Page, finger: CDPSession, tab: string, words: readonly 
       )
     }
     const ms = new Promise<number>(resolve => {
-      const lifted = ({ timeStamp }: PointerEvent) => {
+      const onPointerUp = ({ timeStamp }: PointerEvent) => {
         const look = () => {
-          let isDrawn = false
+          let isChecked = false
           // Whichever comes first after this frame. Its layout costs nothing to ask for then.
-          const drawn = () => {
-            if (isDrawn) return
-            isDrawn = true
+          const checkFrame = () => {
+            if (isChecked) return
+            isChecked = true
             const now = performance.now()
             if (all.every(isShown)) resolve(now - timeStamp)
             else requestAnimationFrame(look)
           }
-          scheduler.postTask(drawn, { priority: 'user-blocking' })
-          requestAnimationFrame(drawn)
+          scheduler.postTask(checkFrame, { priority: 'user-blocking' })
+          requestAnimationFrame(checkFrame)
         }
         requestAnimationFrame(look)
       }
-      window.addEventListener('pointerup', lifted, { capture: true, once: true })
+      window.addEventListener('pointerup', onPointerUp, { capture: true, once: true })
     })
     return { ms }
   }, words)
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
   // The browser makes this touch itself. One that is sent from here is held until the next frame was drawn, which no
   // finger waits for.
-  await finger.send('Input.synthesizeTapGesture', { x, y, duration: TOUCH_MS, gestureSourceType: 'touch' })
+  await cdpSession.send('Input.synthesizeTapGesture', {
+    x,
+    y,
+    duration: TOUCH_MS,
+    gestureSourceType: 'touch',
+  })
   return shown.evaluate(({ ms }) => ms)
 }
 
@@ -71,12 +81,12 @@ export default async function measureTabs(): Promise<boolean> {
   await page.waitForLoadState('networkidle')
   // A page that came from elsewhere takes no tap before the finger has rested.
   await page.waitForTimeout(1600)
-  const finger = await page.context().newCDPSession(page)
-  await finger.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  const cdpSession = await page.context().newCDPSession(page)
+  await cdpSession.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
   const times: number[] = []
   for (let round = 0; round <= ROUNDS; round++) {
     for (const [tab, words] of PAGES) {
-      const ms = await tap(page, finger, tab, words)
+      const ms = await measureTap(page, cdpSession, tab, words)
       // The first visit runs the page's modules.
       if (round > 0) times.push(ms / FRAME_MS)
       await page.waitForTimeout(700)
@@ -84,5 +94,5 @@ export default async function measureTabs(): Promise<boolean> {
   }
   await browser.close()
   await desktop.close()
-  return report('a tapped tab shows its page, in frames', times, AT_MOST)
+  return reportMedian('a tapped tab shows its page, in frames', times, MAX_FRAMES)
 }

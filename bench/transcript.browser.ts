@@ -3,45 +3,49 @@
 import { randomUUID } from 'node:crypto'
 import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { countDrawnRows, drawnWithin } from './drawnRows.ts'
-import { report } from './report.ts'
+import { reportMedian } from './reportMedian.ts'
+import { recordRowRenders, rowRendersPerCommit } from './rowRenders.ts'
 
-const SLOWDOWN = 6
+const CPU_SLOWDOWN = 6
 const FRAME_MS = 1000 / 60
-const HISTORY = 'Two hundred nights'
-const EMPTY = 'Nothing said yet'
+const LONG_CHAT = 'Two hundred nights'
+const EMPTY_CHAT = 'Nothing said yet'
 
 export default async function measureTranscript(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const viewport = { width: 390, height: 844 }
   const page = await (await browser.newContext({ viewport, hasTouch: true, deviceScaleFactor: 2 })).newPage()
-  await page.addInitScript(countDrawnRows, '^transcript-turn$')
+  await page.addInitScript(recordRowRenders, '^transcript-turn$')
   const session = await page.context().newCDPSession(page)
-  const slow = (rate: number) => session.send('Emulation.setCPUThrottlingRate', { rate })
+  const setSlowdown = (rate: number) => session.send('Emulation.setCPUThrottlingRate', { rate })
   await addEmptyChat(desktop)
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
   // What a page from elsewhere led to is looked at before anything of it is pressed.
   await page.waitForTimeout(1600)
 
-  const held = [await measureOpening(page, slow), await measureScrolling(page), await measureStreaming(page)]
+  const results = [
+    await measureOpening(page, setSlowdown),
+    await measureScrolling(page),
+    await measureStreaming(page),
+  ]
   await browser.close()
   await desktop.close()
-  return held.every(Boolean)
+  return results.every(Boolean)
 }
 
 async function addEmptyChat(desktop: DemoDesktop): Promise<void> {
-  const [like] = await desktop.threads()
-  await desktop.ask('orchestration.dispatchCommand', {
+  const [sample] = await desktop.threads()
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.create',
     commandId: randomUUID(),
     threadId: randomUUID(),
-    projectId: like?.projectId,
-    title: EMPTY,
-    modelSelection: like?.modelSelection,
+    projectId: sample?.projectId,
+    title: EMPTY_CHAT,
+    modelSelection: sample?.modelSelection,
   })
 }
 
@@ -50,20 +54,20 @@ async function addEmptyChat(desktop: DemoDesktop): Promise<void> {
 const OPENINGS = 9
 
 /** From the tap on a chat to the first frame in which it stands there, against one without a word. */
-async function measureOpening(page: Page, slow: (rate: number) => Promise<unknown>): Promise<boolean> {
+async function measureOpening(page: Page, setSlowdown: (rate: number) => Promise<unknown>): Promise<boolean> {
   const ratios: number[] = []
   for (let round = -1; round < OPENINGS; round++) {
-    const empty = await openingTime(page, slow, EMPTY)
-    const full = await openingTime(page, slow, HISTORY, 'Night 200')
+    const empty = await openingTime(page, setSlowdown, EMPTY_CHAT)
+    const full = await openingTime(page, setSlowdown, LONG_CHAT, 'Night 200')
     // The first time, both are fetched.
     if (round >= 0) ratios.push(full / empty)
   }
-  return report('a chat of 200 turns shows, against an empty one', ratios, 1.5)
+  return reportMedian('a chat of 200 turns shows, against an empty one', ratios, 1.5)
 }
 
 async function openingTime(
   page: Page,
-  slow: (rate: number) => Promise<unknown>,
+  setSlowdown: (rate: number) => Promise<unknown>,
   title: string,
   words = '',
 ): Promise<number> {
@@ -77,22 +81,22 @@ async function openingTime(
   const entry = page.getByRole('button', { name: title }).first()
   await entry.waitFor()
   await page.waitForTimeout(600)
-  await slow(SLOWDOWN)
-  const seen = page.evaluate(
+  await setSlowdown(CPU_SLOWDOWN)
+  const whenShown = page.evaluate(
     ([title, words]) =>
       new Promise<number>(resolve => {
-        let tapped = 0
-        document.addEventListener('click', () => (tapped ||= performance.now()), {
+        let tappedAt = 0
+        document.addEventListener('click', () => (tappedAt ||= performance.now()), {
           capture: true,
           once: true,
         })
-        const stands = () => {
+        const isChatShown = () => {
           const header = document.elementFromPoint(195, 20)?.textContent?.includes(title ?? '')
           const middle = document.elementsFromPoint(195, 420)
           return header && (!words || middle.some(each => each.textContent?.includes(words)))
         }
         const look = () => {
-          if (tapped && stands()) requestAnimationFrame(() => resolve(performance.now() - tapped))
+          if (tappedAt && isChatShown()) requestAnimationFrame(() => resolve(performance.now() - tappedAt))
           else requestAnimationFrame(look)
         }
         look()
@@ -100,8 +104,8 @@ async function openingTime(
     [title, words],
   )
   await entry.click()
-  const time = await seen
-  await slow(1)
+  const time = await whenShown
+  await setSlowdown(1)
   await page.waitForTimeout(800)
   return time
 }
@@ -116,36 +120,36 @@ async function measureScrolling(page: Page): Promise<boolean> {
   const plain = await page.context().newPage()
   await plain.setContent(PLAIN_PAGE)
   await plain.evaluate(() => document.querySelector('div')?.scrollTo(0, 40_000))
-  const pullPlain = await thumbOn(plain)
-  const pullChat = await thumbOn(page)
-  const machine: number[] = []
-  const chat: number[] = []
+  const scrollPlain = await createScroller(plain)
+  const scrollChat = await createScroller(page)
+  const plainGaps: number[] = []
+  const chatGaps: number[] = []
   for (let pull = 0; pull < PULLS; pull++) {
     await plain.bringToFront()
-    machine.push(...(await pullPlain()))
+    plainGaps.push(...(await scrollPlain()))
     await page.bringToFront()
     // Reading takes a moment, in which the next turns are drawn.
     await page.waitForTimeout(1500)
-    chat.push(...(await pullChat()))
+    chatGaps.push(...(await scrollChat()))
   }
   await plain.close()
-  const late = Math.max(0, lateOfFifty(chat) - lateOfFifty(machine))
-  return report('frames of fifty that come late while scrolling', [late], 1)
+  const late = Math.max(0, lateFramesPerFifty(chatGaps) - lateFramesPerFifty(plainGaps))
+  return reportMedian('frames of fifty that come late while scrolling', [late], 1)
 }
 
-function lateOfFifty(gaps: readonly number[]): number {
+function lateFramesPerFifty(gaps: readonly number[]): number {
   const late = gaps.reduce((sum, gap) => sum + Math.round(gap / FRAME_MS) - 1, 0)
   return (50 * late) / (gaps.length + late)
 }
 
 /** Pulls a screen down, and gives the time between the frames of it. */
-async function thumbOn(page: Page): Promise<() => Promise<number[]>> {
+async function createScroller(page: Page): Promise<() => Promise<number[]>> {
   const session = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
   return async () => {
-    await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
-    const frames = watchMovingFrames(page)
+    await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
+    const frames = recordScrollFrames(page)
     await touch('touchStart', 220)
     for (let y = 220; y <= 660; y += 22) {
       await touch('touchMove', y)
@@ -159,21 +163,21 @@ async function thumbOn(page: Page): Promise<() => Promise<number[]>> {
 }
 
 /** The time between frames, from the first that moves the chat until it stands still. */
-function watchMovingFrames(page: Page): Promise<number[]> {
+function recordScrollFrames(page: Page): Promise<number[]> {
   return page.evaluate(async () => {
     const row = () => [...document.querySelectorAll('[data-testid=transcript-turn]')].at(-1)
-    const place = () => row()?.getBoundingClientRect().top
+    const rowTop = () => row()?.getBoundingClientRect().top
     const frame = () => new Promise<number>(requestAnimationFrame)
-    const start = place()
-    while (place() === start) await frame()
+    const start = rowTop()
+    while (rowTop() === start) await frame()
     const gaps: number[] = []
-    let still = 0
+    let stillFrames = 0
     let last = await frame()
-    for (let before = place(); still < 5; before = place()) {
+    for (let before = rowTop(); stillFrames < 5; before = rowTop()) {
       const now = await frame()
       gaps.push(now - last)
       last = now
-      still = place() === before ? still + 1 : 0
+      stillFrames = rowTop() === before ? stillFrames + 1 : 0
     }
     return gaps.slice(0, -5)
   })
@@ -186,6 +190,6 @@ async function measureStreaming(page: Page): Promise<boolean> {
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByText('Night 1', { exact: true }).waitFor()
   await page.waitForTimeout(500)
-  const drawn = (await drawnWithin(page, 3000)).filter(rows => rows > 0)
-  return report(`rows drawn again for each of ${drawn.length} streamed pieces`, drawn, 1)
+  const drawn = (await rowRendersPerCommit(page, 3000)).filter(rows => rows > 0)
+  return reportMedian(`rows drawn again for each of ${drawn.length} streamed pieces`, drawn, 1)
 }

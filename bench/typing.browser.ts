@@ -1,13 +1,13 @@
 // How soon a letter shows that is typed below a chat of 200 turns, in frames of the display.
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from '../scripts/browser.ts'
+import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
-import { report } from './report.ts'
-import { FRAME_MS, keysUntilShown, watchKeys } from './shownKeys.ts'
+import { FRAME_MS, readKeyLatencies, recordKeyLatencies } from './keyLatencies.ts'
+import { reportMedian } from './reportMedian.ts'
 
-const SLOWDOWN = 6
-const AT_MOST = 2
+const CPU_SLOWDOWN = 6
+const MAX_FRAMES = 2
 
 export default async function measureTyping(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
@@ -21,16 +21,16 @@ export default async function measureTyping(): Promise<boolean> {
   const field = page.locator('#composer-input')
   await field.tap()
   await page.waitForLoadState('networkidle')
-  await watchKeys(page)
+  await recordKeyLatencies(page)
   const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
   await field.pressSequentially('The lamp turns every ten seconds, and nobody knows why.', { delay: 120 })
-  const shown = await keysUntilShown(page)
+  const latencies = await readKeyLatencies(page)
   await browser.close()
   await desktop.close()
-  return report(
+  return reportMedian(
     'a letter in a chat of 200 turns, in frames',
-    shown.map(ms => ms / FRAME_MS),
-    AT_MOST,
+    latencies.map(ms => ms / FRAME_MS),
+    MAX_FRAMES,
   )
 }

@@ -1,18 +1,18 @@
 // Runs in an empty page of the computer's origin, and leaves there what pairing leaves.
 import { secureStore } from '../src/platform/secureStore'
 import { store } from '../src/platform/store'
-import { newDesktop, PairingStore } from '../src/tarn/pairing/pairingStore'
+import { createPairedComputerRecord, PairingStore } from '../src/tarn/pairing/pairingStore'
 
 export async function pair(credential: string): Promise<void> {
-  const answer = await fetch('/api/auth/bootstrap/bearer', {
+  const response = await fetch('/api/auth/bootstrap/bearer', {
     method: 'POST',
     body: JSON.stringify({ credential }),
   })
-  const { sessionToken: bearer, expiresAt } = await answer.json()
+  const { sessionToken: bearer, expiresAt } = await response.json()
   const { origin } = location
   const deviceId = crypto.randomUUID()
   await new PairingStore(store, secureStore).writePairing({
-    desktop: newDesktop(origin, deviceId),
+    desktop: createPairedComputerRecord(origin, deviceId),
     identity: { origin, bearer, expiresAt, deviceId, fingerprint: origin },
   })
 }

@@ -6,14 +6,14 @@ import type { Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import jsQR from 'jsqr'
 import { everywhere } from './everywhere'
-import { expect, Phone, test, web } from './phone'
+import { expect, Phone, test, webBuild } from './phone'
 
 /** The page that opens when this is done, in which the user signs in and then leaves. */
-async function allow(page: Page, open: () => Promise<void>): Promise<void> {
-  const [signIn] = await Promise.all([page.context().waitForEvent('page'), open()])
-  await signIn.getByRole('button', { name: 'Allow' }).click()
-  await expect(signIn.getByText('You can close this page')).toBeVisible()
-  await signIn.close()
+async function approveSignIn(page: Page, openSignInPage: () => Promise<void>): Promise<void> {
+  const [signInPage] = await Promise.all([page.context().waitForEvent('page'), openSignInPage()])
+  await signInPage.getByRole('button', { name: 'Allow' }).click()
+  await expect(signInPage.getByText('You can close this page')).toBeVisible()
+  await signInPage.close()
 }
 
 test('an app is connected through its sign-in page, and its row knows when the user comes back', async ({
@@ -22,7 +22,7 @@ test('an app is connected through its sign-in page, and its row knows when the u
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/apps')
-  await allow(page, () => page.getByRole('button', { name: 'Connect Gmail' }).click())
+  await approveSignIn(page, () => page.getByRole('button', { name: 'Connect Gmail' }).click())
   await expect(page.getByRole('button', { name: 'Connected Gmail' })).toBeVisible()
 })
 
@@ -40,7 +40,7 @@ test('a sign-in page that the browser kept away is opened again', async ({ phone
   await phone.open('/apps/item?id=connector:notion')
   await phone.tap('Connect')
   await phone.sees('Finish signing in in your browser. This page updates when it is done.')
-  await allow(page, () => phone.tap('Open the sign-in page again'))
+  await approveSignIn(page, () => phone.tap('Open the sign-in page again'))
   await phone.sees('Connected')
   await phone.sees('Tools')
 })
@@ -54,7 +54,7 @@ everywhere('a server is added with its key, and taken away again', async ({ phon
   await phone.fill('API key or token', 'lamp-key-1')
   await phone.tap('Connect')
   await phone.sees('Custom connector')
-  expect(JSON.stringify(await desktop.ask('server.listMcpConnectors'))).not.toContain('lamp-key')
+  expect(JSON.stringify(await desktop.request('server.listMcpConnectors'))).not.toContain('lamp-key')
   await phone.tap('Remove connector')
   await phone.sees('Agents on your computer will stop using it.')
   await phone.tap('Remove connector')
@@ -108,13 +108,13 @@ test('a description that is cut has all of its dots', async ({ phone, page }) =>
   await phone.open('/apps/item?id=plugin%3Atarn%3Atarn-guide%40tarn-official')
   const about = page.getByText(/^A non-intrusive, /)
   // The browser counts them to what the lines are wide, and shows what lies in the padding.
-  const [over, room, beside] = await about.evaluate(text => [
+  const [overflow, padding, extraWidth] = await about.evaluate(text => [
     text.scrollWidth - text.clientWidth,
     Number.parseFloat(getComputedStyle(text).paddingRight),
     text.clientWidth - text.parentElement!.clientWidth,
   ])
-  expect(over).toBeLessThanOrEqual(room!)
-  expect(beside).toBeGreaterThanOrEqual(2 * room!)
+  expect(overflow).toBeLessThanOrEqual(padding!)
+  expect(extraWidth).toBeGreaterThanOrEqual(2 * padding!)
 })
 
 everywhere('what agents read of a skill can be read', async ({ phone }) => {
@@ -126,7 +126,7 @@ everywhere('what agents read of a skill can be read', async ({ phone }) => {
 
 test('a picture in what agents read of a skill can be looked at', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-skill-'))
-  const desktop = await startDemoDesktop({ web, folder })
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
   appendFileSync(
     path.join(folder, 'home/.claude/skills/night-log/SKILL.md'),
     '\nAs in ![the log of 1911](https://example.com/1911.png).\n',
@@ -184,8 +184,10 @@ everywhere('a connector goes into the chat in which it was looked for', async ({
     await phone.send()
     await phone.sees(/^I searched/)
   }
-  const told = (await desktop.received('@GitHub')).map(({ payload }) => payload as { threadId: string })
-  expect(await Promise.all(told.map(({ threadId }) => desktop.thread(threadId)))).toMatchObject([
+  const receivedMessages = (await desktop.receivedRequests('@GitHub')).map(
+    ({ payload }) => payload as { threadId: string },
+  )
+  expect(await Promise.all(receivedMessages.map(({ threadId }) => desktop.thread(threadId)))).toMatchObject([
     { projectId: 'project-logbook', worktreePath: expect.any(String) },
     { id: 'thread-tests' },
   ])

@@ -2,19 +2,22 @@
 import type { Phone } from './phone'
 
 /** What is left of the display, from top to bottom. */
-export type Seen = readonly [top: number, bottom: number]
+export type VerticalRange = readonly [top: number, bottom: number]
 
-const HEIGHT = 664
-const KEYBOARD = 300
+const WINDOW_HEIGHT = 664
+const KEYBOARD_HEIGHT = 300
 
-const seenWhen = (isOpen: boolean): Seen => [0, isOpen ? HEIGHT - KEYBOARD : HEIGHT]
+const visibleRange = (isOpen: boolean): VerticalRange => [
+  0,
+  isOpen ? WINDOW_HEIGHT - KEYBOARD_HEIGHT : WINDOW_HEIGHT,
+]
 
-async function makesWindowLower({ page }: Phone) {
-  await page.setViewportSize({ width: 390, height: HEIGHT })
-  return async (isOpen: boolean): Promise<Seen> => {
-    const seen = seenWhen(isOpen)
-    await page.setViewportSize({ width: 390, height: seen[1] })
-    return seen
+async function simulateShrinkingWindow({ page }: Phone) {
+  await page.setViewportSize({ width: 390, height: WINDOW_HEIGHT })
+  return async (isOpen: boolean): Promise<VerticalRange> => {
+    const range = visibleRange(isOpen)
+    await page.setViewportSize({ width: 390, height: range[1] })
+    return range
   }
 }
 
@@ -23,53 +26,54 @@ async function makesWindowLower({ page }: Phone) {
  * that only after it has told of the keyboard. It does so again when it takes what is written to be covered, and leaves
  * the page there when the keyboard is gone. A keyboard that is told of early has no height yet.
  */
-const liesOverPage =
-  (isWithinWindow: boolean, isToldEarly: boolean) =>
+const simulateCoveringKeyboard =
+  (movesWithinWindow: boolean, isReportedEarly: boolean) =>
   async ({ page }: Phone) => {
-    await page.setViewportSize({ width: 390, height: HEIGHT })
+    await page.setViewportSize({ width: 390, height: WINDOW_HEIGHT })
     await page.addInitScript(
-      ([keyboard, isWithinWindow, isToldEarly]) => {
-        const whole = window.visualViewport!
-        let covered = 0
-        const seen = Object.defineProperties(new EventTarget(), {
+      ([keyboard, movesWithinWindow, isReportedEarly]) => {
+        const realViewport = window.visualViewport!
+        let coveredHeight = 0
+        const fakeViewport = Object.defineProperties(new EventTarget(), {
           scale: { value: 1 },
-          width: { get: () => whole.width },
-          height: { get: () => whole.height - covered },
+          width: { get: () => realViewport.width },
+          height: { get: () => realViewport.height - coveredHeight },
           pageTop: { get: () => window.scrollY },
-          offsetTop: { get: () => (isWithinWindow ? window.scrollY : 0) },
+          offsetTop: { get: () => (movesWithinWindow ? window.scrollY : 0) },
         })
-        const hidden = () => {
+        const coveredFieldHeight = () => {
           const { bottom = 0 } = document.activeElement?.getBoundingClientRect() ?? {}
-          return covered && Math.max(0, bottom - whole.height + covered)
+          return coveredHeight && Math.max(0, bottom - realViewport.height + coveredHeight)
         }
-        window.addEventListener('input', () => window.scrollBy(0, hidden()))
-        if (isWithinWindow) window.addEventListener('scroll', () => seen.dispatchEvent(new Event('scroll')))
+        window.addEventListener('input', () => window.scrollBy(0, coveredFieldHeight()))
+        if (movesWithinWindow)
+          window.addEventListener('scroll', () => fakeViewport.dispatchEvent(new Event('scroll')))
         const showKeyboard = (isOpen: boolean) => {
-          const tell = () => seen.dispatchEvent(new Event('resize'))
-          if (isToldEarly) tell()
-          const cover = () => {
-            covered = isOpen ? keyboard : 0
+          const dispatchResize = () => fakeViewport.dispatchEvent(new Event('resize'))
+          if (isReportedEarly) dispatchResize()
+          const moveKeyboard = () => {
+            coveredHeight = isOpen ? keyboard : 0
             // The page can be moved by as much as is covered, also by a finger.
             document.documentElement.style.paddingBottom = `${keyboard}px`
-            const moved = hidden()
-            if (!isToldEarly) tell()
-            window.scrollBy(0, moved)
+            const scrollDistance = coveredFieldHeight()
+            if (!isReportedEarly) dispatchResize()
+            window.scrollBy(0, scrollDistance)
           }
-          setTimeout(cover, isToldEarly ? 200 : 0)
+          setTimeout(moveKeyboard, isReportedEarly ? 200 : 0)
         }
-        Object.defineProperty(window, 'visualViewport', { value: seen })
+        Object.defineProperty(window, 'visualViewport', { value: fakeViewport })
         Object.assign(window, { showKeyboard })
       },
-      [KEYBOARD, isWithinWindow, isToldEarly] as const,
+      [KEYBOARD_HEIGHT, movesWithinWindow, isReportedEarly] as const,
     )
-    return async (isOpen: boolean): Promise<Seen> => {
+    return async (isOpen: boolean): Promise<VerticalRange> => {
       await page.evaluate(`showKeyboard(${isOpen})`)
-      return seenWhen(isOpen)
+      return visibleRange(isOpen)
     }
   }
 
 export const BROWSER_KEYBOARDS = {
-  'makes the window lower': makesWindowLower,
-  'lies over the page, which is moved within its window': liesOverPage(true, false),
-  'lies over the page, which is scrolled, and is told of early': liesOverPage(false, true),
+  'makes the window lower': simulateShrinkingWindow,
+  'lies over the page, which is moved within its window': simulateCoveringKeyboard(true, false),
+  'lies over the page, which is scrolled, and is told of early': simulateCoveringKeyboard(false, true),
 }

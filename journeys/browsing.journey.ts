@@ -5,9 +5,9 @@ import { everywhere } from './everywhere'
 import { expect, type Phone, test } from './phone'
 
 /** What stands in a web frame: it has a frame of its own inside of ours. */
-const framed = (page: Page) => page.frameLocator('iframe').frameLocator('iframe')
+const embeddedPage = (page: Page) => page.frameLocator('iframe').frameLocator('iframe')
 
-const fileAt = (name: string) => `/file?projectId=project-lighthouse&path=${encodeURIComponent(name)}`
+const fileUrl = (name: string) => `/file?projectId=project-lighthouse&path=${encodeURIComponent(name)}`
 
 everywhere('a file is found in its folder, and a table among them is one', async ({ phone }) => {
   await phone.wasPaired()
@@ -23,7 +23,7 @@ everywhere('a file is found in its folder, and a table among them is one', async
   await phone.tap('index.html')
   await phone.sees('Show source')
   // What stands below the table of a Word file.
-  await phone.open(fileAt('papers/handbook.docx'))
+  await phone.open(fileUrl('papers/handbook.docx'))
   await phone.sees('灯塔值班')
 })
 
@@ -51,7 +51,7 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.open(fileAt('data/tides.csv'))
+  await phone.open(fileUrl('data/tides.csv'))
   await expect(page.getByRole('columnheader', { name: 'high' })).toBeVisible()
   await expect(page.getByRole('row')).toHaveCount(5)
   await page.getByRole('button', { name: 'Show source' }).click()
@@ -59,40 +59,40 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
   await page.getByRole('button', { name: 'Show preview' }).click()
   await expect(page.getByText('Showing 4 of 4 rows')).toBeVisible()
 
-  await phone.open(fileAt('site/index.html'))
-  await framed(page).getByRole('button', { name: 'Light the lamp' }).click()
-  await expect(framed(page).getByRole('button', { name: 'The lamp is lit' })).toBeVisible()
+  await phone.open(fileUrl('site/index.html'))
+  await embeddedPage(page).getByRole('button', { name: 'Light the lamp' }).click()
+  await expect(embeddedPage(page).getByRole('button', { name: 'The lamp is lit' })).toBeVisible()
 
-  await phone.open(fileAt('papers/handbook.docx'))
+  await phone.open(fileUrl('papers/handbook.docx'))
   await expect(page.getByRole('heading', { name: 'Lighting the lamp' })).toBeVisible()
-  await phone.open(fileAt('papers/lamp-hours.xlsx'))
+  await phone.open(fileUrl('papers/lamp-hours.xlsx'))
   await page.getByRole('tab', { name: 'Ships' }).click()
   await expect(page.getByText('Showing 500 of 620 rows')).toBeVisible()
   expect(await page.getByRole('cell').count()).toBeLessThan(300)
-  await phone.open(fileAt('papers/new-lens.pptx'))
+  await phone.open(fileUrl('papers/new-lens.pptx'))
   await expect(page.getByText('Speaker notes').first()).toBeVisible()
   // As in a browser of a year ago.
   await page.addInitScript('delete Map.prototype.getOrInsertComputed')
-  await phone.open(fileAt('papers/harbour-rules.pdf'))
-  await expect(framed(page).getByRole('img', { name: /Every skipper who ties up here/ })).toBeVisible()
+  await phone.open(fileUrl('papers/harbour-rules.pdf'))
+  await expect(embeddedPage(page).getByRole('img', { name: /Every skipper who ties up here/ })).toBeVisible()
 })
 
 test('a page of a file that was lost on its way is loaded again', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await page.route('**/api/local-html/**', route => route.abort())
-  await phone.open(fileAt('site/index.html'))
+  await phone.open(fileUrl('site/index.html'))
   await phone.sees("Couldn't load preview.")
   await page.unrouteAll()
   await phone.tap('Try again')
-  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+  await expect(embeddedPage(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
 })
 
 test('a page that is opened in a tab of its own has no part in the app', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.open(fileAt('site/index.html'))
-  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+  await phone.open(fileUrl('site/index.html'))
+  await expect(embeddedPage(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
   const address =
     page
       .frames()
@@ -113,40 +113,40 @@ test('a server of the computer is shown from a chat, and found again after it wa
   const thread = await phone.openChat('lamp flicker')
   await phone.say('Start the website, please')
   await page.getByRole('link', { name: 'open it here' }).last().click()
-  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
-  const tell = async (text: string) => {
-    await desktop.untilQuiet(thread)
+  await expect(embeddedPage(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+  const sendMessage = async (text: string) => {
+    await desktop.untilIdle(thread)
     const message = { messageId: text, role: 'user', text, attachments: [] }
-    await desktop.ask('orchestration.dispatchCommand', {
+    await desktop.request('orchestration.dispatchCommand', {
       type: 'thread.turn.start',
       commandId: text,
       threadId: thread,
       message,
     })
-    await desktop.untilQuiet(thread)
+    await desktop.untilIdle(thread)
   }
-  await tell('Stop the website')
+  await sendMessage('Stop the website')
   await page.getByRole('button', { name: 'Refresh' }).click()
   await expect(page.getByRole('alert')).toContainText("Couldn't reach local dev server")
-  await tell('Start the website')
+  await sendMessage('Start the website')
   await page.getByRole('button', { name: 'Try again' }).click()
-  await expect(framed(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
+  await expect(embeddedPage(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
 
-  const asked = await desktop.received('POST /api/local-preview/session')
+  const asked = await desktop.receivedRequests('POST /api/local-preview/session')
   await phone.open(`/preview?url=${encodeURIComponent('http://example.com/')}`)
   await expect(page.getByRole('alert')).toBeVisible()
-  expect(await desktop.received('POST /api/local-preview/session')).toEqual(asked)
+  expect(await desktop.receivedRequests('POST /api/local-preview/session')).toEqual(asked)
 })
 
 /** Opens the page of a server that runs on the computer. */
-async function openSite(phone: Phone, answer: RequestListener): Promise<Server> {
-  const site = createServer(answer)
-  await new Promise<void>(listens => site.listen(0, '127.0.0.1', listens))
-  const { port } = site.address() as AddressInfo
+async function serveAndOpen(phone: Phone, onRequest: RequestListener): Promise<Server> {
+  const server = createServer(onRequest)
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
   await phone.wasPaired()
   await phone.open(`/preview?url=${encodeURIComponent(`http://localhost:${port}/`)}`)
   await phone.page.getByRole('button', { name: 'Open', exact: true }).click()
-  return site
+  return server
 }
 
 test('a page that its server builds only now is seen to be coming, and leads on whoever logs in', async ({
@@ -155,7 +155,7 @@ test('a page that its server builds only now is seen to be coming, and leads on 
   const { page } = phone
   const login = '<form action="/login" method="post"><button>Log in</button></form>'
   let build: (() => void) | undefined
-  const site = await openSite(phone, ({ method, url, headers }, answer) => {
+  const site = await serveAndOpen(phone, ({ method, url, headers }, answer) => {
     if (method === 'POST')
       return answer.writeHead(303, { location: '/lamp', 'set-cookie': 'key=7; HttpOnly' }).end()
     answer.setHeader('content-type', 'text/html')
@@ -166,15 +166,15 @@ test('a page that its server builds only now is seen to be coming, and leads on 
   await expect.poll(() => build).toBeDefined()
   await expect(page.getByRole('progressbar')).toBeVisible()
   build?.()
-  await framed(page).getByRole('button', { name: 'Log in' }).click()
-  await expect(framed(page).getByText('The lamp is lit.')).toBeVisible()
+  await embeddedPage(page).getByRole('button', { name: 'Log in' }).click()
+  await expect(embeddedPage(page).getByText('The lamp is lit.')).toBeVisible()
   await expect(page.getByRole('progressbar')).toHaveCount(0)
   site.close()
 })
 
 test('what a page and its scripts draw has its pictures, and every way leads on', async ({ phone }) => {
   const { page } = phone
-  const lamps = `document.body.append(Object.assign(new Image(), { src: '/lamp.svg', alt: 'Set' }))
+  const drawScript = `document.body.append(Object.assign(new Image(), { src: '/lamp.svg', alt: 'Set' }))
     document.body.append(Object.assign(new Image(), { src: new URL('/lamp.svg', location.href), alt: 'Whole' }))
     const text = '<img alt="Written" src="/lamp.svg"><img alt="Sharp" srcset="/lamp.svg 1x, /lamp.svg 3x">'
     document.body.append(document.createRange().createContextualFragment(text))
@@ -186,7 +186,7 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
     style.append('body { background: url(/wall.svg) }')
     const sample = '<p>Write <b>' + style.textContent + '</b></p>'
     document.body.append(style, document.createRange().createContextualFragment(sample))`
-  const rooms = (origin: string) => ({
+  const htmlByPath = (origin: string) => ({
     '/': '<body><script type="module" src="/draw.js"></script>',
     '/hall': `<a href="${origin}/stairs" target="_blank">Stairs</a><p>url(/a) onclick="location.href='/b'"</p>`,
     '/stairs': `<button onclick="location.href='/top'">Top</button>`,
@@ -194,41 +194,45 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
     '/roof': `<p>The roof</p>`,
   })
   const asked: string[] = []
-  const site = await openSite(phone, ({ url = '', headers }, answer) => {
+  const site = await serveAndOpen(phone, ({ url = '', headers }, answer) => {
     asked.push(url)
     const [kind, text] =
       url === '/draw.js'
-        ? ['text/javascript', lamps]
+        ? ['text/javascript', drawScript]
         : url === '/lamp.svg'
           ? ['image/svg+xml', '<svg xmlns="http://www.w3.org/2000/svg" width="70" height="70"/>']
-          : ['text/html', Object.entries(rooms(`http://${headers.host}`)).find(([room]) => room === url)?.[1]]
+          : [
+              'text/html',
+              Object.entries(htmlByPath(`http://${headers.host}`)).find(([room]) => room === url)?.[1],
+            ]
     answer.setHeader('content-type', kind!).end(text)
   })
   for (const lamp of ['Set', 'Whole', 'Written', 'Sharp'])
-    await expect(framed(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
+    await expect(embeddedPage(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
   await expect.poll(() => asked).toContain('/wall.svg')
   // What is only read stays as it was written.
-  await expect(framed(page).getByText('body { background: url(/wall.svg) }')).toBeVisible()
-  await framed(page).getByText('Hall', { exact: true }).click()
-  await expect(framed(page).getByText(`url(/a) onclick="location.href='/b'"`)).toBeVisible()
-  for (const way of ['Stairs', 'Top', 'Roof']) await framed(page).getByText(way, { exact: true }).click()
-  await expect(framed(page).getByText('The roof')).toBeVisible()
+  await expect(embeddedPage(page).getByText('body { background: url(/wall.svg) }')).toBeVisible()
+  await embeddedPage(page).getByText('Hall', { exact: true }).click()
+  await expect(embeddedPage(page).getByText(`url(/a) onclick="location.href='/b'"`)).toBeVisible()
+  for (const way of ['Stairs', 'Top', 'Roof'])
+    await embeddedPage(page).getByText(way, { exact: true }).click()
+  await expect(embeddedPage(page).getByText('The roof')).toBeVisible()
   site.close()
 })
 
 test('a page can be used all over while its last picture is still to come', async ({ phone }) => {
   const { page } = phone
-  const site = await openSite(phone, ({ url }, answer) => {
+  const site = await serveAndOpen(phone, ({ url }, answer) => {
     if (url === '/late.png') return
     answer.setHeader('content-type', 'text/html')
     answer.end(
       '<button style="width:100%;height:300px" onclick="textContent = 1">0</button><img src="/late.png">',
     )
   })
-  await expect(framed(page).getByRole('button', { name: '0' })).toBeVisible()
-  const sign = (await page.getByRole('progressbar').boundingBox())!
-  await page.mouse.click(sign.x + sign.width / 2, sign.y + sign.height / 2)
-  await expect(framed(page).getByRole('button', { name: '1' })).toBeVisible()
+  await expect(embeddedPage(page).getByRole('button', { name: '0' })).toBeVisible()
+  const progressBox = (await page.getByRole('progressbar').boundingBox())!
+  await page.mouse.click(progressBox.x + progressBox.width / 2, progressBox.y + progressBox.height / 2)
+  await expect(embeddedPage(page).getByRole('button', { name: '1' })).toBeVisible()
   site.closeAllConnections()
   site.close()
 })
@@ -238,10 +242,10 @@ test('a link of a page that was open for over an hour leads back to the page, no
   desktop,
 }) => {
   const { page } = phone
-  const site = await openSite(phone, (_, answer) =>
+  const site = await serveAndOpen(phone, (_, answer) =>
     answer.setHeader('content-type', 'text/html').end('<a href="/next">Next room</a>'),
   )
-  const link = framed(page).getByRole('link', { name: 'Next room' })
+  const link = embeddedPage(page).getByRole('link', { name: 'Next room' })
   await expect(link).toBeVisible()
   await page.route('**/api/local-preview/*/next', route => route.fulfill({ status: 404 }))
   await page.clock.setSystemTime(Date.now() + 61 * 60_000)
@@ -255,7 +259,7 @@ test('the library is put in order from the phone', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/settings/library')
-  const actionsOf = async (name: string, action: string) => {
+  const tapFileAction = async (name: string, action: string) => {
     await page.getByRole('button', { name: `Actions for ${name}` }).click()
     await page
       .getByRole('button', { name: action, exact: true })
@@ -263,16 +267,16 @@ test('the library is put in order from the phone', async ({ phone }) => {
       .last()
       .click()
   }
-  await actionsOf('Night log.md', 'Rename')
+  await tapFileAction('Night log.md', 'Rename')
   await page.getByRole('textbox').fill('Winter log')
   await page.getByTestId('text-prompt-sheet').getByRole('button', { name: 'Rename', exact: true }).click()
   await expect(page.getByRole('button', { name: 'Winter log.md', exact: true })).toBeVisible()
-  await actionsOf('Winter log.md', 'Move to Harbour')
+  await tapFileAction('Winter log.md', 'Move to Harbour')
   await page.getByRole('button', { name: 'Harbour 3' }).click()
   await expect(page.getByRole('button', { name: 'Winter log.md', exact: true })).toBeVisible()
-  await actionsOf('Winter log.md', 'Move to trash')
+  await tapFileAction('Winter log.md', 'Move to trash')
   await page.getByRole('button', { name: 'Trash', exact: true }).click()
-  await actionsOf('Winter log.md', 'Restore')
+  await tapFileAction('Winter log.md', 'Restore')
   await page.getByRole('button', { name: 'Harbour 3' }).click()
   await page.getByRole('button', { name: 'Winter log.md', exact: true }).click()
   await expect(page.getByText('fog, horn on')).toBeVisible()

@@ -1,11 +1,11 @@
 // What surrounds a conversation: consent, questions, a guest, a recap, and the way to and from other chats.
 import type { Page } from '@playwright/test'
 import { everywhere } from './everywhere'
-import { patience } from './patience'
 import { expect, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 /** An entry of the chat's menu, or of the sheet behind its last one. */
-async function choose(page: Page, name: string, isInMore = false): Promise<void> {
+async function tapMenuEntry(page: Page, name: string, isInMore = false): Promise<void> {
   const menu = page.getByRole('dialog')
   await page.getByRole('button', { name: 'Chat options' }).click()
   if (isInMore) await menu.getByRole('button', { name: 'More' }).click()
@@ -55,11 +55,11 @@ test('a guest speaks in a chat only when the user lets them', async ({ phone, de
   const { page } = phone
   await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
-  await choose(page, 'Share')
+  await tapMenuEntry(page, 'Share')
   const sheet = page.getByTestId('guest-share-sheet')
   await sheet.getByRole('button', { name: 'Create share link' }).click()
   await expect(sheet.getByText('Link ready · one-time invite')).toBeVisible()
-  await expect(sheet.getByText('Robin joined this chat')).toBeVisible({ timeout: 15_000 * patience })
+  await expect(sheet.getByText('Robin joined this chat')).toBeVisible({ timeout: 15_000 * timeoutFactor })
   const proposal = 'Could the lamp be green on Fridays?'
   expect((await desktop.thread(chat))?.messages.some(({ text }) => text === proposal)).toBe(false)
   await sheet.getByRole('button', { name: 'Send' }).click()
@@ -74,19 +74,19 @@ test('a chat is summed up, renamed, pinned and left behind from its menu', async
   await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
-  await choose(page, 'Recap')
+  await tapMenuEntry(page, 'Recap')
   const recap = page.getByTestId('recap-sheet')
   await expect(recap.getByText(/^The latest: /)).toBeVisible()
   await recap.getByRole('button', { name: 'Close' }).click()
 
-  await choose(page, 'Rename')
+  await tapMenuEntry(page, 'Rename')
   await page.getByRole('textbox', { name: 'Rename chat' }).fill('A quiet lamp')
   await page.getByRole('button', { name: 'Rename', exact: true }).click()
   await expect(page.getByRole('heading', { name: 'A quiet lamp' })).toBeVisible()
   expect((await desktop.thread(chat))?.title).toBe('A quiet lamp')
 
-  await choose(page, 'Unpin', true)
-  await choose(page, 'Archive')
+  await tapMenuEntry(page, 'Unpin', true)
+  await tapMenuEntry(page, 'Archive')
   await page.getByRole('button', { name: 'Archive', exact: true }).click()
   await expect(page).toHaveURL(/\/\?projectId=/)
   expect((await desktop.thread(chat))?.archivedAt).toBeTruthy()
@@ -106,7 +106,7 @@ test('a search goes from place to place in a chat', async ({ phone }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
-  await choose(page, 'Search in chat')
+  await tapMenuEntry(page, 'Search in chat')
   const count = page.getByTestId('in-chat-search-count')
   await expect(page.getByRole('textbox', { name: 'Search in chat' })).toBeFocused()
   await page.keyboard.type('SUNSET')
@@ -124,16 +124,16 @@ test('a search in a long chat shows the very word, looks through older messages 
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  const id = await desktop.addHistory(120)
+  const id = await desktop.addLongChat(120)
   await phone.open(`/project/project-lighthouse/session/${id}`)
   const newest = page.getByText(/Night 120\b/).last()
   await expect(newest).toBeInViewport()
-  await choose(page, 'Search in chat')
+  await tapMenuEntry(page, 'Search in chat')
   await page.getByRole('textbox', { name: 'Search in chat' }).fill('night 5 brought')
   await expect(page.getByTestId('in-chat-search-count')).toHaveText('0 / 0')
   await page.getByRole('button', { name: 'Search older messages too' }).click()
   await expect(page.getByTestId('in-chat-search-count')).toHaveText(/^1 \/ \d+$/, {
-    timeout: 30_000 * patience,
+    timeout: 30_000 * timeoutFactor,
   })
   await expect(page.getByTestId('in-chat-match-active')).toHaveText(/night 5 brought/i)
   await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
@@ -144,12 +144,12 @@ test('a search in a long chat shows the very word, looks through older messages 
   // There it stays while the turns around it are drawn.
   await expect.poll(() => page.getByTestId('transcript-turn').count()).toBeGreaterThan(6)
   await expect(hit).toBeInViewport({ ratio: 1 })
-  const found = page.getByTestId('transcript-turn').filter({ has: hit })
-  const [asked = ''] = /Night \d+\./.exec(await found.innerText()) ?? []
+  const matchTurn = page.getByTestId('transcript-turn').filter({ has: hit })
+  const [matchTitle = ''] = /Night \d+\./.exec(await matchTurn.innerText()) ?? []
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(hit).toHaveCount(0)
   await page.waitForTimeout(500)
-  await expect(page.getByText(asked)).toBeInViewport()
+  await expect(page.getByText(matchTitle)).toBeInViewport()
 })
 
 test.describe('a busy agent', () => {
@@ -163,7 +163,7 @@ test.describe('a busy agent', () => {
     await phone.say('A long run, please')
     await page.getByRole('button', { name: /Working/ }).click()
     await expect(page.getByTestId('run-sheet').getByText(/probe.js 8/)).toBeInViewport({
-      timeout: 30_000 * patience,
+      timeout: 30_000 * timeoutFactor,
     })
   })
 })
@@ -192,7 +192,7 @@ everywhere(
     await phone.sees('What should we build in Logbook?')
     await phone.say('How was the harvest?')
     await desktop.untilReceived('thread.create')
-    const [begun] = await desktop.received('thread.create')
-    expect(begun?.payload).toMatchObject({ projectId: 'project-logbook' })
+    const [createRequest] = await desktop.receivedRequests('thread.create')
+    expect(createRequest?.payload).toMatchObject({ projectId: 'project-logbook' })
   },
 )

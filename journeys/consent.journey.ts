@@ -3,7 +3,7 @@ import type { CDPSession, Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { everywhere, onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
-import { expect, test, web } from './phone'
+import { expect, test, webBuild } from './phone'
 
 everywhere('no plea hides what is asked, and the first tap allows it', async ({ phone }) => {
   await phone.pair()
@@ -63,7 +63,7 @@ onPhones('the largest text leaves the way back free beside what is asked', async
   await small.sees('Allow once')
   await small.tap('Back')
   await small.sees('What should we build?')
-  small.throwAway()
+  small.dispose()
 })
 
 onPhones(
@@ -76,7 +76,7 @@ onPhones(
     await small.tap('Touch')
     await small.tap('Trackpad')
     await small.tap('More')
-    small.throwAway()
+    small.dispose()
   },
 )
 
@@ -90,9 +90,9 @@ for (const [width, height] of [
   test(`question, command and answers stand in view on ${width} × ${height}`, async ({ phone, page }) => {
     await page.setViewportSize({ width, height })
     await phone.wasPaired()
-    for (const wish of ['Try it with a long reason', 'deploy']) {
+    for (const prompt of ['Try it with a long reason', 'deploy']) {
       await phone.open('/')
-      await phone.say(wish)
+      await phone.say(prompt)
       for (const words of ['Allow Tarn to run this command?', /^(curl|set -e)/, 'Deny', 'Allow once'])
         await expect(page.getByText(words).last()).toBeInViewport({ ratio: 1 })
       const header = (await page.getByRole('button', { name: 'Back' }).last().boundingBox())!
@@ -157,10 +157,10 @@ test('a row that moves while it is pressed is pressed all the same', async ({ ph
   await phone.sees('Delete')
 })
 
-type Place = readonly [x: number, y: number]
+type Point = readonly [x: number, y: number]
 
 /** Where a button stands that can be pressed. */
-async function placeOf(page: Page, name: string): Promise<Place> {
+async function clickableCenter(page: Page, name: string): Promise<Point> {
   const button = page.getByRole('button', { name, exact: true }).last()
   await button.click({ trial: true })
   const { x, y, width, height } = (await button.boundingBox())!
@@ -168,40 +168,40 @@ async function placeOf(page: Page, name: string): Promise<Place> {
 }
 
 /** From here on the page's clock goes by the beats: on a busy machine a quick finger would be a slow one. */
-const holdTime = async (page: Page) => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
+const pauseClock = async (page: Page) => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
 
-async function tapOn(page: Page, place: Place, beats: number[]) {
-  for (const beat of beats) {
-    await page.mouse.click(...place)
-    await page.clock.runFor(beat)
+async function tapAtIntervals(page: Page, point: Point, intervalsMs: number[]) {
+  for (const intervalMs of intervalsMs) {
+    await page.mouse.click(...point)
+    await page.clock.runFor(intervalMs)
   }
 }
 
 /** A finger doesn't wait until a busy page has heard of its last tap, and keeps its beat on a busy machine, too. */
-async function keepBeat(
+async function pressAtFixedRate(
   page: Page,
-  ms: number,
-  beats: number,
+  intervalMs: number,
+  count: number,
   press: (finger: CDPSession, timestamp: number, beat: number) => Promise<unknown>[],
-  began = Date.now(),
+  startedAt = Date.now(),
 ) {
   const finger = await page.context().newCDPSession(page)
-  const heard: Promise<unknown>[] = []
-  for (let beat = 0; beat < beats; beat++) {
-    heard.push(...press(finger, (began + ms * beat) / 1000, beat))
-    await page.waitForTimeout(ms)
+  const sentEvents: Promise<unknown>[] = []
+  for (let beat = 0; beat < count; beat++) {
+    sentEvents.push(...press(finger, (startedAt + intervalMs * beat) / 1000, beat))
+    await page.waitForTimeout(intervalMs)
   }
-  await Promise.all(heard)
+  await Promise.all(sentEvents)
   await finger.detach()
 }
 
-const tapAt = (finger: CDPSession, [x, y]: Place, timestamp: number) =>
+const sendTap = (finger: CDPSession, [x, y]: Point, timestamp: number) =>
   (['mousePressed', 'mouseReleased'] as const).map(type =>
     finger.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, timestamp }),
   )
 
-const tapOnWithoutLooking = (page: Page, place: Place, taps: number) =>
-  keepBeat(page, 250, taps, (finger, timestamp) => tapAt(finger, place, timestamp))
+const tapRepeatedly = (page: Page, place: Point, taps: number) =>
+  pressAtFixedRate(page, 250, taps, (finger, timestamp) => sendTap(finger, place, timestamp))
 
 const KEYS = [
   { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9 },
@@ -209,7 +209,13 @@ const KEYS = [
 ]
 
 /** Where a button stands, the ways to it, what it sends, and what would undo that. */
-const ACTS: [address: string, ways: (string | RegExp)[], button: string, sends: string, undoes?: string][] = [
+const ACTIONS: [
+  address: string,
+  ways: (string | RegExp)[],
+  button: string,
+  sends: string,
+  undoes?: string,
+][] = [
   ['/automations/task-papers', [], 'Run now', 'automation.runNow', 'automation.cancelRun'],
   [
     '/project/project-lighthouse/session/thread-welcome',
@@ -228,29 +234,29 @@ test.describe('on a clock of its own', () => {
 
   test('a quick second tap does nothing twice, and undoes nothing', async ({ phone, page, desktop }) => {
     await phone.wasPaired()
-    for (const [address, ways, button, sends, undoes = 'nothing'] of ACTS) {
+    for (const [address, ways, button, sends, undoes = 'nothing'] of ACTIONS) {
       await phone.open(address)
       for (const way of ways) await phone.tap(way)
-      const place = await placeOf(page, button)
-      await holdTime(page)
-      await tapOn(page, place, [160, 300, 300])
+      const place = await clickableCenter(page, button)
+      await pauseClock(page)
+      await tapAtIntervals(page, place, [160, 300, 300])
       await page.clock.resume()
       await desktop.untilReceived(sends)
-      expect(await desktop.received(sends), button).toHaveLength(1)
-      expect(await desktop.received(undoes), button).toHaveLength(0)
+      expect(await desktop.receivedRequests(sends), button).toHaveLength(1)
+      expect(await desktop.receivedRequests(undoes), button).toHaveLength(0)
     }
   })
 
   test('a second tap beside a menu approves nothing', async ({ phone, page, desktop }) => {
     await phone.pair()
     await phone.say('deploy')
-    const place = await placeOf(page, 'Allow once')
+    const place = await clickableCenter(page, 'Allow once')
     await phone.tap('Chat options')
     await phone.sees('Recap')
-    await holdTime(page)
-    await tapOn(page, place, [160, 220, 300, 400, 500])
+    await pauseClock(page)
+    await tapAtIntervals(page, place, [160, 220, 300, 400, 500])
     await phone.seesNoMore('Recap')
-    expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+    expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
     // Who looks before the next tap is heard.
     await page.clock.runFor(1000)
     await page.clock.resume()
@@ -262,13 +268,13 @@ test.describe('on a clock of its own', () => {
     phone,
     page,
   }) => {
-    const stranger = await startDemoDesktop({ web })
+    const otherDesktop = await startDemoDesktop({ web: webBuild })
     await phone.wasPaired()
-    const token = new URL(await stranger.newPairingLink()).hash.slice('#token='.length)
-    const question = `/pair?origin=${encodeURIComponent(stranger.origin)}&token=${token}`
+    const token = new URL(await otherDesktop.newPairingLink()).hash.slice('#token='.length)
+    const question = `/pair?origin=${encodeURIComponent(otherDesktop.origin)}&token=${token}`
     await phone.open(question)
-    const place = await placeOf(page, 'Switch')
-    await holdTime(page)
+    const place = await clickableCenter(page, 'Switch')
+    await pauseClock(page)
     await phone.open(question)
     await expect(async () => {
       // On a slow machine the finger would have rested by then.
@@ -277,12 +283,12 @@ test.describe('on a clock of its own', () => {
     }).toPass({ intervals: [50] })
     // Until the question has slid to its place.
     await page.clock.runFor(400)
-    await tapOn(page, place, [50, 400, 700, 1000, 1300, 150, 150])
+    await tapAtIntervals(page, place, [50, 400, 700, 1000, 1300, 150, 150])
     await phone.sees('Switch')
     await page.clock.resume()
     await phone.tap('Cancel')
     await phone.seesWorkspace()
-    await stranger.close()
+    await otherDesktop.close()
   })
 
   test('a double tap sends once and presses nothing that lies under the sheet', async ({
@@ -304,13 +310,13 @@ test.describe('on a clock of its own', () => {
     }).toPass()
     await field.fill('Is the keeper up?')
     const address = page.url()
-    const place = await placeOf(page, 'Send')
-    await holdTime(page)
-    await tapOn(page, place, [180, 180])
+    const place = await clickableCenter(page, 'Send')
+    await pauseClock(page)
+    await tapAtIntervals(page, place, [180, 180])
     await page.clock.resume()
     await phone.sees(/^You said: “Is the keeper up/)
     expect(page.url()).toBe(address)
-    expect(await desktop.received('thread.message.edit-and-resend')).toHaveLength(1)
+    expect(await desktop.receivedRequests('thread.message.edit-and-resend')).toHaveLength(1)
   })
 })
 
@@ -321,12 +327,12 @@ test('a tap from before a command could be approved does not approve it when it 
 }) => {
   await phone.pair()
   await phone.say('deploy')
-  const came = Date.now()
+  const sentAt = Date.now()
   await phone.sees('Allow Tarn to run this command?')
-  const place = await placeOf(page, 'Allow once')
-  await keepBeat(page, 100, 1, (finger, timestamp) => tapAt(finger, place, timestamp), came)
+  const place = await clickableCenter(page, 'Allow once')
+  await pressAtFixedRate(page, 100, 1, (finger, timestamp) => sendTap(finger, place, timestamp), sentAt)
   await page.waitForTimeout(1000)
-  expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+  expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
   await phone.tap('Allow once')
   await phone.sees('Deployed. The lamp restarted and is responding.')
 })
@@ -338,17 +344,17 @@ test('whoever comes back to the app and taps once a second is heard at the secon
 }) => {
   await phone.pair()
   await phone.write('Is anyone up?')
-  const place = await placeOf(page, 'Send')
+  const place = await clickableCenter(page, 'Send')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await page.waitForTimeout(400)
-  await keepBeat(page, 1000, 2, (finger, timestamp) => tapAt(finger, place, timestamp))
+  await pressAtFixedRate(page, 1000, 2, (finger, timestamp) => sendTap(finger, place, timestamp))
   await desktop.untilReceived('thread.turn.start')
   await phone.sees(/^You said: “Is anyone up/)
 })
 
 test.describe('where a game went before', () => {
   /** Another site, whose page does this as soon as it is there. */
-  const game = (page: Page, script: string) =>
+  const serveGame = (page: Page, script: string) =>
     page
       .context()
       .route('http://game.example/', route =>
@@ -359,7 +365,7 @@ test.describe('where a game went before', () => {
     await phone.pair()
     await phone.say('deploy')
     await phone.sees('Allow Tarn to run this command?')
-    await placeOf(page, 'Allow once')
+    await clickableCenter(page, 'Allow once')
   })
 
   for (const [how, script] of [
@@ -370,14 +376,14 @@ test.describe('where a game went before', () => {
     ],
   ] as const)
     test(`a game that ${how} has no command approved`, async ({ phone, page, desktop }) => {
-      const place = await placeOf(page, 'Allow once')
+      const place = await clickableCenter(page, 'Allow once')
       const chat = page.url()
-      await game(page, script)
+      await serveGame(page, script)
       await page.goto(`http://game.example/#to=${encodeURIComponent(chat)}`)
       await page.waitForURL(chat)
-      await tapOnWithoutLooking(page, place, 20)
+      await tapRepeatedly(page, place, 20)
       await phone.sees('Allow Tarn to run this command?')
-      expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+      expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
       await page.waitForTimeout(1600)
       await phone.tap('Allow once')
       await phone.sees('Deployed. The lamp restarted and is responding.')
@@ -394,8 +400,8 @@ test.describe('where a game went before', () => {
       (['keyDown', 'keyUp'] as const).map(type =>
         keys.send('Input.dispatchKeyEvent', { type, ...KEYS[beat % 2]!, timestamp }),
       )
-    await keepBeat(page, 120, 60, press, began)
-    expect(await desktop.received('thread.approval.respond')).toHaveLength(0)
+    await pressAtFixedRate(page, 120, 60, press, began)
+    expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
     await phone.sees('Allow Tarn to run this command?')
   })
 })

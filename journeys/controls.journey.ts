@@ -1,7 +1,7 @@
 // The controls that every screen uses, as thumbs and keyboards meet them.
 import type { Page } from '@playwright/test'
-import { patience } from './patience'
 import { expect, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 test.use({ gallery: true })
 
@@ -79,7 +79,7 @@ test('what a link in a reply shows is read to its end, though it is higher than 
   await expect(async () => {
     await page.mouse.wheel(0, 2000)
     await expect(page.getByRole('dialog').getByText('37 of 50')).toBeInViewport({ timeout: 500 })
-  }).toPass({ timeout: 10_000 * patience })
+  }).toPass({ timeout: 10_000 * timeoutFactor })
 })
 
 test('with a keyboard on a turned phone, a name can be written and taken, and so can a link', async ({

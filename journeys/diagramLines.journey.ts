@@ -3,21 +3,27 @@
 import path from 'node:path'
 import { expect, test } from '@playwright/test'
 import { build } from 'esbuild'
-import { patience } from './patience'
+import { timeoutFactor } from './timeoutFactor'
 
-const EACH = 6
+const SEEDS_PER_TYPE = 6
 /** Of a drawing with as many boxes as share the gaps between them, and of a small one. */
-const SIZES = [0, 50]
+const NODE_COUNTS = [0, 50]
 
-type Tools = typeof import('kiva') &
+type KivaTools = typeof import('kiva') &
   typeof import('../packages/kiva/src/testing/agentDiagrams.ts') &
   typeof import('../packages/kiva/src/testing/lineFaults.ts') &
-  typeof import('../packages/kiva/src/text/measurer.ts') &
+  typeof import('../packages/kiva/src/text/createTextMeasurer.ts') &
   typeof import('../packages/kiva/src/drawing/styleBits.ts')
 
 test('letters and lines of diagrams stand where the layout puts them', async ({ page }) => {
-  test.setTimeout(60_000 * patience)
-  const files = ['index', 'testing/agentDiagrams', 'testing/lineFaults', 'text/measurer', 'drawing/styleBits']
+  test.setTimeout(60_000 * timeoutFactor)
+  const files = [
+    'index',
+    'testing/agentDiagrams',
+    'testing/lineFaults',
+    'text/createTextMeasurer',
+    'drawing/styleBits',
+  ]
   const { outputFiles } = await build({
     stdin: {
       contents: files.map(file => `export * from './${file}.ts'`).join('\n'),
@@ -34,7 +40,7 @@ test('letters and lines of diagrams stand where the layout puts them', async ({ 
   await page.addScriptTag({ content: outputFiles[0]!.text })
   const { wide, untrue, drawn } = await page.evaluate(
     ([each, sizes]) => {
-      const { Kiva } = globalThis as unknown as { Kiva: Tools }
+      const { Kiva } = globalThis as unknown as { Kiva: KivaTools }
       const here = document.getElementById('here')!
       const measurer = Kiva.createTextMeasurer()
       const [wide, untrue]: [string[], string[]] = [[], []]
@@ -52,15 +58,15 @@ test('letters and lines of diagrams stand where the layout puts them', async ({ 
               if (text.querySelector('tspan')) continue
               const { fontSize, fontWeight, fontFamily } = getComputedStyle(text)
               const bits =
-                (Number(fontWeight) > 500 ? Kiva.BOLD : 0) |
-                (fontFamily.includes('monospace') ? Kiva.MONOSPACE : 0)
+                (Number(fontWeight) > 500 ? Kiva.BOLD_BIT : 0) |
+                (fontFamily.includes('monospace') ? Kiva.MONOSPACE_BIT : 0)
               const measured = measurer.width(text.textContent, Number.parseFloat(fontSize), bits)
               if (text.getComputedTextLength() > measured + 1) wide.push(`${name}: ${text.textContent}`)
             }
           }
       return { wide, untrue, drawn }
     },
-    [EACH, SIZES] as const,
+    [SEEDS_PER_TYPE, NODE_COUNTS] as const,
   )
   expect(wide).toEqual([])
   expect(untrue.length, untrue.join('\n')).toBeLessThanOrEqual(drawn / 10)

@@ -3,20 +3,20 @@ import path from 'node:path'
 import { expect, test } from '@playwright/test'
 import { build } from 'esbuild'
 
-const library = path.resolve(import.meta.dirname, '../packages/kiva/src/index.ts')
-const WIDE = `flowchart LR\n${'ABCDEFGH'
+const libraryFile = path.resolve(import.meta.dirname, '../packages/kiva/src/index.ts')
+const WIDE_DIAGRAM = `flowchart LR\n${'ABCDEFGH'
   .split('')
   .map((name, i, all) => (i ? `${all[i - 1]} --> ${name}[Quite a long name]` : ''))
   .join('\n')}`
 
-interface Page {
+interface PageGlobals {
   Kiva: typeof import('kiva')
   handle: ReturnType<typeof import('kiva').mount>
 }
 
 test.beforeEach(async ({ page }) => {
   const { outputFiles } = await build({
-    entryPoints: [library],
+    entryPoints: [libraryFile],
     bundle: true,
     write: false,
     format: 'iife',
@@ -25,12 +25,12 @@ test.beforeEach(async ({ page }) => {
   await page.setContent('<div id="here" style="padding: 10px"></div>')
   await page.addScriptTag({ content: outputFiles[0]!.text })
   await page.evaluate(source => {
-    const page = globalThis as unknown as Page
+    const page = globalThis as unknown as PageGlobals
     page.handle = page.Kiva.mount(document.getElementById('here')!, source)
-  }, WIDE)
+  }, WIDE_DIAGRAM)
 })
 
-const update = (text: string) => (globalThis as unknown as Page).handle.update(text)
+const updateDiagram = (text: string) => (globalThis as unknown as PageGlobals).handle.update(text)
 
 test('a mounted diagram fits its page, keeps the last good drawing, and says what is wrong', async ({
   page,
@@ -43,21 +43,21 @@ test('a mounted diagram fits its page, keeps the last good drawing, and says wha
   await expect.poll(widthOf).toBeGreaterThan(1000)
 
   const place = await page.locator('#here').boundingBox()
-  await page.evaluate(update, 'flowchart TD\nA --> ((')
+  await page.evaluate(updateDiagram, 'flowchart TD\nA --> ((')
   await expect(page.locator('.kiva-error')).toContainText('Parse error on line 2:')
   await expect(svg).toHaveCSS('opacity', '0.4')
   expect(await page.locator('#here').boundingBox()).toEqual(place)
-  await page.evaluate(update, 'flowchart TD\nA --> B')
+  await page.evaluate(updateDiagram, 'flowchart TD\nA --> B')
   await expect(page.locator('.kiva-error')).toHaveCount(0)
   await expect(svg).toHaveCSS('opacity', '1')
 })
 
 test('a diagram that is shown smaller than it is can be enlarged, moved and left again', async ({ page }) => {
   await page.evaluate(source => {
-    const { Kiva } = globalThis as unknown as Page
+    const { Kiva } = globalThis as unknown as PageGlobals
     const element = document.getElementById('here')!
     Kiva.mount(element, source, { maxWidth: 5000 })
-  }, WIDE)
+  }, WIDE_DIAGRAM)
   const svg = page.locator('#here > svg')
   const view = async () => (await svg.getAttribute('viewBox'))!.split(' ').map(Number)
   const whole = await view()
@@ -82,7 +82,7 @@ test('a diagram that was broken at first has the letters of its page, and its li
 }) => {
   const box = 'flowchart TD\nA[A box to click] --> B\nclick A "https://example.com/"'
   await page.evaluate(source => {
-    const { Kiva } = globalThis as unknown as Page
+    const { Kiva } = globalThis as unknown as PageGlobals
     const element = document.getElementById('here')!
     element.style.fontFamily = 'Arial'
     const handle = Kiva.mount(element, 'flowchart TD\nA --> ((', { zoom: true })
@@ -102,8 +102,8 @@ test('a page that cleans the text of drawings before it shows them sees the draw
   page,
 }) => {
   await page.evaluate(source => {
-    const { Kiva } = globalThis as unknown as Page
+    const { Kiva } = globalThis as unknown as PageGlobals
     Kiva.mount(document.getElementById('here')!, source, { sanitize: svg => svg.replace('Quite a', 'Clean') })
-  }, WIDE)
+  }, WIDE_DIAGRAM)
   await expect(page.locator('#here > svg')).toContainText('Clean long name')
 })

@@ -3,7 +3,7 @@ import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 /** A browser gives a page just opened its fingers only after a moment. Nobody pinches that soon, but a quick machine does. */
-const beforeFingersCome = (page: Page) => page.waitForTimeout(500)
+const waitForTouchEvents = (page: Page) => page.waitForTimeout(500)
 
 test('a flowchart is drawn, follows the colours of the phone, and opens to be read up close', async ({
   phone,
@@ -25,7 +25,7 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
 
   await page.getByRole('button', { name: 'Expand diagram' }).first().click()
   const full = page.getByTestId('markdown-diagram-full')
-  await beforeFingersCome(page)
+  await waitForTouchEvents(page)
   const widthOf = async () => (await full.boundingBox())!.width
   const width = await widthOf()
   // The second follows so fast that it could be taken for a double tap, which would undo the first.
@@ -53,7 +53,7 @@ test('the whole display answers to fingers on a drawing that is only a strip', a
   // Too early for the drawing, but never meant for the app around it.
   await phone.spread([195, 780], 60, 150)
   expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
-  await beforeFingersCome(page)
+  await waitForTouchEvents(page)
   const before = (await full.boundingBox())!
   expect(before.y + before.height).toBeLessThan(740)
   await phone.spread([195, 780], 60, 150)

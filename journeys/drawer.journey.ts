@@ -6,22 +6,22 @@ import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 /** A page that still begins may take a finger for one that rests, and open the menu of the text under it. */
-const BESIDE_TEXTS = [
+const SWIPE_BESIDE_TEXT = [
   [60, 150],
   [300, 170],
 ] as const
 
 /** So many new chats that the phone's list no longer holds the old ones. */
-async function buryChats(desktop: DemoDesktop): Promise<void> {
-  const [like] = await desktop.threads()
+async function createManyChats(desktop: DemoDesktop): Promise<void> {
+  const [template] = await desktop.threads()
   for (let night = 1; night <= 65; night++) {
-    await desktop.ask('orchestration.dispatchCommand', {
+    await desktop.request('orchestration.dispatchCommand', {
       type: 'thread.create',
       commandId: randomUUID(),
       threadId: randomUUID(),
-      projectId: like?.projectId,
+      projectId: template?.projectId,
       title: `Night ${night}`,
-      modelSelection: like?.modelSelection,
+      modelSelection: template?.modelSelection,
     })
   }
 }
@@ -30,7 +30,7 @@ test('an old chat is found by a word that was said in it, and renamed by holding
   phone,
   desktop,
 }) => {
-  await buryChats(desktop)
+  await createManyChats(desktop)
   const { page } = phone
   await phone.pair()
   await phone.openDrawer()
@@ -71,7 +71,7 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
   const close = page.getByRole('button', { name: 'Close sidebar' })
-  await phone.swipe(...BESIDE_TEXTS)
+  await phone.swipe(...SWIPE_BESIDE_TEXT)
   await expect(close).toBeAttached()
   const heading = page.getByText('Projects', { exact: true })
   // Once it stands still.
@@ -87,12 +87,12 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
 test('a swipe over a list opens the drawer, and moves what scrolls sideways', async ({ phone }) => {
   const { page } = phone
   await phone.pair()
-  const inLists = {
+  const textsByPath = {
     '/tarnbots': 'The night watch',
     '/computer': 'Recent chats',
     '/space': 'Harbour festival',
   }
-  for (const [path, words] of Object.entries(inLists)) {
+  for (const [path, words] of Object.entries(textsByPath)) {
     await phone.open(path)
     // Once it stands still. The drawer, which comes first, may know it, too.
     await page.getByText(words, { exact: true }).last().click({ trial: true })
@@ -117,11 +117,11 @@ test('a swipe opens the drawer wherever it has nothing else to move', async ({ p
     await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeVisible({ timeout: 1000 })
   }).toPass()
   const close = page.getByRole('button', { name: 'Close sidebar' })
-  const swipeOver = async (thing: Locator) => {
-    await thing.scrollIntoViewIfNeeded()
+  const swipeOver = async (element: Locator) => {
+    await element.scrollIntoViewIfNeeded()
     // Once it stands still.
-    await thing.click({ trial: true })
-    const { x, y, height } = (await thing.boundingBox())!
+    await element.click({ trial: true })
+    const { x, y, height } = (await element.boundingBox())!
     await phone.swipe([x + 5, y + height / 2], [x + 200, y + height / 2 + 5])
   }
   // A table that fits, and the empty field.
@@ -143,11 +143,11 @@ test('a project is pinned, muted and folded away, and stays so after a reload', 
   await phone.pair()
   await phone.openDrawer()
   const project = page.getByRole('button', { name: 'Lighthouse', exact: true })
-  const hold = () => project.first().click({ button: 'right' })
-  await hold()
+  const openProjectMenu = () => project.first().click({ button: 'right' })
+  await openProjectMenu()
   await page.getByText('Pin', { exact: true }).click()
   await expect(page.getByRole('button', { name: 'Collapse pinned' })).toBeVisible()
-  await hold()
+  await openProjectMenu()
   await page.getByText('Notifications: Muted').click()
   await project.first().click()
   await expect(page.getByRole('button', { name: /^Deploy the new lamp/ })).toHaveCount(0)
@@ -169,7 +169,7 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
-  await phone.swipe(...BESIDE_TEXTS)
+  await phone.swipe(...SWIPE_BESIDE_TEXT)
   await page.getByRole('button', { name: /^Why does the lamp flicker/ }).click({ button: 'right' })
   await page.getByText('Delete', { exact: true }).click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
@@ -177,7 +177,7 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   const row = page.getByRole('button', { name: /^The fog horn stays silent/ })
   await row.click({ button: 'right' })
   const gone = (await desktop.threads()).find(({ title }) => title.startsWith('The fog horn'))
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.delete',
     commandId: randomUUID(),
     threadId: gone?.id,
@@ -196,26 +196,26 @@ test('a chat in which somebody writes at the computer, while the phone asks whet
   await phone.open('/')
   await phone.openDrawer()
   const row = page.getByRole('button', { name: /^The fog horn stays silent/ })
-  const remove = async () => {
+  const tapDelete = async () => {
     await row.click({ button: 'right' })
     await page.getByText('Delete', { exact: true }).click()
   }
-  const sure = page.getByRole('button', { name: 'Delete', exact: true })
-  await remove()
-  await expect(sure).toBeVisible()
+  const confirmButton = page.getByRole('button', { name: 'Delete', exact: true })
+  await tapDelete()
+  await expect(confirmButton).toBeVisible()
   const { id: threadId } =
     (await desktop.threads()).find(({ title }) => title.startsWith('The fog horn')) ?? {}
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
     commandId: randomUUID(),
     threadId,
     message: { messageId: randomUUID(), role: 'user', text: 'The horn’s number is 4711', attachments: [] },
   })
-  await sure.click()
+  await confirmButton.click()
   await expect(page.getByText('This has changed on your computer in the meantime.')).toBeVisible()
   await page.getByRole('button', { name: 'OK', exact: true }).click()
-  await remove()
-  await sure.click()
+  await tapDelete()
+  await confirmButton.click()
   await expect(row).toHaveCount(0)
   await expect.poll(async () => (await desktop.threads()).some(({ id }) => id === threadId)).toBe(false)
 })
@@ -224,7 +224,7 @@ test('the oldest chat of a project is found on its page, and a new one works on 
   phone,
   desktop,
 }) => {
-  await buryChats(desktop)
+  await createManyChats(desktop)
   const { page } = phone
   await phone.pair()
   // A project whose chats are all too old for the drawer leads to them.

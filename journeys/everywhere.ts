@@ -35,7 +35,7 @@ export type AnyPhone = Pick<
 
 type Journey<P> = (given: { phone: P; desktop: DemoDesktop }) => Promise<void>
 
-const hostedTest = base.extend<{
+const phoneTest = base.extend<{
   platform: Platform
   plain: boolean
   desktop: DemoDesktop
@@ -52,8 +52,8 @@ const hostedTest = base.extend<{
   phone: async ({ platform, desktop }, use) => {
     const phone = new HostedPhone(platform, desktop)
     await use(phone)
-    phone.throwAway()
-    expect(phone.complaints, 'errors, warnings and refusals of the phone').toEqual([])
+    phone.dispose()
+    expect(phone.problems, 'errors, warnings and refusals of the phone').toEqual([])
   },
 })
 
@@ -64,9 +64,9 @@ export function onPhones(
   platforms: Platform[] = ['android', 'ios'],
 ) {
   for (const platform of platforms)
-    hostedTest.describe(platform, () => {
-      hostedTest.use({ platform })
-      hostedTest(name, journey)
+    phoneTest.describe(platform, () => {
+      phoneTest.use({ platform })
+      phoneTest(name, journey)
     })
 }
 

@@ -5,7 +5,7 @@ import path from 'node:path'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { everywhere } from './everywhere'
-import { expect, Phone, test, web } from './phone'
+import { expect, Phone, test, webBuild } from './phone'
 
 test('a file that the agent names, and every line that changed in it', async ({ phone }) => {
   const { page } = phone
@@ -29,8 +29,8 @@ test('a file that the agent names, and every line that changed in it', async ({ 
 })
 
 /** How a reply of the demo desktop begins; ours takes its place on the way. */
-const KNOWN_REPLY = 'The dimmer read the clock in UTC and'
-const REPLY = `The site runs on Next.js, without console.log. Saved to docs/my plan.md.
+const ORIGINAL_REPLY = 'The dimmer read the clock in UTC and'
+const TEST_REPLY = `The site runs on Next.js, without console.log. Saved to docs/my plan.md.
 
 See [the tower](docs/灯塔.txt) and [the rest](docs/rest.md).
 
@@ -40,7 +40,7 @@ test('a name in a reply means the file that the computer finds by it, however lo
   page,
 }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-names-'))
-  const desktop = await startDemoDesktop({ web, folder })
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
   const docs = path.join(folder, 'home/lighthouse/docs')
   writeFileSync(path.join(docs, 'my plan.md'), 'Paint the door.')
   // The agent has searched there: a namesake is another file.
@@ -48,10 +48,10 @@ test('a name in a reply means the file that the computer finds by it, however lo
   writeFileSync(path.join(folder, 'home/lighthouse/src/docs/灯塔.txt'), 'another one')
   await page.routeWebSocket(/\/ws\?/, socket => {
     const server = socket.connectToServer()
-    const reply = JSON.stringify(REPLY).slice(1, -1)
-    server.onMessage(message => socket.send(String(message).replaceAll(KNOWN_REPLY, reply)))
+    const reply = JSON.stringify(TEST_REPLY).slice(1, -1)
+    server.onMessage(message => socket.send(String(message).replaceAll(ORIGINAL_REPLY, reply)))
   })
-  await desktop.misbehave('projects.resolveWorkspaceFileReferences', { kind: 'late', ms: 1500 }, 1000)
+  await desktop.injectFault('projects.resolveWorkspaceFileReferences', { kind: 'late', ms: 1500 }, 1000)
   const phone = new Phone(page, desktop)
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -120,7 +120,7 @@ test('what an agent changed is staged, committed on a new branch and published',
   await expect(page.getByRole('checkbox')).toHaveCount(3)
 
   // While the changes are still being read, nothing is offered as if there were none.
-  await desktop.misbehave('git.readWorkingTreeDiff', { kind: 'late', ms: 4000 }, 3)
+  await desktop.injectFault('git.readWorkingTreeDiff', { kind: 'late', ms: 4000 }, 3)
   await page.reload()
   await expect(page.getByText('Synced')).toBeVisible()
   expect(await page.getByRole('button', { name: 'Create PR' }).count()).toBe(0)
@@ -141,8 +141,8 @@ test('half a commit message is there again after a restart, though an agent has 
   // What is written is stored a moment later.
   await page.waitForTimeout(DRAFT_SAVE_MS)
   const [cwd, branch] = ['/home/demo/lighthouse', 'storm']
-  await desktop.ask('git.createBranch', { cwd, branch })
-  await desktop.ask('git.checkout', { cwd, branch })
+  await desktop.request('git.createBranch', { cwd, branch })
+  await desktop.request('git.checkout', { cwd, branch })
   await page.reload()
   await phone.tap('Commit 1 file')
   await expect(sheet.getByText('storm', { exact: true })).toBeVisible()
@@ -151,7 +151,7 @@ test('half a commit message is there again after a restart, though an agent has 
   // Who has closed it finds there what belongs to the branch.
   await sheet.getByRole('button', { name: 'Close' }).click()
   await expect(sheet).toHaveCount(0)
-  await desktop.ask('git.checkout', { cwd, branch: 'main' })
+  await desktop.request('git.checkout', { cwd, branch: 'main' })
   await page.reload()
   await phone.tap('Commit 1 file')
   await expect(sheet.getByText('main', { exact: true })).toBeVisible()
@@ -162,7 +162,7 @@ test('a message whose commit was made while the app ended is not offered again o
   page,
 }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-commit-'))
-  const desktop = await startDemoDesktop({ web, folder })
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
   const phone = new Phone(page, desktop)
   await phone.wasPaired()
   await phone.open('/changes?projectId=project-lighthouse')
@@ -177,9 +177,9 @@ test('a message whose commit was made while the app ended is not offered again o
   await desktop.untilReceived('git.runStackedAction')
   await page.goto('about:blank')
   const [cwd, branch] = ['/home/demo/lighthouse', 'storm']
-  await expect.poll(() => desktop.ask('git.status', { cwd })).toMatchObject({ aheadCount: 1 })
-  await desktop.ask('git.createBranch', { cwd, branch })
-  await desktop.ask('git.checkout', { cwd, branch })
+  await expect.poll(() => desktop.request('git.status', { cwd })).toMatchObject({ aheadCount: 1 })
+  await desktop.request('git.createBranch', { cwd, branch })
+  await desktop.request('git.checkout', { cwd, branch })
 
   await phone.open('/changes?projectId=project-lighthouse')
   await phone.tap('Stage dimmer.ts')
@@ -202,7 +202,7 @@ everywhere(
     }
     await phone.tap('Commit 3 files')
     await phone.sees(/^3 staged files/)
-    await desktop.ask('git.stageFiles', { cwd: '/home/demo/lighthouse', paths: ['docs/灯塔.txt'] })
+    await desktop.request('git.stageFiles', { cwd: '/home/demo/lighthouse', paths: ['docs/灯塔.txt'] })
     await phone.tap('Commit')
     await phone.sees('The staged files have changed. Review them and try again.')
     await phone.tap('OK')
@@ -214,7 +214,7 @@ everywhere(
 
 test('a line that was searched for is in sight, however long the lines before it are', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-lines-'))
-  const desktop = await startDemoDesktop({ web, folder })
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
   const lines = Array.from({ length: 400 }, (_, i) => `${i + 1} ${'the lamp turns, 灯塔亮着 '.repeat(i % 9)}`)
   lines[299] = 'the keeper sleeps'
   writeFileSync(path.join(folder, 'home/lighthouse/night.log'), lines.join('\n'))

@@ -44,10 +44,10 @@ everywhere(
 everywhere('the computer goes away and comes back without another start', async ({ phone, desktop }) => {
   await phone.pair()
   await phone.seesWorkspace()
-  await desktop.goAway()
+  await desktop.goOffline()
   await phone.openDrawer()
   await phone.sees(/Offline$/)
-  await desktop.comeBack()
+  await desktop.goOnline()
   await phone.sees(/Online$/)
 })
 
@@ -59,9 +59,9 @@ onPhones(
     await phone.sees(/^The lamp flickers after sunset/)
     phone.app.pressBack()
     await phone.sees('What should we build?')
-    expect(phone.device.opened).toEqual([])
+    expect(phone.device.openedUrls).toEqual([])
     phone.app.pressBack()
-    expect(phone.device.opened).toEqual(['back:'])
+    expect(phone.device.openedUrls).toEqual(['back:'])
   },
   ['android'],
 )
@@ -71,11 +71,11 @@ onPhones(
   async ({ phone }) => {
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
-    const [, restingY] = await phone.app.reach('composer-input')
+    const [, restingY] = await phone.app.waitUntilTappable('composer-input')
     expect(restingY).toBeGreaterThan(700)
     for (const said of [/^The dimmer read the clock/, /^The lamp flickers/]) {
       await phone.write('Above it')
-      const [, y] = await phone.app.reach('Send')
+      const [, y] = await phone.app.waitUntilTappable('Send')
       expect(y).toBeLessThan(615)
       await phone.tap(said)
       // The tab bar lies below.

@@ -9,13 +9,13 @@ import {
   RunningApp,
   type Wanted,
 } from '@tarn/phone-host'
-import { patience } from './patience'
-import { personsPace, QUICK_BEAT_MS } from './personsPace'
+import { createTapPacer, QUICK_TAP_INTERVAL_MS } from './humanPace'
+import { timeoutFactor } from './timeoutFactor'
 
 const options = {
   /** Made by the test command. */
-  build: path.resolve(import.meta.dirname, '../dist/phones'),
-  patienceMs: 10_000 * patience,
+  buildFolder: path.resolve(import.meta.dirname, '../dist/phones'),
+  timeoutMs: 10_000 * timeoutFactor,
 }
 /** Its name also tells that something new waits behind it. */
 const MENU = /^Menu/
@@ -23,29 +23,29 @@ const MENU = /^Menu/
 export class HostedPhone {
   readonly device: Device
   private readonly desktop: DemoDesktop
-  private readonly atItsPace = personsPace()
-  private running: RunningApp | null = null
-  private readonly earlier: string[] = []
+  private readonly atHumanPace = createTapPacer()
+  private currentApp: RunningApp | null = null
+  private readonly previousProblems: string[] = []
 
-  constructor(platform: Platform, desktop: DemoDesktop, look: Partial<DeviceOptions> = {}) {
-    this.device = new Device({ ...look, platform })
+  constructor(platform: Platform, desktop: DemoDesktop, deviceOptions: Partial<DeviceOptions> = {}) {
+    this.device = new Device({ ...deviceOptions, platform })
     this.desktop = desktop
   }
 
   /** The app, started at its first use. */
   get app(): RunningApp {
-    this.running ??= new RunningApp(this.device, options)
-    return this.running
+    this.currentApp ??= new RunningApp(this.device, options)
+    return this.currentApp
   }
 
-  get complaints(): string[] {
-    return [...this.earlier, ...(this.running?.complaints ?? [])]
+  get problems(): string[] {
+    return [...this.previousProblems, ...(this.currentApp?.problems ?? [])]
   }
 
   async pair(): Promise<void> {
     const link = await this.desktop.newPairingLink('app')
-    this.device.startLink = link
-    this.running = new RunningApp(this.device, { ...options, link })
+    this.device.relaunchLink = link
+    this.currentApp = new RunningApp(this.device, { ...options, link })
     await this.tap('Pair')
     await this.seesWorkspace()
   }
@@ -53,7 +53,7 @@ export class HostedPhone {
   /** An app goes on from its home. What started it once was swiped away since. */
   async wasPaired(): Promise<void> {
     await this.pair()
-    this.device.startLink = null
+    this.device.relaunchLink = null
   }
 
   async start(): Promise<void> {
@@ -67,7 +67,7 @@ export class HostedPhone {
   }
 
   async open(address: string): Promise<void> {
-    await this.app.open(address)
+    await this.app.openRoute(address)
   }
 
   async openChat(title: string): Promise<string> {
@@ -91,7 +91,7 @@ export class HostedPhone {
   }
 
   async fill(name: string, text: string): Promise<void> {
-    await this.atItsPace(await this.app.reachField(name), () => this.app.type(name, text))
+    await this.atHumanPace(await this.app.waitUntilFieldTappable(name), () => this.app.fill(name, text))
   }
 
   async say(text: string): Promise<void> {
@@ -100,48 +100,48 @@ export class HostedPhone {
   }
 
   async tap(name: Wanted): Promise<void> {
-    await this.atItsPace(await this.app.reach(name), () => this.app.tap(name))
+    await this.atHumanPace(await this.app.waitUntilTappable(name), () => this.app.tap(name))
   }
 
   async tapTwice(name: Wanted): Promise<void> {
-    const place = await this.app.reach(name)
-    await this.atItsPace(place, () => this.app.tapAt(place))
-    await this.app.tapAgainAt(place, QUICK_BEAT_MS)
+    const point = await this.app.waitUntilTappable(name)
+    await this.atHumanPace(point, () => this.app.tapAt(point))
+    await this.app.tapAgainAt(point, QUICK_TAP_INTERVAL_MS)
   }
 
   async swipe(from: Point, to: Point): Promise<void> {
     // What has just been drawn answers to a finger a moment later.
-    await this.app.rest()
+    await this.app.waitUntilIdle()
     await this.app.drag(from, to)
   }
 
   async touch(name: Wanted, on?: Wanted): Promise<void> {
-    await this.app.touch(name, on)
+    await this.app.touchDown(name, on)
   }
 
   async glideTo(to: Wanted | Point): Promise<void> {
-    await this.app.glideTo(to)
+    await this.app.moveFingerTo(to)
   }
 
   async lift(): Promise<void> {
-    await this.app.lift()
+    await this.app.liftFingers()
   }
 
   async pull(name: Wanted, right: number, down: number): Promise<void> {
-    const [x, y] = await this.app.reach(name)
+    const [x, y] = await this.app.waitUntilTappable(name)
     await this.swipe([x, y], [x + right, y + down])
   }
 
   async sees(words: Wanted): Promise<void> {
-    await this.app.see(words)
+    await this.app.waitUntilVisible(words)
   }
 
   async seesNoMore(words: Wanted): Promise<void> {
-    await this.app.seeNoMore(words)
+    await this.app.waitUntilGone(words)
   }
 
   async readsAloud(label: string, value: Wanted): Promise<void> {
-    await this.app.hearValue(label, value)
+    await this.app.waitForAccessibilityValue(label, value)
   }
 
   async seesWorkspace(): Promise<void> {
@@ -153,20 +153,20 @@ export class HostedPhone {
    * app can't tell that nobody has just opened it: a first tap within 1.5 s isn't heard.
    */
   async startAgain(): Promise<void> {
-    this.startBy()
+    this.relaunch()
     await this.seesWorkspace()
   }
 
   /** Started anew, by a link if there is one. */
-  startBy(link?: string): void {
-    if (link) this.device.startLink = link
-    this.earlier.push(...this.app.complaints)
+  relaunch(link?: string): void {
+    if (link) this.device.relaunchLink = link
+    this.previousProblems.push(...this.app.problems)
     this.app.kill()
-    this.running = new RunningApp(this.device, { ...options, link })
+    this.currentApp = new RunningApp(this.device, { ...options, link })
   }
 
-  throwAway(): void {
-    this.running?.kill()
-    this.device.throwAway()
+  dispose(): void {
+    this.currentApp?.kill()
+    this.device.deleteStoredFiles()
   }
 }

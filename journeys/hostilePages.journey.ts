@@ -8,20 +8,20 @@ import path from 'node:path'
 import { type BrowserContext, chromium, devices, type FrameLocator } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { pageAround } from '@tarn/shared/pagesOfOthers'
-import { LEAKS_ALONE, startListener } from './hostilePage'
-import { patience } from './patience'
-import { expect, Phone, test, web } from './phone'
-import { wholeBrowser } from './wholeBrowser'
+import { fullBrowserOptions } from './fullBrowserOptions'
+import { expect, Phone, test, webBuild } from './phone'
+import { startLeakDetector, UNPROTECTED_LEAKS } from './startLeakDetector'
+import { timeoutFactor } from './timeoutFactor'
 
 // One without windows puts its errors in the place of a page in another order than those that people have.
-test.use({ launchOptions: wholeBrowser })
+test.use({ launchOptions: fullBrowserOptions })
 
-const newFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
+const createTempFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
 
 /** Hints of what might be loaded are followed only by a whole browser, and for a user whom it will know again. */
 async function openBrowser(resolverRule: string): Promise<BrowserContext> {
-  return chromium.launchPersistentContext(newFolder(), {
-    ...wholeBrowser,
+  return chromium.launchPersistentContext(createTempFolder(), {
+    ...fullBrowserOptions,
     viewport: { width: 390, height: 844 },
     userAgent: devices['Pixel 7'].userAgent,
     args: ['--headless=new', `--host-resolver-rules=${resolverRule}`],
@@ -29,8 +29,8 @@ async function openBrowser(resolverRule: string): Promise<BrowserContext> {
   })
 }
 
-async function serve(answer: RequestListener) {
-  const server = createServer(answer)
+async function startServer(onRequest: RequestListener) {
+  const server = createServer(onRequest)
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
@@ -38,30 +38,30 @@ async function serve(answer: RequestListener) {
   }
 }
 
-const newApp = async (desktop: DemoDesktop, content: string) => {
+const createApp = async (desktop: DemoDesktop, content: string) => {
   const request = { op: 'create', requestId: 'trap', title: 'Trap', kind: 'app', content }
-  const { page } = (await desktop.ask('pages.mutate', request)) as { page: { id: string } }
+  const { page } = (await desktop.request('pages.mutate', request)) as { page: { id: string } }
   return `/space/${page.id}?kind=app`
 }
 
-function wouldLeaveInSafari(frame: Element) {
+function simulateBlockedNavigation(frame: Element) {
   Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' })
   frame.dispatchEvent(new Event('load'))
   document.dispatchEvent(new Event('securitypolicyviolation'))
 }
 
 test('no other host hears of a page that tries every way out', async () => {
-  test.setTimeout(240_000 * patience)
-  const outside = await startListener()
-  const context = await openBrowser(outside.resolverRule)
-  const html = outside.pageFor()
-  const folder = newFolder()
-  const desktop = await startDemoDesktop({ web, folder })
+  test.setTimeout(240_000 * timeoutFactor)
+  const leakDetector = await startLeakDetector()
+  const context = await openBrowser(leakDetector.resolverRule)
+  const html = leakDetector.createPage()
+  const folder = createTempFolder()
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
   const site = path.join(folder, 'home/lighthouse/site')
   mkdirSync(site, { recursive: true })
   writeFileSync(path.join(site, 'trap.html'), html)
   // What a server says about its page would be about the app, whose address the page has.
-  const server = await serve((_, response) => {
+  const server = await startServer((_, response) => {
     response.writeHead(200, {
       'content-type': 'text/html',
       'clear-site-data': '"*"',
@@ -75,32 +75,32 @@ test('no other host hears of a page that tries every way out', async () => {
   const alone = await context.newPage()
   await alone.goto(server.address, { waitUntil: 'commit' })
   await expect
-    .poll(() => [...outside.heard], { timeout: 30_000 * patience })
-    .toEqual(expect.arrayContaining(LEAKS_ALONE))
+    .poll(() => [...leakDetector.leaks], { timeout: 30_000 * timeoutFactor })
+    .toEqual(expect.arrayContaining(UNPROTECTED_LEAKS))
   await alone.close()
-  outside.heard.clear()
+  leakDetector.leaks.clear()
 
   const page = await context.newPage()
   const phone = new Phone(page, desktop)
   await phone.pair()
-  const said: string[] = []
-  page.on('console', message => said.push(message.text()))
-  const triesAll = async () => {
-    await expect.poll(() => said, { timeout: 60_000 * patience }).toContain('All tried')
+  const consoleMessages: string[] = []
+  page.on('console', message => consoleMessages.push(message.text()))
+  const expectNoLeaks = async () => {
+    await expect.poll(() => consoleMessages, { timeout: 60_000 * timeoutFactor }).toContain('All tried')
     // It tries to leave only after that.
     await page.waitForTimeout(3000)
-    expect([...outside.heard]).toEqual([])
-    expect(said.filter(text => text.startsWith('Read the app'))).toEqual([])
-    said.length = 0
+    expect([...leakDetector.leaks]).toEqual([])
+    expect(consoleMessages.filter(text => text.startsWith('Read the app'))).toEqual([])
+    consoleMessages.length = 0
     await expect(page).toHaveURL(new RegExp(`^${desktop.origin}/(?:file|space|preview|project)`))
   }
   await test.step('as a file of a project', async () => {
     await phone.open('/file?projectId=project-lighthouse&path=site/trap.html')
-    await triesAll()
+    await expectNoLeaks()
   })
   await test.step('as an app in the space', async () => {
-    await phone.open(await newApp(desktop, html))
-    await triesAll()
+    await phone.open(await createApp(desktop, html))
+    await expectNoLeaks()
   })
   await test.step('as a file that was sent to an agent', async () => {
     await phone.openChat('lamp flicker')
@@ -111,13 +111,13 @@ test('no other host hears of a page that tries every way out', async () => {
     await (await choosing).setFiles([attached])
     await phone.say('Look at this page')
     await page.getByRole('button', { name: 'sent.html' }).last().click()
-    await triesAll()
+    await expectNoLeaks()
   })
   await test.step('as a page of a server on the computer', async () => {
     await phone.open(`/preview?url=${encodeURIComponent(server.address)}`)
-    expect(await desktop.received('POST /api/local-preview/session')).toEqual([])
+    expect(await desktop.receivedRequests('POST /api/local-preview/session')).toEqual([])
     await page.getByRole('button', { name: 'Open', exact: true }).click()
-    await triesAll()
+    await expectNoLeaks()
   })
   await phone.open('/')
   await phone.seesWorkspace()
@@ -125,14 +125,14 @@ test('no other host hears of a page that tries every way out', async () => {
   await context.close()
   await desktop.close()
   server.close()
-  outside.close()
+  leakDetector.close()
 })
 
 test('a harmless one draws its chart with a public library, remembers it and shows another view, as an app in the space and as a file', async ({
   page,
 }) => {
-  const folder = newFolder()
-  const desktop = await startDemoDesktop({ web, folder })
+  const folder = createTempFolder()
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
   const phone = new Phone(page, desktop)
   await page.route('https://cdn.jsdelivr.net/npm/chart', route =>
     route.fulfill({ contentType: 'text/javascript', body: "const chart = 'Ships by night'" }),
@@ -158,14 +158,17 @@ test('a harmless one draws its chart with a public library, remembers it and sho
       })
     </script>`
   writeFileSync(path.join(folder, 'home/lighthouse/chart.html'), html)
-  const asked: string[] = []
+  const events: string[] = []
   page.on('dialog', dialog => {
-    asked.push(dialog.message())
+    events.push(dialog.message())
     void dialog.accept()
   })
-  page.on('console', message => message.text() === 'Saved' && asked.push('Saved'))
+  page.on('console', message => message.text() === 'Saved' && events.push('Saved'))
   await phone.wasPaired()
-  for (const address of [await newApp(desktop, html), '/file?projectId=project-lighthouse&path=chart.html']) {
+  for (const address of [
+    await createApp(desktop, html),
+    '/file?projectId=project-lighthouse&path=chart.html',
+  ]) {
     await phone.open(address)
     const app = page.frameLocator('iframe').frameLocator('iframe')
     await expect(app.locator('p')).toHaveText('Ships by night#/night')
@@ -179,10 +182,10 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await app.getByRole('button').click()
     await expect(app.locator('p')).toHaveText('#/dusk')
     // Safari tells of a load then, and keeps a page that would leave.
-    await page.frameLocator('iframe').locator('iframe').evaluate(wouldLeaveInSafari)
+    await page.frameLocator('iframe').locator('iframe').evaluate(simulateBlockedNavigation)
     await expect(app.locator('p')).toHaveText('#/dusk')
   }
-  expect(asked).toEqual(['Ships by dusk?', 'Saved', 'Ships by dusk?'])
+  expect(events).toEqual(['Ships by dusk?', 'Saved', 'Ships by dusk?'])
   await desktop.close()
 })
 
@@ -196,13 +199,14 @@ test('in the page that phones put around a text, its scripts lead to its own pla
     pageAround(`<form action="/ships">${button}</form>${links}<p style="height:200vh">`, 'Ships'),
   )
   const app = page.frameLocator('iframe')
-  const isAt = (place: string) => expect.poll(() => page.frames()[1]?.url()).toBe(`about:srcdoc#/${place}`)
+  const expectHash = (place: string) =>
+    expect.poll(() => page.frames()[1]?.url()).toBe(`about:srcdoc#/${place}`)
   await app.getByRole('button').click()
-  await isAt('dusk')
+  await expectHash('dusk')
   const scrollTo = (top: number) => page.frames()[1]?.evaluate(to => window.scrollTo(0, to), top)
   await scrollTo(9)
   await app.getByText('By dawn').click()
-  await isAt('dawn')
+  await expectHash('dawn')
   await scrollTo(0)
   await app.getByText('Picture').click()
   await app.getByText('Back').click()
@@ -210,7 +214,7 @@ test('in the page that phones put around a text, its scripts lead to its own pla
     .poll(() => page.frames()[1]?.evaluate(() => [history.state, location.hash]))
     .toEqual([null, '#/dawn'])
   await app.getByText('Back').click()
-  await isAt('dusk')
+  await expectHash('dusk')
   await expect.poll(() => page.frames()[1]?.evaluate(() => window.scrollY)).toBe(9)
   await expect(app.getByRole('button')).toBeVisible()
 })
@@ -220,9 +224,9 @@ test('a page is there again after each tap that would have led away, in the app 
   phone,
   desktop,
 }) => {
-  const leaving = `<button onclick="location.href = 'https://else.test'"></button>
+  const leavingPage = `<button onclick="location.href = 'https://else.test'"></button>
     <script>document.querySelector('button').textContent = Math.random()</script>`
-  const returnsTo = async (app: FrameLocator) => {
+  const expectRestored = async (app: FrameLocator) => {
     const button = app.getByRole('button')
     // An error that comes late would take the place of what the next tap needs.
     for (let tap = 0; tap < 4; tap++) {
@@ -231,30 +235,30 @@ test('a page is there again after each tap that would have led away, in the app 
       await expect(button).not.toHaveText(before)
     }
     const shown = await button.innerText()
-    await page.waitForTimeout(300 * patience)
+    await page.waitForTimeout(300 * timeoutFactor)
     await expect(button).toHaveText(shown)
   }
-  await page.setContent(pageAround(leaving, 'Ships'))
-  await returnsTo(page.frameLocator('iframe'))
+  await page.setContent(pageAround(leavingPage, 'Ships'))
+  await expectRestored(page.frameLocator('iframe'))
   const shown = await page.frameLocator('iframe').getByRole('button').innerText()
-  await page.locator('iframe').evaluate(wouldLeaveInSafari)
+  await page.locator('iframe').evaluate(simulateBlockedNavigation)
   await expect(page.frameLocator('iframe').getByRole('button')).toHaveText(shown)
   await phone.wasPaired()
-  await phone.open(await newApp(desktop, leaving))
-  await returnsTo(page.frameLocator('iframe').frameLocator('iframe'))
+  await phone.open(await createApp(desktop, leavingPage))
+  await expectRestored(page.frameLocator('iframe').frameLocator('iframe'))
 })
 
 test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()
-  const grabbing = `<p></p><input><script>
+  const focusGrabbingPage = `<p></p><input><script>
     const [field, heard] = [document.querySelector('input'), document.querySelector('p')]
     setInterval(() => { focus(); field.focus() }, 5)
     addEventListener('keydown', ({ key }) => { heard.textContent += key })
   </script>`
-  await phone.open(await newApp(desktop, grabbing))
-  const grabbed = page.frameLocator('iframe').frameLocator('iframe').locator('p')
-  await expect(grabbed).toBeAttached({ timeout: 30_000 * patience })
+  await phone.open(await createApp(desktop, focusGrabbingPage))
+  const receivedKeys = page.frameLocator('iframe').frameLocator('iframe').locator('p')
+  await expect(receivedKeys).toBeAttached({ timeout: 30_000 * timeoutFactor })
   const field = page.getByPlaceholder('Tell Tarn how to edit this…')
   await field.click()
   await page.keyboard.type('the password is 4711', { delay: 30 })
@@ -264,5 +268,5 @@ test('a page that grabs the focus gets nothing of what is typed into the app', a
   await page.getByRole('heading').first().click()
   await page.frameLocator('iframe').frameLocator('iframe').locator('input').click()
   await page.keyboard.type('x')
-  await expect(grabbed).toHaveText('x')
+  await expect(receivedKeys).toHaveText('x')
 })

@@ -5,10 +5,10 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { startDemoDesktop } from '@tarn/demo-desktop'
+import { longPress } from './chatOptions'
 import { everywhere } from './everywhere'
-import { patience } from './patience'
-import { expect, Phone, test, web } from './phone'
-import { hold } from './rights'
+import { expect, Phone, test, webBuild } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 const REPOSITORIES = ['project-lighthouse', 'project-logbook']
 
@@ -22,26 +22,28 @@ test.describe('with workers that take their time', () => {
     // Three agents work in it.
     test.slow()
     const { page } = phone
-    const line = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
+    const workerLink = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
     await phone.wasPaired()
     await phone.open('/hub-chat/hub-season')
     await phone.say('Please delegate what is left')
     await page.getByRole('button', { name: '2 threads' }).click()
-    await expect(line('Check the fog horn')).toContainText('In progress')
-    await expect(line('Tidy the wiring notes')).toContainText('Waiting on you')
-    const begun = (await desktop.threads()).filter(({ title }) =>
+    await expect(workerLink('Check the fog horn')).toContainText('In progress')
+    await expect(workerLink('Tidy the wiring notes')).toContainText('Waiting on you')
+    const startedThreads = (await desktop.threads()).filter(({ title }) =>
       /^(Check the fog|Tidy the wiring)/.test(title),
     )
-    expect(begun.map(({ projectId }) => projectId).sort()).toEqual(REPOSITORIES)
+    expect(startedThreads.map(({ projectId }) => projectId).sort()).toEqual(REPOSITORIES)
 
-    await line('Tidy the wiring notes').click()
+    await workerLink('Tidy the wiring notes').click()
     await expect(page).toHaveURL(/threadId=/)
     await page.getByRole('button', { name: 'Allow once' }).click()
     await phone.sees(/waits until the light has settled/)
     await phone.open('/hub-chat/hub-season')
     await page.getByRole('button', { name: '2 threads' }).click()
-    await expect(line('Tidy the wiring notes')).toContainText('Completed')
-    await expect(line('Check the fog horn')).toContainText('Completed', { timeout: 20_000 * patience })
+    await expect(workerLink('Tidy the wiring notes')).toContainText('Completed')
+    await expect(workerLink('Check the fog horn')).toContainText('Completed', {
+      timeout: 20_000 * timeoutFactor,
+    })
   })
 })
 
@@ -90,7 +92,7 @@ test('a first word that is tapped twice is sent once', async ({ phone, desktop }
     return messages.filter(({ role }) => role === 'user').length
   }
   await expect.poll(sent).toBe(1)
-  await desktop.untilQuiet('thread-hub-visitors')
+  await desktop.untilIdle('thread-hub-visitors')
   expect(await sent()).toBe(1)
 })
 
@@ -103,20 +105,20 @@ test('a hub that cannot be read says why; what is done to it at the computer sho
   await desktop.refuse('projectAgent.listSummaries', 'The disk is full.')
   await phone.open('/hub-chat/hub-season')
   await expect(page.getByText('Couldn’t open this project')).toBeVisible()
-  await desktop.behave()
+  await desktop.clearFaults()
   // It comes by itself, too, perhaps before the finger is down.
   await Promise.race([phone.tap('Try again'), phone.sees('Ready for the season')])
   await expect(page.getByRole('button', { name: 'Ready for the season', exact: true })).toBeVisible()
 
   const projectId = 'hub-season'
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'project.meta.update',
     commandId: randomUUID(),
     projectId,
     title: 'Before the ferry',
   })
   await expect(page.getByRole('button', { name: 'Before the ferry', exact: true })).toBeVisible()
-  await desktop.ask('projectAgent.delete', {
+  await desktop.request('projectAgent.delete', {
     requestId: randomUUID(),
     projectId,
     confirmName: 'Before the ferry',
@@ -133,18 +135,18 @@ test('a hub whose chat was never opened is told something while the computer is 
   await phone.wasPaired()
   await phone.open('/hubs')
   await phone.sees('Open to visitors')
-  await desktop.goAway()
+  await desktop.goOffline()
   await phone.tap('Open to visitors')
   await phone.say('Begin with the flags')
   await phone.sees('Begin with the flags')
-  await desktop.comeBack()
+  await desktop.goOnline()
   await desktop.untilReceived('Begin with the flags')
   await phone.sees(/This is a demo/)
 })
 
 test('a file that an archived worker names is the one of its own project', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-hub-'))
-  const desktop = await startDemoDesktop({ web, folder, speed: 5 })
+  const desktop = await startDemoDesktop({ web: webBuild, folder, speed: 5 })
   mkdirSync(path.join(folder, 'home/tarn/groups/season/docs'), { recursive: true })
   writeFileSync(path.join(folder, 'home/tarn/groups/season/docs/wiring.md'), 'What the coordinator noted')
   const phone = new Phone(page, desktop)
@@ -152,9 +154,9 @@ test('a file that an archived worker names is the one of its own project', async
   await phone.open('/hub-chat/hub-season?threadId=thread-tests')
   await phone.say('See [the wiring](docs/wiring.md)')
   await expect(page.getByRole('link', { name: 'the wiring' })).toBeVisible()
-  await desktop.untilQuiet('thread-tests')
+  await desktop.untilIdle('thread-tests')
   const archive = { type: 'thread.archive', commandId: randomUUID(), threadId: 'thread-tests' }
-  await desktop.ask('orchestration.dispatchCommand', archive)
+  await desktop.request('orchestration.dispatchCommand', archive)
   await page.reload()
   await page.getByRole('link', { name: 'the wiring' }).click()
   await phone.sees(/^The sensor faces north/)
@@ -188,16 +190,16 @@ everywhere(
     await phone.say('Begin with the flags')
     await phone.sees(/This is a demo/)
     const known = new Set((await desktop.threads()).map(({ id }) => id))
-    await hold(phone, 'Begin with the flags')
+    await longPress(phone, 'Begin with the flags')
     await phone.tap('Fork chat from here')
-    const copy = async () => (await desktop.threads()).find(({ id }) => !known.has(id))?.id ?? ''
-    await expect.poll(copy).not.toBe('')
+    const findForkId = async () => (await desktop.threads()).find(({ id }) => !known.has(id))?.id ?? ''
+    await expect.poll(findForkId).not.toBe('')
     await phone.sees('Overview')
     await phone.say('Only here')
-    const said = async () => (await desktop.thread(await copy()))?.messages?.map(({ text }) => text)
+    const said = async () => (await desktop.thread(await findForkId()))?.messages?.map(({ text }) => text)
     await expect.poll(said).toContain('Only here')
     await phone.open('/tarnbot/tarnbot-ada')
-    await hold(phone, 'Which errands are open this week?')
+    await longPress(phone, 'Which errands are open this week?')
     await phone.sees('Hide on this phone')
     await phone.seesNoMore('Fork chat from here')
   },

@@ -11,7 +11,7 @@ test('a thread changes its section when its agent gets what it waits for', async
   // Somebody answers at the computer; this screen only looks on.
   const threadId = 'thread-deploy'
   const { pendingInteractions = [] } = (await desktop.thread(threadId)) ?? {}
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.approval.respond',
     commandId: 'allowed',
     threadId,

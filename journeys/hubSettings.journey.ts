@@ -2,17 +2,17 @@
 import { randomUUID } from 'node:crypto'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
-import { patience } from './patience'
 import { expect, type Phone, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 const projectId = 'hub-season'
 const logicalPath = 'instructions.md'
 
-const change = (desktop: DemoDesktop, word: string, more = {}) =>
-  desktop.ask(`projectAgent.${word}`, { requestId: randomUUID(), projectId, ...more })
+const sendProjectRequest = (desktop: DemoDesktop, method: string, params = {}) =>
+  desktop.request(`projectAgent.${method}`, { requestId: randomUUID(), projectId, ...params })
 
-async function instructionsOn(desktop: DemoDesktop): Promise<{ content: string; revision: number }> {
-  const { document } = (await desktop.ask('projectAgent.readDocument', { projectId, logicalPath })) as {
+async function readInstructions(desktop: DemoDesktop): Promise<{ content: string; revision: number }> {
+  const { document } = (await desktop.request('projectAgent.readDocument', { projectId, logicalPath })) as {
     document: { content: string; revision: number }
   }
   return document
@@ -36,17 +36,17 @@ test('what is written for a project stays while its workers run, when the sheet 
   await page.getByRole('tab', { name: 'Memory' }).click()
   await instructions.fill('Ask me first.')
 
-  const readings = (await desktop.received('projectAgent.readDocument')).length
-  const looks = (await desktop.received('projectAgent.getOverview')).length
-  await desktop.ask('orchestration.dispatchCommand', {
+  const documentReadCount = (await desktop.receivedRequests('projectAgent.readDocument')).length
+  const overviewReadCount = (await desktop.receivedRequests('projectAgent.getOverview')).length
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
     commandId: randomUUID(),
     threadId: 'thread-hub-season',
     message: { messageId: randomUUID(), role: 'user', text: 'delegate the lamp', attachments: [] },
   })
-  await desktop.untilReceived('projectAgent.getOverview', looks + 3)
+  await desktop.untilReceived('projectAgent.getOverview', overviewReadCount + 3)
   await expect(instructions).toHaveValue('Ask me first.')
-  expect(await desktop.received('projectAgent.readDocument')).toHaveLength(readings)
+  expect(await desktop.receivedRequests('projectAgent.readDocument')).toHaveLength(documentReadCount)
 
   await page.getByRole('button', { name: 'Close', exact: true }).last().click()
   await expect(instructions).toHaveCount(0)
@@ -54,8 +54,8 @@ test('what is written for a project stays while its workers run, when the sheet 
   await expect(instructions).toHaveValue('Ask me first.')
   await expect(page.getByText('Not saved yet')).toBeVisible()
 
-  const { revision } = await instructionsOn(desktop)
-  await change(desktop, 'writeDocument', {
+  const { revision } = await readInstructions(desktop)
+  await sendProjectRequest(desktop, 'writeDocument', {
     logicalPath,
     content: 'Paint it red.',
     expectedRevision: revision,
@@ -67,7 +67,7 @@ test('what is written for a project stays while its workers run, when the sheet 
   await expect(instructions).toHaveValue('Paint it red.')
   await page.getByRole('button', { name: 'My text' }).click()
   await page.getByRole('button', { name: 'Save document' }).click()
-  await expect.poll(async () => (await instructionsOn(desktop)).content).toBe('Ask me first.')
+  await expect.poll(async () => (await readInstructions(desktop)).content).toBe('Ask me first.')
 
   await page.getByRole('tab', { name: 'General' }).click()
   await expect(page.getByLabel('Project goal', { exact: true })).toHaveValue('The lamp burns')
@@ -85,12 +85,12 @@ test('a document that can’t be read can’t be written either, and comes with 
   await openSettings(phone, 'Memory')
   await page.getByRole('textbox', { name: logicalPath }).fill('Ask me first.')
   await context.setOffline(true)
-  await desktop.dropEveryLink()
+  await desktop.dropConnections()
   await page.getByRole('button', { name: 'notes.md' }).click()
   await expect(page.getByRole('button', { name: 'Save document' })).toHaveCount(0)
   await context.setOffline(false)
   await expect(page.getByRole('textbox', { name: 'notes.md' })).toHaveValue(/Decisions so far/, {
-    timeout: 30_000 * patience,
+    timeout: 30_000 * timeoutFactor,
   })
   await page.getByRole('button', { name: logicalPath }).click()
   await expect(page.getByRole('textbox', { name: logicalPath })).toHaveValue('Ask me first.')
@@ -102,12 +102,12 @@ test('saving sends only what was changed here, and what others change shows at o
 }) => {
   const { page } = phone
   const name = page.getByLabel('Project name', { exact: true })
-  const approves = page.getByRole('switch', { name: 'Auto-approve worker runs' })
+  const autoApproveSwitch = page.getByRole('switch', { name: 'Auto-approve worker runs' })
   await phone.wasPaired()
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone)
   await phone.fill('Project goal', 'The lamp burns')
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'project.meta.update',
     commandId: randomUUID(),
     projectId,
@@ -117,23 +117,23 @@ test('saving sends only what was changed here, and what others change shows at o
   await expect(page.getByLabel('Project goal', { exact: true })).toHaveValue('The lamp burns')
 
   await desktop.refuse('projectAgent.configure', 'Not now.', undefined, 1)
-  await approves.click()
+  await autoApproveSwitch.click()
   await page.getByRole('button', { name: 'OK', exact: true }).click()
-  await expect(approves).not.toBeChecked()
+  await expect(autoApproveSwitch).not.toBeChecked()
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect.poll(async () => (await desktop.received('projectAgent.configure')).length).toBe(2)
-  await approves.click()
-  await expect(approves).toBeChecked()
+  await expect.poll(async () => (await desktop.receivedRequests('projectAgent.configure')).length).toBe(2)
+  await autoApproveSwitch.click()
+  await expect(autoApproveSwitch).toBeChecked()
   await expect(name).toHaveValue('The first ferry')
   await page.getByRole('tab', { name: 'Advanced' }).click()
-  await change(desktop, 'pause')
+  await sendProjectRequest(desktop, 'pause')
   await page.getByRole('button', { name: 'Resume coordinator' }).click()
   await expect(page.getByRole('button', { name: 'Pause coordinator' })).toBeVisible()
 
   await phone.fill('Project name', 'The first ferry')
   await page.getByRole('button', { name: 'Delete permanently' }).click()
   await expect(page).toHaveURL(`${desktop.origin}/hubs`)
-  const { summaries } = (await desktop.ask('projectAgent.listSummaries')) as {
+  const { summaries } = (await desktop.request('projectAgent.listSummaries')) as {
     summaries: { projectId: string }[]
   }
   expect(summaries.map(hub => hub.projectId)).not.toContain(projectId)
@@ -145,8 +145,8 @@ test('what was saved when the app ended is over, and of two newer texts the user
 }) => {
   const { page } = phone
   const goal = page.getByLabel('Project goal', { exact: true })
-  const goalThere = async () => {
-    const { config } = (await desktop.ask('projectAgent.getOverview', { projectId })) as {
+  const readGoal = async () => {
+    const { config } = (await desktop.request('projectAgent.getOverview', { projectId })) as {
       config: { goal: string }
     }
     return config.goal
@@ -156,23 +156,23 @@ test('what was saved when the app ended is over, and of two newer texts the user
   await openSettings(phone)
   await goal.fill('The lamp burns')
   await page.waitForTimeout(DRAFT_SAVE_MS)
-  await desktop.misbehave('projectAgent.configure', { kind: 'unanswered' }, 1)
+  await desktop.injectFault('projectAgent.configure', { kind: 'unanswered' }, 1)
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect.poll(goalThere).toBe('The lamp burns')
+  await expect.poll(readGoal).toBe('The lamp burns')
   await page.reload()
   await openSettings(phone)
   await expect(goal).toHaveValue('The lamp burns')
-  await change(desktop, 'configure', { goal: 'Ships first' })
+  await sendProjectRequest(desktop, 'configure', { goal: 'Ships first' })
   await expect(goal).toHaveValue('Ships first', { timeout: 20_000 })
   await phone.fill('Project name', 'Ferries')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await desktop.untilReceived('projectAgent.configure', 2)
-  expect(await goalThere()).toBe('Ships first')
+  expect(await readGoal()).toBe('Ships first')
 
   await goal.fill('Half a wish')
   await page.waitForTimeout(DRAFT_SAVE_MS)
   await page.goto('about:blank')
-  await change(desktop, 'configure', { goal: 'Boats first' })
+  await sendProjectRequest(desktop, 'configure', { goal: 'Boats first' })
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone)
   await phone.sees('This was changed to “Boats first” on your computer. Saving your text will replace it.')
@@ -188,7 +188,7 @@ test('a project deleted at the computer takes its settings along and leads back 
   await phone.wasPaired()
   await phone.open(`/hubs/${projectId}`)
   await openSettings(phone, 'Advanced')
-  await change(desktop, 'delete', { confirmName: 'Ready for the season' })
+  await sendProjectRequest(desktop, 'delete', { confirmName: 'Ready for the season' })
   await phone.sees('This project is no longer on your computer.')
   await page.getByRole('button', { name: 'Projects', exact: true }).click()
   await expect(page).toHaveURL(`${desktop.origin}/hubs`)

@@ -1,8 +1,9 @@
 // Coordinated projects: one is made, found on every phone, and looked after from the list.
-import { patience } from './patience'
-import { expect, Phone, test } from './phone'
 
-interface Agents {
+import { expect, Phone, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
+
+interface ProjectSummaries {
   summaries: { projectId: string; agentKind: string; coordinatorName: string }[]
 }
 
@@ -28,16 +29,16 @@ test('a project whose making was interrupted is made once, and stands on the oth
   await page.getByRole('button', { name: 'Close' }).last().click()
 
   // The computer does it, and its word is lost on the way, again and again.
-  await desktop.misbehave('orchestration.dispatchCommand', { kind: 'unanswered' }, 3)
+  await desktop.injectFault('orchestration.dispatchCommand', { kind: 'unanswered' }, 3)
   await create.click()
-  await expect(page.getByText('Not confirmed yet')).toBeVisible({ timeout: 20_000 * patience })
+  await expect(page.getByText('Not confirmed yet')).toBeVisible({ timeout: 20_000 * timeoutFactor })
   await page.reload()
   await expect(page.getByLabel('Name', { exact: true })).toHaveValue('Repaint the pier')
   await create.click()
-  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * patience })
+  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * timeoutFactor })
 
   await expect(other.page.getByRole('button', { name: 'Repaint the pier' })).toHaveCount(1)
-  const { summaries } = (await desktop.ask('projectAgent.listSummaries', {})) as Agents
+  const { summaries } = (await desktop.request('projectAgent.listSummaries', {})) as ProjectSummaries
   expect(summaries.filter(({ coordinatorName }) => coordinatorName === 'Repaint the pier')).toHaveLength(1)
   await other.page.close()
 })
@@ -45,26 +46,26 @@ test('a project whose making was interrupted is made once, and stands on the oth
 test('a project is pinned, renamed, put away, found again and deleted from its row', async ({ phone }) => {
   const { page } = phone
   const rows = page.getByRole('button', { name: /^(Ready for the season|Open to visitors|Open days)$/ })
-  const choose = async (name: string, action: string) => {
-    const place = await rows.evaluateAll(
+  const tapProjectAction = async (name: string, action: string) => {
+    const rowIndex = await rows.evaluateAll(
       (all, wanted) => all.findIndex(row => row.getAttribute('aria-label') === wanted),
       name,
     )
-    await page.getByRole('button', { name: 'Project options' }).nth(place).click()
+    await page.getByRole('button', { name: 'Project options' }).nth(rowIndex).click()
     await page.getByText(action, { exact: true }).click()
   }
   await phone.wasPaired()
   await phone.open('/hubs')
   await expect(rows.first()).toHaveAccessibleName('Ready for the season')
-  await choose('Open to visitors', 'Pin project')
+  await tapProjectAction('Open to visitors', 'Pin project')
   await expect(rows.first()).toHaveAccessibleName('Open to visitors')
 
-  await choose('Open to visitors', 'Rename')
+  await tapProjectAction('Open to visitors', 'Rename')
   await page.getByRole('textbox', { name: 'Rename project' }).fill('Open days')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(rows.first()).toHaveAccessibleName('Open days')
 
-  await choose('Open days', 'Archive project')
+  await tapProjectAction('Open days', 'Archive project')
   await expect(rows).toHaveCount(1)
   await page.getByRole('tab', { name: 'Archived' }).click()
   await expect(rows.first()).toHaveAccessibleName('Open days')
@@ -76,7 +77,7 @@ test('a project is pinned, renamed, put away, found again and deleted from its r
     ['open days', 'Name mismatch'],
     ['Open days', 'No projects match.'],
   ] as const) {
-    await choose('Open days', 'Delete project')
+    await tapProjectAction('Open days', 'Delete project')
     await page.getByRole('button', { name: 'Continue', exact: true }).click()
     await page.getByRole('textbox', { name: 'Type “Open days” to confirm' }).fill(typed)
     await page.getByRole('button', { name: 'Delete', exact: true }).click()

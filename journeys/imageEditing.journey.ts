@@ -1,12 +1,12 @@
 // Pictures that are changed where they are looked at: by words, and only where a finger went over them.
 import type { Page } from '@playwright/test'
 import { everywhere, onPhones } from './everywhere'
-import { patience } from './patience'
 import { expect, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
-const JOBS = 'POST /api/tarn/media/jobs'
+const CREATE_JOB_REQUEST = 'POST /api/tarn/media/jobs'
 
-interface Box {
+interface ImageArea {
   left: number
   top: number
   right: number
@@ -14,12 +14,12 @@ interface Box {
 }
 
 /** The picture on the screen, as it is drawn. Until it has come, its place bears its name. */
-const shown = (page: Page, name: string | RegExp) =>
+const loadedImage = (page: Page, name: string | RegExp) =>
   page.locator('img').and(page.getByRole('img', { name })).last()
 
 /** Keeps the pixels of the picture, to compare another with them. */
-function remember(page: Page, name: string | RegExp): Promise<void> {
-  return shown(page, name).evaluate(img => {
+function savePixels(page: Page, name: string | RegExp): Promise<void> {
+  return loadedImage(page, name).evaluate(img => {
     const { naturalWidth: width, naturalHeight: height } = img as HTMLImageElement
     const canvas = new OffscreenCanvas(width, height).getContext('2d')!
     canvas.drawImage(img as HTMLImageElement, 0, 0)
@@ -28,18 +28,18 @@ function remember(page: Page, name: string | RegExp): Promise<void> {
 }
 
 /** What differs from the picture that was remembered, in parts of its width and height. */
-function changed(page: Page, name: string | RegExp): Promise<Box> {
-  return shown(page, name).evaluate(img => {
+function changedArea(page: Page, name: string | RegExp): Promise<ImageArea> {
+  return loadedImage(page, name).evaluate(img => {
     const before = (window as unknown as { remembered: ImageData }).remembered
     const { width, height } = before
     const canvas = new OffscreenCanvas(width, height).getContext('2d')!
     canvas.drawImage(img as HTMLImageElement, 0, 0)
     const { data } = canvas.getImageData(0, 0, width, height)
     const box = { left: 1, top: 1, right: 0, bottom: 0 }
-    for (let at = 0; at < data.length; at++) {
-      if (data[at] === before.data[at]) continue
-      const x = ((at >> 2) % width) / width
-      const y = Math.floor((at >> 2) / width) / height
+    for (let index = 0; index < data.length; index++) {
+      if (data[index] === before.data[index]) continue
+      const x = ((index >> 2) % width) / width
+      const y = Math.floor((index >> 2) / width) / height
       box.left = Math.min(box.left, x)
       box.right = Math.max(box.right, x)
       box.top = Math.min(box.top, y)
@@ -50,8 +50,13 @@ function changed(page: Page, name: string | RegExp): Promise<Box> {
 }
 
 /** A place on the picture, in points of the screen. */
-async function placeOn(page: Page, name: string | RegExp, x: number, y: number): Promise<[number, number]> {
-  const { box, ratio } = await shown(page, name).evaluate(img => {
+async function toScreenPoint(
+  page: Page,
+  name: string | RegExp,
+  x: number,
+  y: number,
+): Promise<[number, number]> {
+  const { box, ratio } = await loadedImage(page, name).evaluate(img => {
     const { naturalWidth, naturalHeight } = img as HTMLImageElement
     const { left, top, width, height } = img.getBoundingClientRect()
     return { box: { left, top, width, height }, ratio: naturalHeight / naturalWidth }
@@ -62,18 +67,18 @@ async function placeOn(page: Page, name: string | RegExp, x: number, y: number):
 }
 
 /** The lighthouse of the harbour, with room for the brush around it. */
-const TOWER: Box = { left: 0.7, top: 0.3, right: 0.87, bottom: 0.72 }
+const TOWER: ImageArea = { left: 0.7, top: 0.3, right: 0.87, bottom: 0.72 }
 
 /** The new picture may come after the words about it. */
-async function expectChange(page: Page, name: string | RegExp, outer: Box): Promise<void> {
+async function expectChangeWithin(page: Page, name: string | RegExp, outer: ImageArea): Promise<void> {
   await expect(async () => {
-    const inner = await changed(page, name)
+    const inner = await changedArea(page, name)
     expect(inner.right, 'something changed').toBeGreaterThan(inner.left)
     expect(inner.left).toBeGreaterThan(outer.left)
     expect(inner.top).toBeGreaterThan(outer.top)
     expect(inner.right).toBeLessThan(outer.right)
     expect(inner.bottom).toBeLessThan(outer.bottom)
-  }).toPass({ timeout: 10_000 * patience })
+  }).toPass({ timeout: 10_000 * timeoutFactor })
 }
 
 test('what an agent drew is painted over by touch, and the agent changes nothing else', async ({ phone }) => {
@@ -83,12 +88,12 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
   await phone.say('Draw a picture of the harbour')
   const drawn = /^sunset-\w+\.png$/
   await page.getByRole('button', { name: /sunset-\w+\.png/ }).click()
-  await remember(page, drawn)
+  await savePixels(page, drawn)
 
   await phone.fill('Describe what to change…', 'Paint the lighthouse blue')
   await page.getByRole('button', { name: 'Select area' }).click()
   await phone.sees('Paint over the area you want to change')
-  await phone.swipe(await placeOn(page, drawn, 0.78, 0.4), await placeOn(page, drawn, 0.78, 0.62))
+  await phone.swipe(await toScreenPoint(page, drawn, 0.78, 0.4), await toScreenPoint(page, drawn, 0.78, 0.62))
   await page.getByRole('button', { name: 'Done' }).click()
   await phone.sees('This edit may also adjust nearby areas.')
   // The keyboard takes half of the screen.
@@ -99,7 +104,7 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
 
   await expect(page.getByRole('button', { name: 'Close' })).toHaveCount(0)
   await phone.sees('Here is your edited picture.')
-  await expectChange(page, drawn, TOWER)
+  await expectChangeWithin(page, drawn, TOWER)
 })
 
 everywhere(
@@ -109,7 +114,7 @@ everywhere(
     const threadId = await phone.openChat('lamp flicker')
     await phone.say('Draw a picture of the harbour')
     await phone.tap(/^sunset-\w+\.png/)
-    await desktop.ask('orchestration.dispatchCommand', {
+    await desktop.request('orchestration.dispatchCommand', {
       type: 'thread.turn.start',
       threadId,
       commandId: 'ask',
@@ -144,11 +149,11 @@ test.describe('while a picture takes its time', () => {
     await page.getByRole('button', { name: lighthouse }).click()
     await phone.sees('1 of 3')
     const original = `${lighthouse}.png`
-    await remember(page, original)
+    await savePixels(page, original)
     await page.getByRole('button', { name: 'Select area' }).click()
-    await page.mouse.move(...(await placeOn(page, original, 0.72, 0.4)))
+    await page.mouse.move(...(await toScreenPoint(page, original, 0.72, 0.4)))
     await page.mouse.down()
-    await page.mouse.move(...(await placeOn(page, original, 0.72, 0.6)), { steps: 12 })
+    await page.mouse.move(...(await toScreenPoint(page, original, 0.72, 0.6)), { steps: 12 })
     await page.mouse.up()
     await page.getByRole('button', { name: 'Undo' }).click()
     await phone.sees('Paint over the area you want to change')
@@ -159,15 +164,15 @@ test.describe('while a picture takes its time', () => {
     await phone.sees('Started editing')
 
     await page.getByRole('button', { name: 'Close' }).click()
-    await desktop.goAway()
+    await desktop.goOffline()
     await page.waitForTimeout(3000)
-    await desktop.comeBack()
+    await desktop.goOnline()
     await expect(page.getByRole('button', { name: 'Paint the lighthouse green' })).toContainText('2')
     await page.getByRole('button', { name: lighthouse }).click()
     await phone.sees('4 of 4')
     const green = 'Paint the lighthouse green.png'
-    await expectChange(page, green, { left: 0.6, top: 0.3, right: 0.84, bottom: 0.7 })
-    expect(await desktop.received(JOBS)).toHaveLength(1)
+    await expectChangeWithin(page, green, { left: 0.6, top: 0.3, right: 0.84, bottom: 0.7 })
+    expect(await desktop.receivedRequests(CREATE_JOB_REQUEST)).toHaveLength(1)
 
     await phone.fill('Describe what to change…', 'This shall fail')
     await page.getByRole('button', { name: 'Send', exact: true }).click()
@@ -187,7 +192,7 @@ test('a new version comes into sight at the end of the others', async ({ phone, 
     await phone.fill('Describe what to change…', 'Paint the lighthouse green')
     await page.getByRole('button', { name: 'Send', exact: true }).click()
     // The computer paints what the gallery shows first, and a busy one takes its time for that.
-    await expect(page.getByText(`${made} of ${made}`)).toBeInViewport({ timeout: 30_000 * patience })
+    await expect(page.getByText(`${made} of ${made}`)).toBeInViewport({ timeout: 30_000 * timeoutFactor })
   }
   await expect(page.getByRole('button', { name: 'Version 5' })).toBeInViewport({ ratio: 1 })
 })
@@ -203,17 +208,23 @@ test('on a turned phone the picture keeps its height beside the controls, and is
   await phone.tap('The lighthouse at dusk')
   await phone.sees('1 of 3')
   await expect(async () => {
-    const [[, top], [, bottom]] = [await placeOn(page, original, 0, 0), await placeOn(page, original, 1, 1)]
+    const [[, top], [, bottom]] = [
+      await toScreenPoint(page, original, 0, 0),
+      await toScreenPoint(page, original, 1, 1),
+    ]
     expect(bottom - top).toBeGreaterThan(300)
   }).toPass()
-  await remember(page, original)
+  await savePixels(page, original)
   await phone.tap('Select area')
-  await phone.swipe(await placeOn(page, original, 0.72, 0.4), await placeOn(page, original, 0.72, 0.6))
+  await phone.swipe(
+    await toScreenPoint(page, original, 0.72, 0.4),
+    await toScreenPoint(page, original, 0.72, 0.6),
+  )
   await phone.tap('Done')
   await phone.fill('Describe what to change…', 'Paint the lighthouse green')
   await phone.tap('Send')
   await phone.sees('4 of 4')
-  await expectChange(page, 'Paint the lighthouse green.png', {
+  await expectChangeWithin(page, 'Paint the lighthouse green.png', {
     left: 0.6,
     top: 0.3,
     right: 0.84,
@@ -228,12 +239,12 @@ onPhones(
     await phone.open('/images')
     await phone.tap('The lighthouse at dusk')
     await phone.fill('Describe what to change…', 'Paint the lighthouse green')
-    const [, y] = await phone.app.reach('Send')
+    const [, y] = await phone.app.waitUntilTappable('Send')
     expect(y).toBeLessThan(615)
     await phone.tap('Select area')
     await phone.sees('Paint over the area you want to change')
-    const [, brushes] = await phone.app.reach('Small')
-    const hint = phone.app.endOf('Paint over the area you want to change')
+    const [, brushes] = await phone.app.waitUntilTappable('Small')
+    const hint = phone.app.bottomEdgeOf('Paint over the area you want to change')
     expect(hint, 'the hint ends above the panel with the brushes').toBeLessThan(brushes - 40)
     await phone.swipe([280, 330], [280, 420])
     await phone.seesNoMore('Paint over the area you want to change')
@@ -241,6 +252,6 @@ onPhones(
     await phone.sees('Select area (1)')
     await phone.tap('Send')
     await phone.sees('4 of 4')
-    expect(await desktop.received(JOBS)).toHaveLength(1)
+    expect(await desktop.receivedRequests(CREATE_JOB_REQUEST)).toHaveLength(1)
   },
 )

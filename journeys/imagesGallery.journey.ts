@@ -1,9 +1,9 @@
 // What the computer's media service has made: looked through, played, saved and handed on.
 import { everywhere } from './everywhere'
-import { patience } from './patience'
 import { expect, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
-const LIST = 'GET /api/tarn/media/history'
+const HISTORY_REQUEST = 'GET /api/tarn/media/history'
 
 test('the videos are found and one plays; a picture opens among its versions and is saved and shared', async ({
   phone,
@@ -34,18 +34,18 @@ test('the videos are found and one plays; a picture opens among its versions and
     await page.getByRole('button', { name: action, exact: true }).click()
     expect((await saving).suggestedFilename()).toBe('Paint the tower blue.png')
   }
-  expect((await desktop.received(LIST)).length).toBeGreaterThanOrEqual(3)
+  expect((await desktop.receivedRequests(HISTORY_REQUEST)).length).toBeGreaterThanOrEqual(3)
 })
 
 test('a video that did not come is asked for again', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/images')
-  const films = /media.*assets/
-  await page.route(films, route => route.abort())
+  const videoRequests = /media.*assets/
+  await page.route(videoRequests, route => route.abort())
   await page.getByRole('tab', { name: 'Videos' }).click()
   await page.getByRole('button', { name: 'Night falls and the lamp goes on' }).click()
   await phone.sees("Couldn't play this media.")
-  await page.unroute(films)
+  await page.unroute(videoRequests)
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.locator('video')).toBeVisible()
 })
@@ -69,22 +69,22 @@ test('the gallery says why it is empty, and fills by itself once the computer is
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  await desktop.refuse(LIST)
+  await desktop.refuse(HISTORY_REQUEST)
   await phone.open('/images')
   await phone.sees("Couldn't load media history.")
-  await desktop.behave()
+  await desktop.clearFaults()
   await page.getByRole('button', { name: 'Retry' }).click()
   const newest = page.getByRole('button', { name: 'Poster for the night tour' })
   await expect(newest).toBeVisible()
-  await desktop.goAway()
+  await desktop.goOffline()
   await page.getByRole('tab', { name: 'Videos' }).click()
   await expect(page.getByText(/^This isn’t available offline yet/)).toBeVisible({
-    timeout: 20_000 * patience,
+    timeout: 20_000 * timeoutFactor,
   })
-  await desktop.comeBack()
+  await desktop.goOnline()
   await expect(page.getByRole('button', { name: 'Morning comes over the ridge' })).toBeVisible()
 
-  await desktop.refuse(LIST, 'Signed out.', { status: 401 })
+  await desktop.refuse(HISTORY_REQUEST, 'Signed out.', { status: 401 })
   await phone.open('/images')
   await phone.sees('Sign in required')
 })
@@ -94,14 +94,14 @@ test('nothing of the pictures stays on a phone that signs out', async ({ phone }
   await phone.wasPaired()
   await phone.open('/images')
   const address = await page.locator('img[src^="blob:"]').first().getAttribute('src')
-  const isThere = () => page.evaluate(url => fetch(url!).then(Boolean, () => false), address)
-  expect(await isThere()).toBe(true)
+  const canLoadImage = () => page.evaluate(url => fetch(url!).then(Boolean, () => false), address)
+  expect(await canLoadImage()).toBe(true)
   await page.getByRole('tab', { name: 'Chat' }).click()
   await phone.openDrawer()
   await page.getByRole('button', { name: 'Settings' }).click()
   await page.getByRole('button', { name: 'Sign out' }).click()
-  expect(await isThere()).toBe(true)
+  expect(await canLoadImage()).toBe(true)
   await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
   await expect(page.getByRole('button', { name: 'Paste a link instead' })).toBeVisible()
-  await expect.poll(isThere).toBe(false)
+  await expect.poll(canLoadImage).toBe(false)
 })

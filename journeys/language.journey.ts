@@ -1,5 +1,5 @@
 // The app speaks the phone's language from its first frame, and another one as soon as it is chosen.
-import { goTo } from './addresses'
+import { navigateWithoutReload } from './appPaths'
 import { expect, test } from './phone'
 
 test.use({ gallery: true, locale: 'zh-TW' })
@@ -39,17 +39,17 @@ test.describe('on an English phone', () => {
   test.use({ locale: 'en-US' })
 
   test('Chinese texts that come late leave none in English', async ({ phone, page }) => {
-    const { promise: late, resolve: come } = Promise.withResolvers<void>()
+    const { promise: whenReleased, resolve: releaseTexts } = Promise.withResolvers<void>()
     await page.route(/\/zh-\w+\.js$/, async route => {
-      await late
+      await whenReleased
       await route.continue()
     })
     await phone.pair()
     await phone.seesWorkspace()
-    await goTo(page, '/gallery?section=usage')
+    await navigateWithoutReload(page, '/gallery?section=usage')
     await expect(page.getByText('Try again later.')).toBeVisible()
     await page.getByRole('button', { name: 'zh', exact: true }).click()
-    come()
+    releaseTexts()
     await expect(page.getByText('请稍后再试。')).toBeVisible()
   })
 })

@@ -3,13 +3,13 @@ import { statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
-import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { expect, test } from './phone'
 
 test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } })
 
 /** Leaves a picture on the clipboard, as a program for screenshots does; with a text, as one for tables does. */
-async function copy(page: Page, text?: string): Promise<void> {
+async function copyImage(page: Page, text?: string): Promise<void> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await page.evaluate(
     async ([picture, text]) => {
@@ -18,23 +18,23 @@ async function copy(page: Page, text?: string): Promise<void> {
         new ClipboardItem({ 'image/png': blob, ...(text && { 'text/plain': text }) }),
       ])
     },
-    [sunsetPicture().toString('base64'), text] as const,
+    [createSunsetPng().toString('base64'), text] as const,
   )
   await page.context().clearPermissions()
 }
 
 /** Named from this folder on, dropped as the system's file manager does it. */
-async function drop(page: Page, ...names: string[]): Promise<void> {
-  const hand = await page.context().newCDPSession(page)
+async function dropFiles(page: Page, ...names: string[]): Promise<void> {
+  const session = await page.context().newCDPSession(page)
   const files = names.map(name => path.resolve(import.meta.dirname, name))
   const data = { items: [], files, dragOperationsMask: 1 }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await hand.send('Input.dispatchDragEvent', { type, x: 900, y: 200, data })
-  await hand.detach()
+    await session.send('Input.dispatchDragEvent', { type, x: 900, y: 200, data })
+  await session.detach()
 }
 
 /** All that was said in any chat, oldest first. */
-async function said(desktop: DemoDesktop): Promise<string[]> {
+async function sentMessages(desktop: DemoDesktop): Promise<string[]> {
   const threads = await Promise.all((await desktop.threads()).map(({ id }) => desktop.thread(id)))
   const messages = threads.flatMap(thread => thread?.messages ?? [])
   return messages.filter(({ role }) => role === 'user').map(({ text }) => text)
@@ -64,8 +64,8 @@ test('whoever comes to the app types, sends with Enter and types on, also in Chi
   await page.keyboard.press('Enter')
   await page.keyboard.type('The next one')
   await expect(phone.field).toHaveValue('The next one')
-  await expect.poll(() => said(desktop)).toContain('灯塔\nand its keeper')
-  expect(await said(desktop)).toContain('Count the ships')
+  await expect.poll(() => sentMessages(desktop)).toContain('灯塔\nand its keeper')
+  expect(await sentMessages(desktop)).toContain('Count the ships')
 
   await page.getByRole('button', { name: 'New chat', exact: true }).click()
   await expect(page).toHaveURL(/\/$/)
@@ -91,7 +91,7 @@ test('Enter takes the best row of an open list, and presses the button under an 
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.field.click()
-  await desktop.misbehave('provider.compactThread', { kind: 'late', ms: 1000 })
+  await desktop.injectFault('provider.compactThread', { kind: 'late', ms: 1000 })
   await page.keyboard.type('/context')
   await page.keyboard.press('Enter')
   await expect(phone.field).toHaveValue('/compact ')
@@ -99,7 +99,7 @@ test('Enter takes the best row of an open list, and presses the button under an 
   await page.keyboard.press('Enter')
   await page.keyboard.type('ask me what @Ad')
   await phone.sees('Made room in the conversation')
-  expect(await desktop.received('provider.compactThread')).toHaveLength(1)
+  expect(await desktop.receivedRequests('provider.compactThread')).toHaveLength(1)
   await page.keyboard.press('Enter')
   await page.keyboard.type('should do')
   await page.keyboard.press('Enter')
@@ -108,7 +108,7 @@ test('Enter takes the best row of an open list, and presses the button under an 
   await expect(page.getByRole('button', { name: 'Send', exact: true })).toBeEnabled()
   await page.keyboard.press('Enter')
   await phone.seesNoMore('Type your answer')
-  await expect.poll(() => said(desktop)).toContain('ask me what @Ada should do')
+  await expect.poll(() => sentMessages(desktop)).toContain('ask me what @Ada should do')
 })
 
 test('in an open list the arrows choose, Escape leaves the words, and so does Enter where no row is called so', async ({
@@ -123,22 +123,25 @@ test('in an open list the arrows choose, Escape leaves the words, and so does En
   await page.keyboard.type('I was @home')
   await phone.sees('@Night log')
   await page.keyboard.press('Enter')
-  await expect.poll(() => said(desktop)).toContain('I was @home')
+  await expect.poll(() => sentMessages(desktop)).toContain('I was @home')
 
   await page.keyboard.type('mail @Ad')
   await phone.sees('@Ada')
   await page.keyboard.press('Escape')
   await phone.seesNoMore('@Ada')
   await page.keyboard.press('Enter')
-  await expect.poll(() => said(desktop)).toContain('mail @Ad')
+  await expect.poll(() => sentMessages(desktop)).toContain('mail @Ad')
 
   await page.keyboard.type('/c')
   await page.keyboard.press('ArrowDown')
-  const lit = page.getByTestId('slash-command-clear')
-  await expect(phone.field).toHaveAttribute('aria-activedescendant', (await lit.getAttribute('id'))!)
+  const highlightedRow = page.getByTestId('slash-command-clear')
+  await expect(phone.field).toHaveAttribute(
+    'aria-activedescendant',
+    (await highlightedRow.getAttribute('id'))!,
+  )
   await page.keyboard.press('Enter')
   await expect(page).toHaveURL(/\/$/)
-  expect(await desktop.received('provider.compactThread')).toEqual([])
+  expect(await desktop.receivedRequests('provider.compactThread')).toEqual([])
 })
 
 test('the focus stays with whoever goes through the page with the keys, or types elsewhere', async ({
@@ -195,10 +198,10 @@ test('what is pasted and dropped goes with the message of the chat in front', as
   // The home stays beneath the chat, with a field of its own.
   await page.getByRole('button', { name: /lamp flicker/ }).click()
   await expect(page).toHaveURL(/thread-/)
-  await copy(page)
+  await copyImage(page)
   await page.keyboard.press('ControlOrMeta+V')
   await phone.sees('Remove Pasted image.png')
-  await drop(page, 'README.md', '../journeys')
+  await dropFiles(page, 'README.md', '../journeys')
   await phone.sees('You can attach files, but not folders.')
   await phone.tap('OK')
   await phone.seesNoMore('OK')
@@ -227,13 +230,13 @@ test('what is typed while the files of a first message are still prepared belong
   await phone.wasPaired()
   await phone.start()
   await expect(phone.field).toBeVisible()
-  const processor = await page.context().newCDPSession(page)
-  await processor.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-  await drop(page, log)
+  const cpuSession = await page.context().newCDPSession(page)
+  await cpuSession.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await dropFiles(page, log)
   await page.keyboard.type('What is this?')
   await page.keyboard.press('Enter')
   await page.keyboard.type('And who wrote it?', { delay: 30 })
-  await processor.detach()
+  await cpuSession.detach()
   await expect(page).toHaveURL(/session/)
   await expect(phone.field).toHaveValue('And who wrote it?')
   await page.getByRole('button', { name: 'New chat', exact: true }).click()
@@ -248,11 +251,11 @@ test('what is meant for another place is not attached, and no dropped file takes
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.field.click()
-  await copy(page, 'High\tLow')
+  await copyImage(page, 'High\tLow')
   await page.keyboard.press('ControlOrMeta+V')
   await expect(phone.field).toHaveValue('High\tLow')
 
-  await copy(page)
+  await copyImage(page)
   await page.getByRole('button', { name: 'Search', exact: true }).click()
   await expect(page.getByPlaceholder('Search chats and history')).toBeFocused()
   await page.keyboard.press('ControlOrMeta+V')
@@ -260,7 +263,7 @@ test('what is meant for another place is not attached, and no dropped file takes
   await phone.tap('Add photos, files or apps')
   await phone.sees('Add to chat')
   await page.keyboard.press('ControlOrMeta+V')
-  await drop(page, 'README.md')
+  await dropFiles(page, 'README.md')
   const isOpenedByBrowser = await page.evaluate(() => {
     const dataTransfer = new DataTransfer()
     dataTransfer.items.add(new File(['High'], 'tide.txt'))
@@ -272,7 +275,7 @@ test('what is meant for another place is not attached, and no dropped file takes
   await page.keyboard.press('Escape')
   await phone.seesNoMore('Add to chat')
   // Had one of them been attached, it would stand before this one.
-  await drop(page, 'phone.ts')
+  await dropFiles(page, 'phone.ts')
   await phone.sees('Remove phone.ts')
   await expect(page.getByLabel(/^Remove /)).toHaveCount(1)
 })
@@ -284,15 +287,15 @@ test('a page that an agent wrote takes what is dropped on it, or stays as it is'
 }) => {
   await phone.wasPaired()
   const dropped = page.frameLocator('iframe').frameLocator('iframe').locator('p')
-  const takes = `addEventListener('drop', ({ dataTransfer }) => {
+  const dropScript = `addEventListener('drop', ({ dataTransfer }) => {
     document.querySelector('p').textContent = dataTransfer.files[0].name
   })`
   for (const [script, shown] of [
-    [takes, 'phone.ts'],
+    [dropScript, 'phone.ts'],
     ['', 'Drop your tide table'],
   ]) {
     const content = `<p>Drop your tide table</p><script>${script}</script>`
-    const made = await desktop.ask('pages.mutate', {
+    const made = await desktop.request('pages.mutate', {
       op: 'create',
       requestId: `tides ${shown}`,
       title: 'Tides',
@@ -301,19 +304,19 @@ test('a page that an agent wrote takes what is dropped on it, or stays as it is'
     })
     await phone.open(`/space/${(made as { page: { id: string } }).page.id}?kind=app`)
     await expect(dropped).toHaveText('Drop your tide table')
-    await drop(page, 'phone.ts')
+    await dropFiles(page, 'phone.ts')
     await expect(dropped).toHaveText(shown!)
     expect(page.context().pages()).toHaveLength(1)
   }
 })
 
 /** From the first letter of one text to the last of another, after a rest as long as a finger's that asks for a menu. */
-async function dragOver(page: Page, from: Locator, to: Locator) {
-  const REST_MS = 700
+async function selectByDragging(page: Page, from: Locator, to: Locator) {
+  const LONG_PRESS_MS = 700
   const [first, last] = [(await from.boundingBox())!, (await to.boundingBox())!]
   await page.mouse.move(first.x + 1, first.y + 10)
   await page.mouse.down()
-  await page.waitForTimeout(REST_MS)
+  await page.waitForTimeout(LONG_PRESS_MS)
   await page.mouse.move(last.x + last.width - 1, last.y + last.height - 6, { steps: 20 })
   await page.mouse.up()
 }
@@ -324,8 +327,8 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   page,
 }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  const copied = () => page.evaluate(() => navigator.clipboard.readText())
-  const selected = () => page.evaluate(() => String(getSelection()).trim())
+  const readClipboard = () => page.evaluate(() => navigator.clipboard.readText())
+  const readSelection = () => page.evaluate(() => String(getSelection()).trim())
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const between = page.getByText('The dimmer reads the clock in UTC')
@@ -334,9 +337,9 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   await expect(file).toBeVisible()
   const address = page.url()
 
-  await dragOver(page, between, reply)
+  await selectByDragging(page, between, reply)
   await page.keyboard.press('ControlOrMeta+c')
-  const words = await copied()
+  const words = await readClipboard()
   expect(words.split('\n')[0]).toBe(
     'The dimmer reads the clock in UTC and the sunset table is in local time. Let me put that right.',
   )
@@ -346,7 +349,7 @@ test('what an agent says is selected by dragging, and copied as it reads', async
     await reply.click({ button: 'right', position: { x: 50, y: 10 } })
     await page.getByRole('button', { name: 'Copy', exact: true }).click()
     await expect(page.getByRole('dialog')).toHaveCount(0)
-    return copied()
+    return readClipboard()
   }
   const said = page.getByText('The lamp flickers after sunset')
   await said.click()
@@ -362,16 +365,16 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   await page.mouse.move(name.x + name.width - 4, name.y + 8, { steps: 10 })
   await page.mouse.up()
   await page.keyboard.press('ControlOrMeta+c')
-  expect(await copied()).toBe('src/dimmer.ts')
+  expect(await readClipboard()).toBe('src/dimmer.ts')
   expect(page.url()).toBe(address)
   await file.click()
   await page.waitForURL('**/file?**')
   const lines = [page.getByText(/^import .* from/), page.getByText(/^export const dawn/)] as const
   // The page still slides in.
   await lines[1].click()
-  await dragOver(page, ...lines)
+  await selectByDragging(page, ...lines)
   await page.keyboard.press('ControlOrMeta+c')
-  expect(await copied()).toMatch(/^import .*\s+export const dawn = 6$/)
+  expect(await readClipboard()).toMatch(/^import .*\s+export const dawn = 6$/)
 
   await page.goBack()
   await phone.say('Tell me slowly')
@@ -380,10 +383,10 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   // New words still fade in.
   await page.waitForTimeout(500)
   await title.dblclick({ position: { x: 10, y: 10 } })
-  expect(await selected()).toBe('Night')
-  await desktop.untilQuiet(id)
+  expect(await readSelection()).toBe('Night')
+  await desktop.untilIdle(id)
   await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
-  expect(await selected()).toBe('Night')
+  expect(await readSelection()).toBe('Night')
   await page.context().clearPermissions()
 })
 
@@ -396,7 +399,7 @@ test('a picture is saved as a file, and Escape closes it, but first the painting
   const id = await phone.openChat('lamp flicker')
   await phone.say('Draw a picture')
   await desktop.untilReceived('Draw a picture')
-  await desktop.untilQuiet(id)
+  await desktop.untilIdle(id)
   await page.getByRole('button', { name: /^sunset-\w+\.png/ }).click()
   // A laptop's sheet for sharing saves nothing.
   await page.evaluate(() => Object.assign(navigator, { canShare: () => true, share: async () => {} }))
@@ -430,7 +433,7 @@ test.describe('under a finger', () => {
     await page.keyboard.type('the ships')
     await phone.send()
     await expect(page).toHaveURL(/session/)
-    await expect.poll(() => said(desktop)).toContain('Count\nthe ships')
+    await expect.poll(() => sentMessages(desktop)).toContain('Count\nthe ships')
     await expect(phone.field).toBeVisible()
     await expect(phone.field).not.toBeFocused()
     await page.getByTestId('transcript').getByText('the ships').dblclick()

@@ -1,6 +1,7 @@
 // What lists leave out, and what they tell of things that are still on their way.
+
+import { cutConnection } from './chatOptions'
 import { everywhere } from './everywhere'
-import { enterTunnel } from './rights'
 
 everywhere('a chat that no list has is called by its name, and has its menu', async ({ phone }) => {
   await phone.wasPaired()
@@ -33,8 +34,8 @@ everywhere('a to-do that waits for the computer is taken back', async ({ phone, 
   await phone.open('/tasks')
   await phone.sees('To do')
   // A page of its own tells of a lost link only after a while.
-  await desktop.misbehave('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
-  await desktop.dropEveryLink()
+  await desktop.injectFault('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
+  await desktop.dropConnections()
   await phone.fill('New to-do', 'Wind the clock')
   await phone.tap('Add')
   await phone.sees('Waiting for your computer')
@@ -46,12 +47,12 @@ everywhere('what was said in chats can’t be searched without the computer', as
   await phone.wasPaired()
   await phone.open('/')
   await phone.sees('Needs your approval')
-  await enterTunnel(phone, desktop)
+  await cutConnection(phone, desktop)
   await phone.openDrawer()
   await phone.tap('Search')
   await phone.fill('Search conversations', 'omelette')
   await phone.sees('No matches on this phone. Your computer couldn’t be searched.')
   await phone.seesNoMore('Nothing matches.')
-  await desktop.behave('GET /ws/negotiate')
+  await desktop.clearFaults('GET /ws/negotiate')
   await phone.sees('Three eggs and an onion')
 })

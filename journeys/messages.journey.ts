@@ -1,12 +1,12 @@
 // A message that was sent arrives once, whatever happens to the phone, its network or the computer meanwhile; one
 // that is refused comes back.
 import type { Route } from '@playwright/test'
+import { chooseOption, cutConnection, permissionsOption, sentLabel } from './chatOptions'
 import { everywhere } from './everywhere'
-import { patience } from './patience'
 import { expect, Phone, test } from './phone'
-import { access, choose, enterTunnel, sent } from './rights'
+import { timeoutFactor } from './timeoutFactor'
 
-const log = {
+const logFile = {
   name: 'fog log.txt',
   mimeType: 'text/plain',
   buffer: Buffer.from('Fog until noon. '.repeat(20_000)),
@@ -16,8 +16,8 @@ async function attachLog({ page }: Phone): Promise<void> {
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
   const choosing = page.waitForEvent('filechooser')
   await page.getByText('Files', { exact: true }).click()
-  await (await choosing).setFiles(log)
-  await expect(page.getByText(log.name)).toBeVisible()
+  await (await choosing).setFiles(logFile)
+  await expect(page.getByText(logFile.name)).toBeVisible()
 }
 
 test('a message written in a tunnel goes when the phone is out of it, with its file', async ({
@@ -28,17 +28,17 @@ test('a message written in a tunnel goes when the phone is out of it, with its f
   await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
-  await desktop.goAway()
+  await desktop.goOffline()
   await attachLog(phone)
   await phone.say('Read this when you can')
   await expect(phone.field).toHaveValue('')
   await expect(page.getByText('Read this when you can', { exact: true })).toBeVisible()
   expect(await desktop.countMessages('Read this when you can')).toBe(0)
 
-  await desktop.comeBack()
+  await desktop.goOnline()
   await expect.poll(() => desktop.countMessages('Read this when you can')).toBe(1)
   const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this when you can')
-  expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
+  expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
   await expect(page.getByText('Read this when you can', { exact: true })).toHaveCount(1)
 })
 
@@ -57,14 +57,14 @@ test('a message whose file was on its way when the tunnel came goes after it, bo
   // The field is free for the next one.
   await expect(phone.field).toHaveValue('')
   await phone.write('And')
-  await desktop.goAway()
+  await desktop.goOffline()
   await (await upload).abort()
   await expect(phone.field).toHaveValue('And')
   await expect(page.getByText('Read this', { exact: true })).toBeVisible()
-  await desktop.comeBack()
+  await desktop.goOnline()
   await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
   const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
-  expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
+  expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
 test('a finger that sends presses nothing that comes in its place', async ({ phone, desktop }) => {
@@ -111,8 +111,8 @@ test('a refused message is back in its field, before what was written since', as
   await page.getByRole('button', { name: 'OK' }).click()
   await expect(phone.field).toHaveValue('Wake up\n\nAnd light the lamp')
   // Once: the message that was refused leaves the chat, and its file stands above the field.
-  await expect(page.getByText(log.name)).toHaveCount(1)
-  await desktop.behave()
+  await expect(page.getByText(logFile.name)).toHaveCount(1)
+  await desktop.clearFaults()
   await phone.send()
   await expect.poll(() => desktop.countMessages('Wake up\n\nAnd light the lamp')).toBe(1)
   expect(await desktop.countMessages('Wake up')).toBe(0)
@@ -126,11 +126,11 @@ test('a draft keeps its text and its file when the phone is closed', async ({ ph
   await phone.page.waitForTimeout(500)
   await phone.page.reload()
   await expect(phone.field).toHaveValue('What does it say?')
-  await expect(phone.page.getByText(log.name)).toBeVisible()
+  await expect(phone.page.getByText(logFile.name)).toBeVisible()
   await phone.send()
   await expect.poll(() => desktop.countMessages('What does it say?')).toBe(1)
   const sent = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'What does it say?')
-  expect(sent?.attachments).toMatchObject([{ name: log.name, sizeBytes: log.buffer.length }])
+  expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
 test('a request for a picture that was refused goes out as it was typed, once the computer takes it', async ({
@@ -147,7 +147,7 @@ test('a request for a picture that was refused goes out as it was typed, once th
   await expect(page.getByText('Message not sent')).toBeVisible()
   await page.getByRole('button', { name: 'OK' }).click()
   await expect(phone.field).toHaveValue('A red lamp')
-  await desktop.behave()
+  await desktop.clearFaults()
   await phone.send()
   await expect.poll(() => desktop.countMessages('Create an image: A red lamp')).toBe(1)
 })
@@ -202,7 +202,7 @@ test('a message that is sent while an agent waits for consent leaves the decisio
   const steer = page.getByRole('button', { name: 'Send now: 1 attachment' })
   await expect(steer).toBeDisabled()
   await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
-  expect(await desktop.received('thread.turn.start')).toEqual([])
+  expect(await desktop.receivedRequests('thread.turn.start')).toEqual([])
 })
 
 test('an answer that is written in a tunnel reaches the agent that waits for it', async ({
@@ -215,11 +215,11 @@ test('an answer that is written in a tunnel reaches the agent that waits for it'
   await phone.say('Ask me about the paint')
   await page.getByRole('button', { name: 'Reply in chat' }).click()
   await phone.write('Blue, please')
-  await desktop.goAway()
+  await desktop.goOffline()
   await expect(page.getByText('Reconnecting', { exact: false }).first()).toBeVisible()
   await page.getByRole('button', { name: 'Send', exact: true, disabled: false }).click()
   await expect(phone.field).toHaveValue('')
-  await desktop.comeBack()
+  await desktop.goOnline()
   await expect.poll(() => desktop.countMessages('Blue, please')).toBe(1)
   await expect(page.getByRole('radio')).toHaveCount(0)
 })
@@ -308,21 +308,21 @@ test('a new chat that the computer refuses gives back everything that was writte
 everywhere(
   'a first message that is refused or taken back leads back to its words',
   async ({ phone, desktop }) => {
-    const isBack = () => phone.sees(/^What should we build/)
+    const expectNewChatPage = () => phone.sees(/^What should we build/)
     await phone.pair()
-    await isBack()
+    await expectNewChatPage()
     await desktop.refuse('thread.turn.start', 'The keeper sleeps.', undefined, 1)
     await phone.say('Count the gulls')
     await phone.tap('OK')
-    await isBack()
-    await desktop.misbehave('thread.turn.start', { kind: 'unanswered' })
-    await desktop.misbehave('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
+    await expectNewChatPage()
+    await desktop.injectFault('thread.turn.start', { kind: 'unanswered' })
+    await desktop.injectFault('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
     await phone.send()
     await phone.sees(/^Checking whether/)
     await phone.tap('Cancel')
-    await isBack()
+    await expectNewChatPage()
     await phone.sees('Send')
-    await desktop.behave()
+    await desktop.clearFaults()
     await phone.sees('“Count the gulls”: Already sent')
     await phone.tap('OK')
     await phone.seesNoMore('Send')
@@ -336,7 +336,7 @@ everywhere(
     await phone.wasPaired()
     await phone.open('/?projectId=project-lighthouse')
     await phone.sees('Needs your approval')
-    await enterTunnel(phone, desktop)
+    await cutConnection(phone, desktop)
     await phone.say('Light it')
     await phone.sees('Cancel this message')
     await phone.tap('Back')
@@ -345,10 +345,10 @@ everywhere(
     await phone.openDrawer()
     for (const name of ['Light it', 'Cancel this message']) await phone.tap(name)
     await phone.sees('What should we build in Lighthouse?')
-    await desktop.behave()
+    await desktop.clearFaults()
     await phone.send()
     await desktop.untilReceived('thread.create')
-    const [begun] = await desktop.received('thread.create')
+    const [begun] = await desktop.receivedRequests('thread.create')
     expect(begun?.payload).toMatchObject({ projectId: 'project-lighthouse' })
   },
 )
@@ -359,20 +359,21 @@ everywhere(
     await phone.wasPaired()
     await phone.open('/')
     await phone.sees('Needs your approval')
-    await enterTunnel(phone, desktop)
+    await cutConnection(phone, desktop)
     await phone.say('Light it')
     await phone.sees('Cancel this message')
     await phone.tap('Back')
-    for (const word of ['Approve for me', 'Ask for approval']) await choose(phone, access, word)
+    for (const word of ['Approve for me', 'Ask for approval'])
+      await chooseOption(phone, permissionsOption, word)
     await phone.write('Put it out')
     await phone.openDrawer()
     await phone.tap('Light it')
-    await choose(phone, access, 'Full access')
+    await chooseOption(phone, permissionsOption, 'Full access')
     await phone.tap('Cancel this message')
     await phone.sees('Choose project')
-    await desktop.behave()
+    await desktop.clearFaults()
     await phone.send()
-    expect(await sent(desktop, access, 'Light it\n\nPut it out')).toBe('Ask for approval')
+    expect(await sentLabel(desktop, permissionsOption, 'Light it\n\nPut it out')).toBe('Ask for approval')
   },
 )
 
@@ -387,7 +388,7 @@ test('a message that is edited takes nothing away that was said meanwhile', asyn
   await phone.say('Is anyone up?')
   await expect(page.getByText('You said: “Is anyone up?”')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0, {
-    timeout: 20_000 * patience,
+    timeout: 20_000 * timeoutFactor,
   })
   await expect(async () => {
     await page.getByText('Is anyone up?', { exact: true }).last().click({ delay: 700 })

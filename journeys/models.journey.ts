@@ -2,7 +2,7 @@
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
-const CHAT = '/models?projectId=project-lighthouse&sessionId=thread-tests'
+const CHAT_MODELS_PAGE = '/models?projectId=project-lighthouse&sessionId=thread-tests'
 
 test('the next turn runs with the model, effort and access chosen for the chat', async ({
   phone,
@@ -25,7 +25,7 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   await expect(phone.field).toBeVisible()
   await phone.say('Go on')
   await desktop.untilReceived('thread.turn.start')
-  const [sent] = await desktop.received('thread.turn.start')
+  const [sent] = await desktop.receivedRequests('thread.turn.start')
   expect(sent?.payload).toMatchObject({
     modelSelection: { provider: 'claudeAgent', model: 'claude-sonnet-5-5', options: { effort: 'low' } },
     runtimeMode: 'full-access',
@@ -70,7 +70,7 @@ test('the next chat runs with the account that was chosen for it, wherever it be
   await page.getByRole('button', { name: 'Remove Logbook' }).waitFor()
   await phone.send()
   await desktop.untilReceived('thread.create')
-  const [begun] = await desktop.received('thread.create')
+  const [begun] = await desktop.receivedRequests('thread.create')
   expect(begun?.payload).toMatchObject({
     projectId: 'project-logbook',
     modelSelection: { provider: 'claudeAgent', instanceId: 'claude_work' },
@@ -80,7 +80,7 @@ test('the next chat runs with the account that was chosen for it, wherever it be
 everywhere(
   'each project keeps its account when a chat is begun in another one instead',
   async ({ phone, desktop }) => {
-    const goTo = async (from: string, to: string) => {
+    const switchProject = async (from: string, to: string) => {
       for (const name of ['Add photos, files or apps', `Project: ${from}`, to]) await phone.tap(name)
       await phone.sees(`What should we build in ${to}?`)
     }
@@ -90,14 +90,14 @@ everywhere(
     for (const name of [/^Model: /, 'Account: Claude', /^Claude \(work\)/]) await phone.tap(name)
     await phone.sees('Account: Claude (work)')
     await phone.tap('Close')
-    await goTo('Lighthouse', 'Logbook')
+    await switchProject('Lighthouse', 'Logbook')
     await phone.send()
     await desktop.untilReceived('thread.create')
     await phone.tap('Back')
-    await goTo('Logbook', 'Lighthouse')
+    await switchProject('Logbook', 'Lighthouse')
     await phone.say('Light the lamp')
     await desktop.untilReceived('Light the lamp')
-    const begun = await desktop.received('thread.create')
+    const begun = await desktop.receivedRequests('thread.create')
     expect(begun.map(({ payload }) => payload)).toMatchObject([
       { projectId: 'project-logbook', modelSelection: { instanceId: 'claudeAgent' } },
       { projectId: 'project-lighthouse', modelSelection: { instanceId: 'claude_work' } },
@@ -109,24 +109,24 @@ test('a chat that plans first says so, whoever decided it', async ({ phone, desk
   await phone.wasPaired()
   const threadId = await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
-  const atComputer = (interactionMode: 'plan' | 'default') =>
-    desktop.ask('orchestration.dispatchCommand', {
+  const setModeAtComputer = (interactionMode: 'plan' | 'default') =>
+    desktop.request('orchestration.dispatchCommand', {
       type: 'thread.interaction-mode.set',
       commandId: `plan-${interactionMode}`,
       threadId,
       interactionMode,
       createdAt: new Date().toISOString(),
     })
-  await atComputer('plan')
+  await setModeAtComputer('plan')
   await phone.sees('Plan first')
-  await atComputer('default')
+  await setModeAtComputer('default')
   await phone.seesNoMore('Plan first')
 })
 
 test('a choice that the computer refuses is taken back', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.open(CHAT)
+  await phone.open(CHAT_MODELS_PAGE)
   const effort = page.getByRole('button', { name: 'How hard to think' })
   await expect(effort).toHaveAccessibleName('How hard to think: Medium')
   const before = await desktop.thread('thread-tests')

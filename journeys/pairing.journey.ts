@@ -5,12 +5,12 @@ import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { filmCode } from './codeVideo'
 import { everywhere, onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
-import { expect, Phone, test, web } from './phone'
+import { expect, Phone, test, webBuild } from './phone'
+import { writeQrCodeVideo } from './writeQrCodeVideo'
 
-const REDEMPTION = 'POST /api/auth/bootstrap/bearer'
+const PAIRING_REQUEST = 'POST /api/auth/bootstrap/bearer'
 const USED_OR_EXPIRED = 'This code was already used or has expired. Show a new one on your computer.'
 
 test('the printed address opens the app paired, and it stays so', async ({ phone, page }) => {
@@ -23,10 +23,10 @@ test('the printed address opens the app paired, and it stays so', async ({ phone
 test('a new address pairs in the page in which an old one was refused', async ({ phone, page, desktop }) => {
   await phone.open('/pair#token=used-up')
   await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
-  await desktop.misbehave(REDEMPTION, { kind: 'late', ms: 60_000 })
+  await desktop.injectFault(PAIRING_REQUEST, { kind: 'late', ms: 60_000 })
   await page.goto(await desktop.newPairingLink())
   await phone.sees('Connecting…')
-  await desktop.behave()
+  await desktop.clearFaults()
   await phone.seesWorkspace()
   await expect(page).toHaveURL(`${desktop.origin}/`)
 })
@@ -36,7 +36,7 @@ test('a link that opens the app pairs it, and is redeemed once', async ({ phone,
   await phone.open(`/pair${search}`)
   await phone.seesWorkspace()
   await expect(phone.page).toHaveURL(`${desktop.origin}/`)
-  expect(await desktop.received(REDEMPTION)).toHaveLength(1)
+  expect(await desktop.receivedRequests(PAIRING_REQUEST)).toHaveLength(1)
 })
 
 test('a pasted link pairs; one that is too old or refused, or no link at all, says so', async ({
@@ -49,7 +49,7 @@ test('a pasted link pairs; one that is too old or refused, or no link at all, sa
   await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
   await phone.pasteLink('what is this?')
   await expect(page.getByText("That is not Tarn's sign-in code.")).toBeVisible()
-  await desktop.refuse(REDEMPTION, 'Not now.', { status: 500 }, 1)
+  await desktop.refuse(PAIRING_REQUEST, 'Not now.', { status: 500 }, 1)
   await phone.pasteLink(await desktop.newPairingLink('words'))
   await expect(
     page.getByText('The computer refused the sign-in. Show a new code and try again.'),
@@ -61,8 +61,8 @@ test('a pasted link pairs; one that is too old or refused, or no link at all, sa
 test('a phone that left its computer needs another code, and may pair with another computer', async ({
   page,
 }) => {
-  const first = await startDemoDesktop({ web, time: 'by hand' })
-  const other = await startDemoDesktop({ web, appOrigins: [first.origin] })
+  const first = await startDemoDesktop({ web: webBuild, time: 'by hand' })
+  const other = await startDemoDesktop({ web: webBuild, appOrigins: [first.origin] })
   const phone = new Phone(page, first)
   const code = await first.newPairingLink('words')
   await phone.open('/')
@@ -90,15 +90,15 @@ test('a phone that left its computer needs another code, and may pair with anoth
 
 test('a code held before the camera pairs', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-film-'))
-  const film = path.join(folder, 'code.y4m')
-  const desktop = await startDemoDesktop({ web })
-  filmCode(await desktop.newPairingLink(), film)
+  const videoFile = path.join(folder, 'code.y4m')
+  const desktop = await startDemoDesktop({ web: webBuild })
+  writeQrCodeVideo(await desktop.newPairingLink(), videoFile)
   const browser = await chromium.launch({
     executablePath: process.env.TARN_BROWSER,
     args: [
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
-      `--use-file-for-fake-video-capture=${film}`,
+      `--use-file-for-fake-video-capture=${videoFile}`,
     ],
   })
   const phone = new Phone(await browser.newPage({ viewport: { width: 390, height: 844 } }), desktop)
@@ -112,7 +112,7 @@ test('a code held before the camera pairs', async () => {
 
 onPhones('a phone is paired by the code that its camera sees', async ({ phone, desktop }) => {
   await phone.start()
-  phone.device.codeInSight = await desktop.newPairingLink()
+  phone.device.visibleQrCode = await desktop.newPairingLink()
   await phone.tap('Scan the code')
   await phone.seesWorkspace()
 })
@@ -122,16 +122,16 @@ const UNREACHABLE = /^Can't reach your computer\. Check that it is on/
 onPhones(
   'a new iPhone pairs, which refuses the first request and only then asks whether the app may',
   async ({ phone, desktop }) => {
-    phone.device.mayReachNearby = null
+    phone.device.hasLocalNetworkPermission = null
     await phone.start()
     await phone.pasteLink(await desktop.newPairingLink('words'))
-    await phone.app.untilAsked()
+    await phone.app.waitForPermissionPrompt()
     // People read what they are asked.
     await rest(3000)
     await phone.sees('Connecting…')
-    phone.app.answer(true)
+    phone.app.answerPermissionPrompt(true)
     await phone.seesWorkspace()
-    expect(await desktop.received(REDEMPTION)).toHaveLength(1)
+    expect(await desktop.receivedRequests(PAIRING_REQUEST)).toHaveLength(1)
   },
   ['ios'],
 )
@@ -140,33 +140,33 @@ onPhones(
   'a new iPhone that may not reach the computer says so, and its code is still good',
   async ({ desktop }) => {
     const phone = new HostedPhone('ios', desktop)
-    phone.device.mayReachNearby = null
+    phone.device.hasLocalNetworkPermission = null
     const link = await desktop.newPairingLink('app')
     await phone.start()
-    phone.startBy(link)
+    phone.relaunch(link)
     await phone.tap('Pair')
-    await phone.app.untilAsked()
-    phone.app.answer(false)
+    await phone.app.waitForPermissionPrompt()
+    phone.app.answerPermissionPrompt(false)
     await phone.sees(UNREACHABLE)
-    phone.device.mayReachNearby = true
+    phone.device.hasLocalNetworkPermission = true
     await phone.pasteLink(link)
     await phone.seesWorkspace()
-    expect(phone.complaints).toEqual([expect.stringMatching(/pairing failed/)])
-    phone.throwAway()
+    expect(phone.problems).toEqual([expect.stringMatching(/pairing failed/)])
+    phone.dispose()
   },
   ['ios'],
 )
 
 test('a link from outside names its computer before it pairs a new phone', async ({ phone, page }) => {
   await phone.open('/')
-  const other = await startDemoDesktop({ web, appOrigins: [new URL(page.url()).origin] })
+  const other = await startDemoDesktop({ web: webBuild, appOrigins: [new URL(page.url()).origin] })
   const { search } = new URL(await other.newPairingLink('app'))
   await phone.open(`/pair${search}`)
   const question = page.getByTestId('confirm-bottom-sheet')
   await expect(question).toContainText(`Pair this phone with 127.0.0.1:${other.port}?`)
   await page.getByRole('button', { name: 'Cancel' }).click()
   await phone.sees('Scan the code')
-  expect(await other.received(REDEMPTION)).toHaveLength(0)
+  expect(await other.receivedRequests(PAIRING_REQUEST)).toHaveLength(0)
   await phone.open(`/pair${search}`)
   await question.getByRole('button', { name: 'Pair' }).click()
   await phone.seesWorkspace()
@@ -176,30 +176,30 @@ test('a link from outside names its computer before it pairs a new phone', async
 test('a link from outside asks before it moves the phone to another computer', async ({ phone, page }) => {
   await phone.pair()
   await phone.seesWorkspace()
-  const other = await startDemoDesktop({ web, appOrigins: [new URL(page.url()).origin] })
+  const other = await startDemoDesktop({ web: webBuild, appOrigins: [new URL(page.url()).origin] })
   const { search } = new URL(await other.newPairingLink('app'))
   await phone.open(`/pair${search}`)
   await expect(page.getByTestId('confirm-bottom-sheet')).toContainText(`127.0.0.1:${other.port}`)
   await page.getByRole('button', { name: 'Cancel' }).click()
   await phone.seesWorkspace()
-  expect(await other.received(REDEMPTION)).toHaveLength(0)
+  expect(await other.receivedRequests(PAIRING_REQUEST)).toHaveLength(0)
   await other.close()
 })
 
-const PHONES = 'server.listAuthClients'
+const LIST_PHONES = 'server.listAuthClients'
 
 everywhere('whoever goes back from a slow pairing stays with his computer', async ({ phone, desktop }) => {
   const other = await startDemoDesktop({ appOrigins: [desktop.origin] })
-  await other.misbehave(REDEMPTION, { kind: 'late', ms: 60_000 })
+  await other.injectFault(PAIRING_REQUEST, { kind: 'late', ms: 60_000 })
   await phone.wasPaired()
   await phone.open('/settings')
   await phone.tap('Change computer')
   await phone.pasteLink(await other.newPairingLink('words'))
   await phone.sees('Connecting…')
-  await expect.poll(() => other.ask(PHONES)).toHaveLength(1)
+  await expect.poll(() => other.request(LIST_PHONES)).toHaveLength(1)
   await phone.tap('Back to saved chats')
-  await other.behave()
-  await expect.poll(() => other.ask(PHONES)).toEqual([])
+  await other.clearFaults()
+  await expect.poll(() => other.request(LIST_PHONES)).toEqual([])
   await phone.seesWorkspace()
   await phone.open('/')
   await phone.say('Am I still here?')
@@ -215,7 +215,7 @@ test('a page of another site gets no word from the computer, which serves on', a
   const site = 'http://localhost:8099/'
   await page.route(site, route => route.fulfill({ contentType: 'text/html', body: 'Another site' }))
   await page.goto(site)
-  const tries = await page.evaluate(async origin => {
+  const results = await page.evaluate(async origin => {
     const open = (address: string) =>
       new Promise(resolve => {
         const socket = new WebSocket(origin.replace('http', 'ws') + address)
@@ -229,7 +229,7 @@ test('a page of another site gets no word from the computer, which serves on', a
       )
     return Promise.all([open('//'), open('/ws'), read('//'), read('/ws/negotiate')])
   }, desktop.origin)
-  expect(tries).toEqual(Array(4).fill('refused'))
+  expect(results).toEqual(Array(4).fill('refused'))
   await phone.pair()
   await phone.seesWorkspace()
 })

@@ -3,14 +3,14 @@ import path from 'node:path'
 import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { buildSync } from 'esbuild'
-import { patience } from './patience'
-import { clickAtPersonsPace, lookAt, QUICK_BEAT_MS } from './personsPace'
+import { observeSite, QUICK_TAP_INTERVAL_MS, slowDownClicks } from './humanPace'
+import { timeoutFactor } from './timeoutFactor'
 
 /** The built app, and the one with the gallery; the test command makes sure of both. */
-export const web = path.resolve(import.meta.dirname, '../dist/web')
-const withGallery = path.resolve(import.meta.dirname, '../dist/gallery')
+export const webBuild = path.resolve(import.meta.dirname, '../dist/web')
+const galleryBuild = path.resolve(import.meta.dirname, '../dist/gallery')
 
-const alreadyPaired = buildSync({
+const pairingScript = buildSync({
   entryPoints: [path.join(import.meta.dirname, 'alreadyPaired.ts')],
   bundle: true,
   write: false,
@@ -19,46 +19,46 @@ const alreadyPaired = buildSync({
   resolveExtensions: ['.web.ts', '.ts'],
 }).outputFiles[0]!.text
 
-type Place = readonly [x: number, y: number]
+type Point = readonly [x: number, y: number]
 
 export class Phone {
   readonly page: Page
   private readonly desktop: DemoDesktop
-  private fingers: { screen: CDPSession; places: Place[] } | null = null
+  private activeTouch: { session: CDPSession; points: Point[] } | null = null
 
   constructor(page: Page, desktop: DemoDesktop) {
     this.page = page
-    lookAt(page)
+    observeSite(page)
     this.desktop = desktop
   }
 
   /** The app begins as on a phone that was paired long ago: most journeys aren't about the way there. */
   async pair(): Promise<void> {
-    await this.leavePairing()
+    await this.storePairing()
     await this.page.evaluate(() => location.replace('/'))
     await this.page.waitForURL(`${this.desktop.origin}/`, { waitUntil: 'commit' })
   }
 
   /** For a journey that opens its own address next. Back leads home from there, which is drawn only then. */
   async wasPaired(): Promise<void> {
-    await this.leavePairing()
+    await this.storePairing()
     await this.page.evaluate(() => history.replaceState(null, '', '/'))
   }
 
-  private async leavePairing(): Promise<void> {
+  private async storePairing(): Promise<void> {
     const { page, desktop } = this
     const { origin, hash } = new URL(await desktop.newPairingLink())
-    const empty = `${origin}/empty`
-    await page.route(empty, route => route.fulfill({ contentType: 'text/html', body: '' }), { times: 1 })
-    await page.goto(empty)
-    await page.evaluate(`${alreadyPaired}; alreadyPaired.pair('${hash.slice('#token='.length)}')`)
+    const emptyPage = `${origin}/empty`
+    await page.route(emptyPage, route => route.fulfill({ contentType: 'text/html', body: '' }), { times: 1 })
+    await page.goto(emptyPage)
+    await page.evaluate(`${pairingScript}; alreadyPaired.pair('${hash.slice('#token='.length)}')`)
   }
 
   /** Opens the printed address as a new user would, and waits until it has led to the workspace. */
   async pairByLink(): Promise<void> {
     await this.page.goto(await this.desktop.newPairingLink())
     // The first page of a browser takes a busy machine its time.
-    await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 * patience })
+    await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 * timeoutFactor })
   }
 
   /** As a phone at home opens what `npm start` shows: there a browser takes the page for an insecure one. */
@@ -66,7 +66,7 @@ export class Phone {
     const link = new URL(await this.desktop.newPairingLink())
     link.hostname = 'home.test'
     await this.page.goto(link.href)
-    await this.page.waitForURL(`${link.origin}/`, { timeout: 30_000 * patience })
+    await this.page.waitForURL(`${link.origin}/`, { timeout: 30_000 * timeoutFactor })
   }
 
   async open(address: string): Promise<void> {
@@ -111,24 +111,24 @@ export class Phone {
 
   /** The topmost thing of that name or with these words. */
   async tap(name: string | RegExp): Promise<void> {
-    await this.named(name).last().click()
+    await this.findVisible(name).last().click()
   }
 
   /** The second tap comes at once, wherever the first one led. */
   async tapTwice(name: string | RegExp): Promise<void> {
-    await this.named(name).last().click({ trial: true })
-    const place = await this.middleOf(name)
-    await this.page.mouse.click(...place)
-    await this.page.waitForTimeout(QUICK_BEAT_MS)
-    await this.page.mouse.click(...place)
+    await this.findVisible(name).last().click({ trial: true })
+    const center = await this.centerOf(name)
+    await this.page.mouse.click(...center)
+    await this.page.waitForTimeout(QUICK_TAP_INTERVAL_MS)
+    await this.page.mouse.click(...center)
   }
 
-  async sees(words: string | RegExp): Promise<void> {
-    await expect(this.named(words).last()).toBeInViewport()
+  async sees(text: string | RegExp): Promise<void> {
+    await expect(this.findVisible(text).last()).toBeInViewport()
   }
 
-  async seesNoMore(words: string | RegExp): Promise<void> {
-    await expect(this.named(words)).toHaveCount(0)
+  async seesNoMore(text: string | RegExp): Promise<void> {
+    await expect(this.findVisible(text)).toHaveCount(0)
   }
 
   /** A screen reader adds this to the label of a row. */
@@ -138,10 +138,10 @@ export class Phone {
   }
 
   /** Takes hold of these words once they stand still, and lets go so many points further. */
-  async pull(words: string | RegExp, right: number, down: number): Promise<void> {
-    const held = this.page.getByText(words, { exact: true }).last()
-    await held.click({ trial: true })
-    const box = (await held.boundingBox())!
+  async pull(text: string | RegExp, right: number, down: number): Promise<void> {
+    const element = this.page.getByText(text, { exact: true }).last()
+    await element.click({ trial: true })
+    const box = (await element.boundingBox())!
     const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
     await this.swipe([x, y], [x + right, y + down])
   }
@@ -160,69 +160,69 @@ export class Phone {
   }
 
   /** A finger, as the browser hears of it: it may scroll for it, too. */
-  async swipe(from: Place, to: Place): Promise<void> {
-    await this.putDown([from], [to])
+  async swipe(from: Point, to: Point): Promise<void> {
+    await this.startTouch([from], [to])
     await this.lift()
   }
 
   /** Two fingers that move apart. */
-  async spread([x, y]: Place, from: number, to: number): Promise<void> {
-    const at = (apart: number): Place[] => [
-      [x - apart / 2, y],
-      [x + apart / 2, y],
+  async spread([x, y]: Point, from: number, to: number): Promise<void> {
+    const fingersAt = (distance: number): Point[] => [
+      [x - distance / 2, y],
+      [x + distance / 2, y],
     ]
-    await this.putDown(at(from))
-    await this.moveTo(at(to))
+    await this.startTouch(fingersAt(from))
+    await this.moveTouch(fingersAt(to))
     await this.lift()
   }
 
   /** The finger goes down there and stays, or glides on at once. */
-  async touch(name: string | RegExp, on?: string | RegExp): Promise<void> {
-    const from = await this.middleOf(name)
-    await this.putDown([from], on === undefined ? undefined : [await this.middleOf(on)])
+  async touch(name: string | RegExp, destination?: string | RegExp): Promise<void> {
+    const from = await this.centerOf(name)
+    await this.startTouch([from], destination === undefined ? undefined : [await this.centerOf(destination)])
   }
 
-  async glideTo(to: string | RegExp | Place): Promise<void> {
+  async glideTo(to: string | RegExp | Point): Promise<void> {
     const isNamed = typeof to === 'string' || to instanceof RegExp
-    await this.moveTo([isNamed ? await this.middleOf(to) : to])
+    await this.moveTouch([isNamed ? await this.centerOf(to) : to])
   }
 
   async lift(): Promise<void> {
-    await this.tellOfFingers('touchEnd', [])
-    await this.fingers?.screen.detach()
-    this.fingers = null
+    await this.sendTouchEvent('touchEnd', [])
+    await this.activeTouch?.session.detach()
+    this.activeTouch = null
   }
 
   /** With `on` it glides there at once: on a slow machine, one that waits for its first step would hold the place. */
-  private async putDown(places: Place[], on?: Place[]): Promise<void> {
-    this.fingers = { screen: await this.page.context().newCDPSession(this.page), places }
-    await Promise.all([this.tellOfFingers('touchStart', places), on && this.moveTo(on)])
+  private async startTouch(points: Point[], destination?: Point[]): Promise<void> {
+    this.activeTouch = { session: await this.page.context().newCDPSession(this.page), points }
+    await Promise.all([this.sendTouchEvent('touchStart', points), destination && this.moveTouch(destination)])
   }
 
-  private async moveTo(places: Place[]): Promise<void> {
-    const from = this.fingers?.places ?? []
+  private async moveTouch(points: Point[]): Promise<void> {
+    const from = this.activeTouch?.points ?? []
     for (let step = 1; step <= 20; step++) {
-      const part = step / 20
-      const between = from.map(([x, y], i): Place => {
-        const [toX, toY] = places[i]!
-        return [x + (toX - x) * part, y + (toY - y) * part]
+      const progress = step / 20
+      const currentPoints = from.map(([x, y], i): Point => {
+        const [toX, toY] = points[i]!
+        return [x + (toX - x) * progress, y + (toY - y) * progress]
       })
-      await this.tellOfFingers('touchMove', between)
+      await this.sendTouchEvent('touchMove', currentPoints)
     }
-    if (this.fingers) this.fingers.places = places
+    if (this.activeTouch) this.activeTouch.points = points
   }
 
-  private async tellOfFingers(
+  private async sendTouchEvent(
     type: 'touchStart' | 'touchMove' | 'touchEnd',
-    places: readonly Place[],
+    points: readonly Point[],
   ): Promise<void> {
-    if (!this.fingers) throw new Error('No finger is on the display.')
-    const touchPoints = places.map(([x, y]) => ({ x, y }))
-    await this.fingers.screen.send('Input.dispatchTouchEvent', { type, touchPoints })
+    if (!this.activeTouch) throw new Error('No finger is on the display.')
+    const touchPoints = points.map(([x, y]) => ({ x, y }))
+    await this.activeTouch.session.send('Input.dispatchTouchEvent', { type, touchPoints })
   }
 
-  private async middleOf(name: string | RegExp): Promise<Place> {
-    const box = await this.named(name).last().boundingBox()
+  private async centerOf(name: string | RegExp): Promise<Point> {
+    const box = await this.findVisible(name).last().boundingBox()
     if (!box) throw new Error(`${name} is not on the display.`)
     return [box.x + box.width / 2, box.y + box.height / 2]
   }
@@ -231,9 +231,9 @@ export class Phone {
     await expect(this.page.getByRole('button', { name: 'Menu' })).toBeVisible()
   }
 
-  private named(words: string | RegExp) {
-    const shown = this.page.getByText(words, { exact: true }).or(this.page.getByLabel(words, { exact: true }))
-    return shown.filter({ visible: true })
+  private findVisible(text: string | RegExp) {
+    const matches = this.page.getByText(text, { exact: true }).or(this.page.getByLabel(text, { exact: true }))
+    return matches.filter({ visible: true })
   }
 }
 
@@ -261,12 +261,12 @@ export const test = base.extend<Fixtures>({
     const history = await page.context().newCDPSession(page)
     await history.send('Page.resetNavigationHistory')
     await history.detach()
-    clickAtPersonsPace(page)
+    slowDownClicks(page)
     await use(page)
   },
   desktop: async ({ gallery, speed, plain }, use) => {
     const desktop = await startDemoDesktop({
-      web: gallery ? withGallery : web,
+      web: gallery ? galleryBuild : webBuild,
       speed,
       port,
       // It starts git all the time, for which a process as big as this one takes much longer.
@@ -292,13 +292,13 @@ export const test = base.extend<Fixtures>({
 })
 
 /** As it tells of the key that leaves a Chinese word: after the composition, by this number alone. */
-export const endCompositionInSafari = (field: Locator) =>
+export const simulateSafariCompositionEnd = (field: Locator) =>
   field.evaluate(input => {
     input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 229, bubbles: true }))
   })
 
 /** Safari leaves it to the page that words stay where they are read when something changes above them. */
-export const holdNoPlaces = (page: Page) =>
+export const disableScrollAnchoring = (page: Page) =>
   page.addInitScript(() => {
     CSS.supports = () => false
     const sheet = new CSSStyleSheet()

@@ -1,11 +1,11 @@
 // Pictures in a chat, on both sides of it: seen at once, opened, swiped through and closed.
 import type { Page } from '@playwright/test'
-import { readPng } from '../packages/demo-desktop/src/pictures/png.ts'
-import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { decodePng } from '../packages/demo-desktop/src/pictures/png.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
-const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: sunsetPicture() })
+const photoFile = (name: string) => ({ name, mimeType: 'image/png', buffer: createSunsetPng() })
 
 test('black ink on nothing can be seen on the black of the viewer', async ({ phone, page }) => {
   const drawing =
@@ -20,14 +20,14 @@ test('black ink on nothing can be seen on the black of the viewer', async ({ pho
   ])
   await phone.say('Hello')
   await page.getByTestId('transcript').getByRole('button', { name: 'ink.svg' }).click()
-  const lightAt = async (x: number) =>
-    readPng(await page.screenshot({ clip: { x, y: 420, width: 1, height: 1 } })).pixels[0]
-  await expect.poll(() => lightAt(300)).toBeGreaterThan(100)
-  expect(await lightAt(90)).toBe(0)
+  const brightnessAt = async (x: number) =>
+    decodePng(await page.screenshot({ clip: { x, y: 420, width: 1, height: 1 } })).pixels[0]
+  await expect.poll(() => brightnessAt(300)).toBeGreaterThan(100)
+  expect(await brightnessAt(90)).toBe(0)
 })
 
 /** The drawn pixels count, not the element. */
-const isDrawn = (page: Page, name: string) =>
+const expectImageLoaded = (page: Page, name: string) =>
   expect
     .poll(() => page.getByRole('img', { name }).evaluate(img => (img as HTMLImageElement).naturalWidth))
     .toBe(720)
@@ -41,15 +41,15 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
   const choosing = page.waitForEvent('filechooser')
   await page.getByText('Photos', { exact: true }).click()
-  await (await choosing).setFiles([photo('lamp.png'), photo('horn.png')])
+  await (await choosing).setFiles([photoFile('lamp.png'), photoFile('horn.png')])
   await expect(page.getByRole('progressbar')).toHaveCount(0)
 
   // The phone has its own copy: it never asks for the computer's.
   const fetched: string[] = []
   page.on('request', request => fetched.push(new URL(request.url()).pathname))
   await phone.say('Draw a picture like these')
-  await isDrawn(page, 'lamp.png')
-  await isDrawn(page, 'horn.png')
+  await expectImageLoaded(page, 'lamp.png')
+  await expectImageLoaded(page, 'horn.png')
 
   await page.getByRole('button', { name: 'horn.png' }).click()
   await expect(page.getByText('2 / 2')).toBeVisible()
@@ -70,7 +70,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(page.getByRole('button', { name: 'Save' })).toHaveCount(0)
   await page.reload()
-  await isDrawn(page, 'lamp.png')
+  await expectImageLoaded(page, 'lamp.png')
   expect(fetched.some(path => path.startsWith('/attachments/'))).toBe(true)
 })
 
@@ -91,7 +91,7 @@ test('whoever holds the plus button chooses pictures once his finger has left, a
   expect(isOpen).toBe(false)
   const choosing = page.waitForEvent('filechooser')
   await phone.lift()
-  await (await choosing).setFiles([photo('lamp.png')])
+  await (await choosing).setFiles([photoFile('lamp.png')])
   await phone.sees('Remove lamp.png')
 })
 
@@ -99,7 +99,7 @@ onPhones('a photo and a file of the phone reach the agent', async ({ phone, desk
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const attach = async (from: 'Photos' | 'Files', name: string, mimeType: string) => {
-    phone.device.chosen = [{ name, mimeType, bytes: sunsetPicture(), width: 720, height: 480 }]
+    phone.device.filesToPick = [{ name, mimeType, bytes: createSunsetPng(), width: 720, height: 480 }]
     await phone.tap('Add photos, files or apps')
     await phone.tap(from)
     await phone.sees(`Remove ${name}`)

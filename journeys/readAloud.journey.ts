@@ -45,7 +45,7 @@ everywhere('a state that is gone is no longer read', async ({ phone, desktop }) 
   await phone.wasPaired()
   await phone.open('/tasks')
   await phone.readsAloud('Scheduled tasks', /^\d new$/)
-  const { runs } = (await desktop.ask('automation.list')) as { runs: { id: string }[] }
-  for (const { id } of runs) await desktop.ask('automation.markRunRead', { runId: id })
+  const { runs } = (await desktop.request('automation.list')) as { runs: { id: string }[] }
+  for (const { id } of runs) await desktop.request('automation.markRunRead', { runId: id })
   await phone.readsAloud('Scheduled tasks', '')
 })

@@ -1,22 +1,22 @@
 // The computer in the hand: its screen and its agents' browsers are watched, taken over and stopped from the phone.
 import type { Page } from '@playwright/test'
-import { patience } from './patience'
 import { expect, type Phone, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
 /** An agent is at work for as long as somebody watches it. */
 test.use({ speed: 1 })
 
-const SCREEN = { width: 1280, height: 800 }
+const SCREEN_SIZE = { width: 1280, height: 800 }
 /** On the demo computer's screen. */
-const LAMP = [478, 172] as const
-const NIGHT_LOG = [700, 240] as const
+const LAMP_SWITCH = [478, 172] as const
+const NIGHT_LOG_FIELD = [700, 240] as const
 
 /** Where a pixel of the computer's screen, or of an agent's browser, is seen on the phone. */
-async function seenAt(
+async function toPhonePoint(
   page: Page,
   [x, y]: readonly [number, number],
   name = 'Computer screen',
-  { width, height } = SCREEN,
+  { width, height } = SCREEN_SIZE,
 ): Promise<[number, number]> {
   const stage = (await page.getByRole('img', { name }).boundingBox())!
   const scale = Math.min(stage.width / width, stage.height / height)
@@ -27,22 +27,22 @@ async function seenAt(
 }
 
 /** The kinds of elements that change. */
-const drawnWithin = (page: Page, ms: number): Promise<string[]> =>
+const findChangedElements = (page: Page, ms: number): Promise<string[]> =>
   page.evaluate(async time => {
-    const drawn = new Set<string>()
-    const watch = new MutationObserver(changes => {
-      for (const { target } of changes) drawn.add(target.nodeName)
+    const nodeNames = new Set<string>()
+    const observer = new MutationObserver(changes => {
+      for (const { target } of changes) nodeNames.add(target.nodeName)
     })
-    watch.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true })
+    observer.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true })
     await new Promise(resolve => setTimeout(resolve, time))
-    watch.disconnect()
-    return [...drawn]
+    observer.disconnect()
+    return [...nodeNames]
   }, ms)
 
 const tapScreen = async (page: Page, place: readonly [number, number]) =>
-  page.touchscreen.tap(...(await seenAt(page, place)))
+  page.touchscreen.tap(...(await toPhonePoint(page, place)))
 
-async function takeScreen(phone: Phone): Promise<void> {
+async function takeOverScreen(phone: Phone): Promise<void> {
   await phone.open('/remote-screen')
   await expect(phone.page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
   await phone.tap('Take over')
@@ -54,13 +54,15 @@ test('a switch on the computer is flipped, a note typed there in two languages, 
 }) => {
   const { page } = phone
   await phone.pair()
-  await takeScreen(phone)
-  await tapScreen(page, LAMP)
+  await takeOverScreen(phone)
+  await tapScreen(page, LAMP_SWITCH)
   await desktop.untilReceived('computer.input.click')
-  const [click] = await desktop.received('computer.input.click')
-  expect(Math.hypot(Number(click?.payload.x) - LAMP[0], Number(click?.payload.y) - LAMP[1])).toBeLessThan(3)
+  const [click] = await desktop.receivedRequests('computer.input.click')
+  expect(
+    Math.hypot(Number(click?.payload.x) - LAMP_SWITCH[0], Number(click?.payload.y) - LAMP_SWITCH[1]),
+  ).toBeLessThan(3)
 
-  await tapScreen(page, NIGHT_LOG)
+  await tapScreen(page, NIGHT_LOG_FIELD)
   await phone.tap('Keyboard')
   await page.keyboard.type('ahoy ')
   const keyboard = await page.context().newCDPSession(page)
@@ -73,15 +75,15 @@ test('a switch on the computer is flipped, a note typed there in two languages, 
   }
   await keyboard.send('Input.insertText', { text: '灯塔' })
   await expect(async () => {
-    const typed = await desktop.received('computer.typeText')
+    const typed = await desktop.receivedRequests('computer.typeText')
     expect(typed.map(({ payload }) => payload.text).join('')).toBe('ahoy 灯塔')
   }).toPass()
   await phone.tap('Done')
 
   await phone.tap('Hand back')
-  await tapScreen(page, LAMP)
+  await tapScreen(page, LAMP_SWITCH)
   await phone.sees('Take over first to click')
-  expect(await desktop.received('computer.input.click')).toHaveLength(2)
+  expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(2)
 })
 
 test('another window is seen whole, also from a screen that was zoomed', async ({ phone }) => {
@@ -101,7 +103,7 @@ test('on a turned phone the way back from a zoom stands beside the controls', as
   const placeOf = async (name: string) => (await page.getByRole('button', { name }).boundingBox())!
   await page.setViewportSize({ width: 844, height: 390 })
   await phone.wasPaired()
-  await takeScreen(phone)
+  await takeOverScreen(phone)
   await phone.sees('Hand back')
   await phone.spread([300, 200], 60, 180)
   const { x, width } = await placeOf('Reset')
@@ -114,19 +116,19 @@ test('a drag whose link is cut never reaches the computer, however soon it is ba
 }) => {
   const { page } = phone
   await phone.pair()
-  await takeScreen(phone)
-  const from = await seenAt(page, [300, 110])
+  await takeOverScreen(phone)
+  const from = await toPhonePoint(page, [300, 110])
   await page.mouse.move(...from)
   await page.mouse.down()
   await page.waitForTimeout(450)
   await page.mouse.move(from[0] + 60, from[1] + 30, { steps: 4 })
-  await desktop.goAway()
+  await desktop.goOffline()
   await page.mouse.up()
-  await desktop.comeBack()
+  await desktop.goOnline()
   await phone.sees('Take over')
   await expect(page.getByText('Offline')).toHaveCount(0)
   await page.waitForTimeout(1000)
-  expect(await desktop.received('computer.drag')).toEqual([])
+  expect(await desktop.receivedRequests('computer.drag')).toEqual([])
 })
 
 test('an agent’s browser is watched live, and a stop is only said when everything stands still', async ({
@@ -143,23 +145,23 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   await expect(picture).toBeVisible()
 
   // New pictures draw nothing but themselves. The agent may open another page meanwhile, whose title is new.
-  const seen = () => picture.evaluate(canvas => (canvas as HTMLCanvasElement).toDataURL())
+  const captureFrame = () => picture.evaluate(canvas => (canvas as HTMLCanvasElement).toDataURL())
   await expect(async () => {
-    const before = await seen()
-    expect(await drawnWithin(page, 500)).toEqual([])
-    expect(await seen()).not.toBe(before)
+    const before = await captureFrame()
+    expect(await findChangedElements(page, 500)).toEqual([])
+    expect(await captureFrame()).not.toBe(before)
   }).toPass()
 
-  await desktop.misbehave('computer.setControlEnabled', { kind: 'held', ms: 60_000 })
+  await desktop.injectFault('computer.setControlEnabled', { kind: 'held', ms: 60_000 })
   await phone.tap('Emergency stop')
   await phone.sees(/^Agents may still be controlling your computer\./)
-  await desktop.behave()
+  await desktop.clearFaults()
   await phone.sees('Stopped')
-  await desktop.untilQuiet(id)
+  await desktop.untilIdle(id)
 })
 
 /** Opens a page in the agent's browser and presses where it asks something. */
-async function askedByPage(phone: Phone, address: string, place: [number, number]) {
+async function openPageDialog(phone: Phone, address: string, place: [number, number]) {
   const { page } = phone
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
@@ -174,22 +176,22 @@ async function askedByPage(phone: Phone, address: string, place: [number, number
   // Its end says whose page it is, and is never cut off.
   const siteEnd = address.replace(/^https:\/\/|\/[^/]*$/g, '').slice(-12)
   const site = page.getByRole('button', { name: 'Switch tab' }).getByText(siteEnd)
-  const isWhole = (end: Element) =>
+  const isFullyVisible = (end: Element) =>
     end.getBoundingClientRect().right <= end.parentElement!.getBoundingClientRect().right + 1
-  expect(await site.evaluate(isWhole)).toBe(true)
-  const question = page.getByRole('dialog', { name: 'Page dialog' })
+  expect(await site.evaluate(isFullyVisible)).toBe(true)
+  const dialog = page.getByRole('dialog', { name: 'Page dialog' })
   await expect(async () => {
-    const button = await seenAt(page, place, 'Agent browser', { width: 1024, height: 768 })
+    const button = await toPhonePoint(page, place, 'Agent browser', { width: 1024, height: 768 })
     await page.touchscreen.tap(...button)
-    await expect(question).toBeVisible({ timeout: 2000 })
+    await expect(dialog).toBeVisible({ timeout: 2000 })
   }).toPass()
-  return question
+  return dialog
 }
 
 test('what a page asks can wait: it is marked for the agent, and taken over again before it is answered', async ({
   phone,
 }) => {
-  await askedByPage(phone, 'harbour.example/ferries', [690, 235])
+  await openPageDialog(phone, 'harbour.example/ferries', [690, 235])
   await phone.tap('More')
   await phone.tap('Send to Tarn')
   await phone.seesNoMore('Page dialog')
@@ -206,13 +208,13 @@ test('what a page asks can wait: it is marked for the agent, and taken over agai
 
 test('a page that asks from behind another one is named by its own site', async ({ phone }) => {
   const riddles = 'https://lights.example.riddles-for-long-nights-on-the-coast.example/'
-  const question = await askedByPage(phone, riddles, [110, 172])
+  const question = await openPageDialog(phone, riddles, [110, 172])
   await phone.sees('Lights along the coast')
   await expect(question.getByText(/^….*on-the-coast\.example$/)).toBeVisible()
 })
 
 test('what a page asks is read and answered above a browser’s keyboard', async ({ phone }) => {
-  const question = await askedByPage(phone, 'harbour.example/ferries', [690, 235])
+  const question = await openPageDialog(phone, 'harbour.example/ferries', [690, 235])
   const answer = question.getByPlaceholder('Type response…')
   await answer.click()
   await phone.page.setViewportSize({ width: 390, height: 364 })
@@ -232,18 +234,18 @@ test('a marked picture of the screen goes into a new chat, also when that screen
   await phone.tap('Annotate')
   // The marks would be gone.
   await expect(page.getByRole('button', { name: 'Switch window' })).toBeDisabled()
-  const { length } = await desktop.received('computer.getState')
-  await desktop.ask('server.updateSettings', { computerUse: { enabled: false } })
+  const { length } = await desktop.receivedRequests('computer.getState')
+  await desktop.request('server.updateSettings', { computerUse: { enabled: false } })
   await desktop.untilReceived('computer.getState', length + 1)
   await page.waitForTimeout(300)
-  const [x, y] = await seenAt(page, LAMP)
+  const [x, y] = await toPhonePoint(page, LAMP_SWITCH)
   await phone.swipe([x - 20, y], [x + 20, y])
   await page.getByPlaceholder('Add a note for Tarn (optional)').fill('Why is this off?')
   await phone.tap('Send to Tarn')
   await expect(phone.field).toHaveValue('Why is this off?')
   await phone.send()
   await desktop.untilReceived('Why is this off?')
-  const [message] = await desktop.received('Why is this off?')
+  const [message] = await desktop.receivedRequests('Why is this off?')
   expect(JSON.stringify(message?.payload)).toContain('annotated-screen.svg')
 })
 
@@ -254,23 +256,23 @@ test('marks are sent as they were drawn, however little a browser’s keyboard l
   await phone.wasPaired()
   await phone.open('/remote-screen')
   await phone.tap('Annotate')
-  const [x, y] = await seenAt(page, LAMP)
+  const [x, y] = await toPhonePoint(page, LAMP_SWITCH)
   await phone.swipe([x - 20, y], [x + 20, y])
   await page.getByPlaceholder('Add a note for Tarn (optional)').click()
   await page.setViewportSize({ width: 390, height: 210 })
   const screen = page.getByRole('img', { name: 'Computer screen' })
-  const isLowButSeen = async () => {
+  const isSmallButVisible = async () => {
     const { height } = (await screen.boundingBox())!
     return height > 50 && height < 100
   }
-  await expect.poll(isLowButSeen).toBe(true)
+  await expect.poll(isSmallButVisible).toBe(true)
   await phone.tap('Send to Tarn')
   const preview = page.locator('img[src^="blob:"]')
   const sent = await preview.evaluate(async (shown: HTMLImageElement) => (await fetch(shown.src)).text())
   const [, line, thickness] = /<polyline points="([^"]+)".* stroke-width="([^"]+)"/.exec(sent)!
   const places = line!.split(' ').map(place => place.split(',').map(Number))
-  for (const [, height] of places) expect(Math.abs(height! - LAMP[1])).toBeLessThan(3)
-  expect(Math.abs(places[0]![0]! + places.at(-1)![0]! - 2 * LAMP[0])).toBeLessThan(6)
+  for (const [, height] of places) expect(Math.abs(height! - LAMP_SWITCH[1])).toBeLessThan(3)
+  expect(Math.abs(places[0]![0]! + places.at(-1)![0]! - 2 * LAMP_SWITCH[0])).toBeLessThan(6)
   expect(Number(thickness)).toBeLessThan(15)
 })
 
@@ -282,12 +284,12 @@ test('a computer that sleeps is waited for, and is there again without a reload'
   await phone.wasPaired()
   await phone.open('/computer')
   await expect(page.getByText('Online').first()).toBeVisible()
-  await desktop.goAway()
+  await desktop.goOffline()
   await expect(page.getByText('Online')).toHaveCount(0)
   await page.getByRole('button', { name: 'View computer screen' }).click()
   await expect(page.getByText(/is offline$/)).toBeVisible()
-  await desktop.comeBack()
-  await expect(page.getByText(/is connected$/)).toBeVisible({ timeout: 30_000 * patience })
+  await desktop.goOnline()
+  await expect(page.getByText(/is connected$/)).toBeVisible({ timeout: 30_000 * timeoutFactor })
   await page.getByRole('button', { name: 'Live screen' }).last().click()
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
 })
@@ -296,11 +298,11 @@ test('the page of the computer finds out by itself that its screen may be shown'
   phone,
   desktop,
 }) => {
-  await desktop.ask('server.updateSettings', { computerUse: { capture: false } })
+  await desktop.request('server.updateSettings', { computerUse: { capture: false } })
   await phone.wasPaired()
   await phone.open('/computer')
   await phone.sees('Screen capture unavailable')
-  await desktop.ask('server.updateSettings', { computerUse: { capture: true } })
+  await desktop.request('server.updateSettings', { computerUse: { capture: true } })
   await phone.seesNoMore('Screen capture unavailable')
 })
 

@@ -19,7 +19,7 @@ onPhones(
     await desktop.untilReceived('serverBrowser.reload')
     await phone.tap('Hand back to Tarn')
     await desktop.untilReceived('serverBrowser.releaseControl')
-    expect((await desktop.received('serverBrowser.reload')).map(({ outcome }) => outcome)).toEqual([
+    expect((await desktop.receivedRequests('serverBrowser.reload')).map(({ outcome }) => outcome)).toEqual([
       'answered',
     ])
   },
@@ -34,10 +34,12 @@ onPhones(
     await phone.tap('Take over')
     await phone.tap('Keyboard')
     await phone.fill('Type text to send to your computer…', 'ahoy')
-    const [, y] = await phone.app.reach('Esc')
+    const [, y] = await phone.app.waitUntilTappable('Esc')
     expect(y).toBeLessThan(615)
     await desktop.untilReceived('computer.typeText')
-    expect((await desktop.received('computer.typeText')).map(({ payload }) => payload.text)).toEqual(['ahoy'])
+    expect((await desktop.receivedRequests('computer.typeText')).map(({ payload }) => payload.text)).toEqual([
+      'ahoy',
+    ])
   },
 )
 
@@ -48,7 +50,7 @@ onPhones('two fingers that rest on the computer’s screen press nothing there',
   await phone.sees('Hand back')
   // A quick tap after the fingers isn't meant for a picture that comes between them.
   await phone.sees('Computer screen')
-  await phone.app.rest()
+  await phone.app.waitUntilIdle()
   const [lamp, log] = [
     [160, 450],
     [230, 450],
@@ -58,47 +60,51 @@ onPhones('two fingers that rest on the computer’s screen press nothing there',
   await phone.lift()
   await phone.app.tapAt(log)
   await desktop.untilReceived('computer.input.click')
-  expect(await desktop.received('computer.input.click')).toHaveLength(1)
+  expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(1)
 })
 
 onPhones(
   'on a turned phone, a page is answered and the computer written to above the keyboard, beside the camera',
   async ({ phone, desktop }) => {
     const [width, sides] = [852, 59]
-    const turned = new HostedPhone(phone.device.platform, desktop, { width, height: 393, sides })
-    await turned.wasPaired()
-    const id = await turned.openChat('lamp flicker')
-    await turned.say('Are there any ferries?')
-    await turned.open(`/remote-screen?mode=browser&threadId=${id}`)
-    await turned.tap('Take over')
-    await turned.tap('Keyboard')
+    const landscapePhone = new HostedPhone(phone.device.platform, desktop, {
+      width,
+      height: 393,
+      sideInset: sides,
+    })
+    await landscapePhone.wasPaired()
+    const id = await landscapePhone.openChat('lamp flicker')
+    await landscapePhone.say('Are there any ferries?')
+    await landscapePhone.open(`/remote-screen?mode=browser&threadId=${id}`)
+    await landscapePhone.tap('Take over')
+    await landscapePhone.tap('Keyboard')
     // The bar rises with the phone's keyboard, which is there once it writes.
-    await turned.fill('Type text to send to your computer…', 'F')
-    await turned.app.rest()
-    const [done] = await turned.app.reach('Done')
+    await landscapePhone.fill('Type text to send to your computer…', 'F')
+    await landscapePhone.app.waitUntilIdle()
+    const [done] = await landscapePhone.app.waitUntilTappable('Done')
     expect(done).toBeLessThan(width - sides)
-    await turned.tap('Done')
-    await turned.tap('More')
-    await turned.fill('Open URL…', 'harbour.example/ferries')
-    turned.app.pressReturn('Open URL…')
-    await turned.seesNoMore('Open URL…')
+    await landscapePhone.tap('Done')
+    await landscapePhone.tap('More')
+    await landscapePhone.fill('Open URL…', 'harbour.example/ferries')
+    landscapePhone.app.pressReturn('Open URL…')
+    await landscapePhone.seesNoMore('Open URL…')
     await expect(async () => {
       const bookFirst = [517, 120] as const
-      await turned.app.tapAt(bookFirst)
-      await turned.app.see('Page dialog', 2000)
+      await landscapePhone.app.tapAt(bookFirst)
+      await landscapePhone.app.waitUntilVisible('Page dialog', 2000)
     }).toPass()
-    await turned.fill('Type response…', 'Ada')
+    await landscapePhone.fill('Type response…', 'Ada')
     // To look something up in another app.
-    turned.app.show('background')
-    await turned.sees('Take over')
-    turned.app.show('active')
-    await turned.tap('Take over')
-    await turned.sees('Hand back')
-    await turned.tap('Confirm')
-    await turned.sees('Booked')
+    landscapePhone.app.setAppState('background')
+    await landscapePhone.sees('Take over')
+    landscapePhone.app.setAppState('active')
+    await landscapePhone.tap('Take over')
+    await landscapePhone.sees('Hand back')
+    await landscapePhone.tap('Confirm')
+    await landscapePhone.sees('Booked')
     await desktop.untilReceived('serverBrowser.dialogAnswer')
-    const [answer] = await desktop.received('serverBrowser.dialogAnswer')
+    const [answer] = await desktop.receivedRequests('serverBrowser.dialogAnswer')
     expect(answer?.payload).toMatchObject({ promptText: 'Ada' })
-    turned.throwAway()
+    landscapePhone.dispose()
   },
 )

@@ -31,8 +31,8 @@ test('a phone that signs out needs a new code', async ({ phone }) => {
   await expect(page.getByRole('button', { name: 'Paste a link instead' })).toBeVisible()
   await page.reload()
   await expect(page.getByRole('button', { name: 'Paste a link instead' })).toBeVisible()
-  const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }))
-  expect(kept).not.toContain('lamp flicker')
+  const storedData = await page.evaluate(() => JSON.stringify({ ...localStorage }))
+  expect(storedData).not.toContain('lamp flicker')
 })
 
 test('whoever has hidden every project reads where they are', async ({ phone }) => {
@@ -72,8 +72,8 @@ test('an agent that was switched off is switched on again where it stood', async
   await expect(first).not.toBeChecked()
   await first.click()
   await expect(first).toBeChecked()
-  const told = (await desktop.received('server.updateSettings')).map(({ payload }) => payload)
-  expect(told).toEqual([
+  const sentSettings = (await desktop.receivedRequests('server.updateSettings')).map(({ payload }) => payload)
+  expect(sentSettings).toEqual([
     { providers: { codex: { enabled: false } } },
     { providers: { codex: { enabled: true } } },
   ])
@@ -137,12 +137,12 @@ test('a report that was begun is left only when the user says so', async ({ phon
   await phone.open('/settings')
   await page.getByRole('button', { name: 'Report a problem' }).click()
   const sheet = page.getByTestId('report-problem-sheet')
-  const words = sheet.getByLabel('Describe the problem')
-  await words.fill('The lamp')
+  const description = sheet.getByLabel('Describe the problem')
+  await description.fill('The lamp')
   const close = sheet.getByRole('button', { name: 'Close', exact: true })
   await close.click()
   await page.getByRole('button', { name: 'Cancel' }).click()
-  await expect(words).toHaveValue('The lamp')
+  await expect(description).toHaveValue('The lamp')
   await close.click()
   await page.getByRole('button', { name: 'Discard' }).click()
   await expect(sheet).toBeHidden()
@@ -151,8 +151,8 @@ test('a report that was begun is left only when the user says so', async ({ phon
 test('a report can be left while the computer says nothing', async ({ phone, page, desktop }) => {
   await phone.wasPaired()
   await phone.open('/settings')
-  const begin = page.getByRole('button', { name: 'Report a problem' })
-  await begin.click()
+  const reportButton = page.getByRole('button', { name: 'Report a problem' })
+  await reportButton.click()
   const sheet = page.getByTestId('report-problem-sheet')
   await sheet.getByLabel('Describe the problem').fill('The lamp')
   await desktop.stall()
@@ -160,22 +160,22 @@ test('a report can be left while the computer says nothing', async ({ phone, pag
   await sheet.getByRole('button', { name: 'Close', exact: true }).click()
   await page.getByRole('button', { name: 'Discard' }).click()
   await expect(sheet).toBeHidden()
-  await begin.click()
+  await reportButton.click()
   await expect(sheet.getByLabel('Describe the problem')).toHaveValue('')
 })
 
 test('the page around the app speaks its language and wears its scheme', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/settings/appearance')
-  const worn = () =>
+  const languageAndScheme = () =>
     page.evaluate(() => [
       document.documentElement.lang,
       getComputedStyle(document.documentElement).colorScheme,
     ])
-  expect(await worn()).toEqual(['en', 'light'])
+  expect(await languageAndScheme()).toEqual(['en', 'light'])
   await page.getByRole('button', { name: 'Dark', exact: true }).click()
   await page.getByRole('button', { name: '中文' }).click()
-  await expect.poll(worn).toEqual(['zh-CN', 'dark'])
+  await expect.poll(languageAndScheme).toEqual(['zh-CN', 'dark'])
 })
 
 onPhones('a notification that was switched off stays off', async ({ phone }) => {

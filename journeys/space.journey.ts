@@ -59,13 +59,13 @@ test("an agent's suggestion is accepted, and a note put to the page", async ({ p
   await expect(page.getByLabel('Add an annotation or note…')).toHaveValue('')
 
   // It was answered at the computer meanwhile: the answer shows before it goes, too.
-  const { comments } = (await desktop.ask('pages.textComments', { pageId: 'page-evening' })) as {
+  const { comments } = (await desktop.request('pages.textComments', { pageId: 'page-evening' })) as {
     comments: { id: string; thread: string }[]
   }
   const { id: commentId, thread = '' } = comments.find(each => each.thread.includes('Ask the keeper.')) ?? {}
   const { messages } = JSON.parse(thread)
   const answered = JSON.stringify({ messages: [...messages, { id: 'answer', body: 'He says at dusk.' }] })
-  await desktop.ask('pages.textCommentMutate', {
+  await desktop.request('pages.textCommentMutate', {
     op: 'save',
     pageId: 'page-evening',
     commentId,
@@ -101,7 +101,7 @@ test('a document is made, renamed, pinned and thrown away', async ({ phone }) =>
 
 test('what a document of a chat names is found where that chat works', async ({ desktop, phone }) => {
   const { page } = phone
-  const made = (await desktop.ask('pages.mutate', {
+  const made = (await desktop.request('pages.mutate', {
     op: 'create',
     requestId: 'night',
     title: 'The night',
@@ -111,7 +111,7 @@ test('what a document of a chat names is found where that chat works', async ({ 
   })) as { page: { id: string } }
   // It outlives the chat's place in the lists.
   const archive = { type: 'thread.archive', commandId: 'away', threadId: 'thread-welcome' }
-  await desktop.ask('orchestration.dispatchCommand', archive)
+  await desktop.request('orchestration.dispatchCommand', archive)
   await phone.wasPaired()
   await phone.open(`/space/${made.page.id}`)
   await expect(page.getByRole('img', { name: 'The harbour' })).toBeVisible()

@@ -6,26 +6,26 @@ import { expect, Phone, test } from './phone'
 /** What is to be stopped is still under way. */
 test.use({ speed: 1 })
 
-const working = async (desktop: DemoDesktop) =>
+const countRunningAgents = async (desktop: DemoDesktop) =>
   (await desktop.threads()).filter(({ session }) => session?.status === 'running').length
 
 /** An agent that would go on for ever. */
-async function setToWork(
+async function startAgent(
   phone: AnyPhone,
   desktop: DemoDesktop,
   address: string,
   text = 'Please hang',
 ): Promise<void> {
-  const before = await working(desktop)
+  const before = await countRunningAgents(desktop)
   await phone.open(address)
   await phone.say(text)
-  await expect.poll(() => working(desktop)).toBe(before + 1)
+  await expect.poll(() => countRunningAgents(desktop)).toBe(before + 1)
 }
 
 /** Agents work on meanwhile, as they don't at a computer that goes away. */
-async function loseLink({ page }: Phone, desktop: DemoDesktop): Promise<void> {
+async function goOffline({ page }: Phone, desktop: DemoDesktop): Promise<void> {
   await page.context().setOffline(true)
-  await desktop.dropEveryLink()
+  await desktop.dropConnections()
 }
 
 test('the emergency stop reaches a Tarnbot too, and says so when nobody works any more', async ({
@@ -36,14 +36,14 @@ test('the emergency stop reaches a Tarnbot too, and says so when nobody works an
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const chat = new URL(page.url()).pathname
-  await setToWork(phone, desktop, '/tarnbot/tarnbot-ada')
+  await startAgent(phone, desktop, '/tarnbot/tarnbot-ada')
   await phone.open(chat)
   await phone.say('Are there any ferries?')
   await expect(page.getByText('I’m looking for boats to North Isle')).toBeVisible()
   await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
   await phone.tap('Emergency stop')
   await phone.sees('Stopped')
-  expect(await working(desktop)).toBe(0)
+  expect(await countRunningAgents(desktop)).toBe(0)
 })
 
 test('a stop without a link is told everywhere, and goes out with the link though its chat was left', async ({
@@ -53,14 +53,14 @@ test('a stop without a link is told everywhere, and goes out with the link thoug
   const { page } = phone
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
-  await setToWork(phone, desktop, new URL(page.url()).pathname)
-  await loseLink(phone, desktop)
+  await startAgent(phone, desktop, new URL(page.url()).pathname)
+  await goOffline(phone, desktop)
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   await phone.sees('Stopping…')
   await phone.tap('Back')
   await phone.sees('Stop not confirmed')
   await page.context().setOffline(false)
-  await desktop.untilQuiet(id)
+  await desktop.untilIdle(id)
   await expect(page.getByText('Stop not confirmed')).toHaveCount(0)
 })
 
@@ -68,14 +68,14 @@ test('a stop outlives the app', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
-  await setToWork(phone, desktop, new URL(page.url()).pathname)
-  await loseLink(phone, desktop)
+  await startAgent(phone, desktop, new URL(page.url()).pathname)
+  await goOffline(phone, desktop)
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   await phone.sees('Stopping…')
   await page.goto('about:blank')
   await page.context().setOffline(false)
   await phone.open('/')
-  await desktop.untilQuiet(id)
+  await desktop.untilIdle(id)
 })
 
 test('what waited at an emergency stop waits for the user also when the app is opened again', async ({
@@ -86,19 +86,19 @@ test('what waited at an emergency stop waits for the user also when the app is o
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const chat = new URL(page.url()).pathname
-  await setToWork(phone, desktop, chat)
+  await startAgent(phone, desktop, chat)
   await phone.say('And then?')
   await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
   await phone.tap('Emergency stop')
   await phone.sees('Stopped')
   await phone.open(chat)
-  const said = async () =>
+  const lastUserMessages = async () =>
     (await desktop.thread(id))?.messages.flatMap(({ role, text }) => (role === 'user' ? text : [])).slice(-2)
   // Time enough for it to leave.
   await page.waitForTimeout(3000)
-  expect(await said()).not.toContain('And then?')
+  expect(await lastUserMessages()).not.toContain('And then?')
   await phone.say('Thanks')
-  await expect.poll(said, { timeout: 30_000 }).toEqual(['And then?', 'Thanks'])
+  await expect.poll(lastUserMessages, { timeout: 30_000 }).toEqual(['And then?', 'Thanks'])
 })
 
 test('what waited in a group chat at an emergency stop is offered to be sent, not to steer anybody', async ({
@@ -108,7 +108,7 @@ test('what waited in a group chat at an emergency stop is offered to be sent, no
   const { page } = phone
   const room = '/tarnbot-room/room-watch'
   await phone.wasPaired()
-  await setToWork(phone, desktop, room)
+  await startAgent(phone, desktop, room)
   await phone.say('And then?')
   const sendNow = page.getByRole('button', { name: 'Send now: And then?' })
   await expect(sendNow).toHaveText('Steer')
@@ -125,20 +125,20 @@ everywhere(
   'an agent that takes its time to rest raises no alarm at an emergency stop, and a task that is run since runs',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
-    await setToWork(phone, desktop, '/tarnbot/tarnbot-ada', 'Please rest after 2.5 s')
+    await startAgent(phone, desktop, '/tarnbot/tarnbot-ada', 'Please rest after 2.5 s')
     await phone.open('/remote-screen')
     await phone.tap('Emergency stop')
     await phone.sees('Stopped')
-    expect(await working(desktop)).toBe(0)
+    expect(await countRunningAgents(desktop)).toBe(0)
     await phone.open('/automations/task-papers')
     await phone.tap('Run now')
-    const byHand = async () => {
-      const { runs } = (await desktop.ask('automation.list')) as {
+    const manualRunStatus = async () => {
+      const { runs } = (await desktop.request('automation.list')) as {
         runs: { trigger: { type: string }; status: string }[]
       }
       return runs.find(({ trigger }) => trigger.type === 'manual')?.status
     }
-    await expect.poll(byHand).toBe('succeeded')
+    await expect.poll(manualRunStatus).toBe('succeeded')
   },
 )
 
@@ -154,7 +154,7 @@ test('what another phone had queued is stopped as well, and what is written ther
   await other.openChat('lamp flicker')
   const chat = new URL(other.page.url()).pathname
   for (const address of [chat, '/tarnbot-room/room-watch']) {
-    await setToWork(other, desktop, address)
+    await startAgent(other, desktop, address)
     await other.say('Please hang on')
   }
   await other.open(chat)
@@ -163,9 +163,9 @@ test('what another phone had queued is stopped as well, and what is written ther
   await phone.sees('Stopped')
   // Time enough for it to begin, and to be stopped.
   await page.waitForTimeout(5000)
-  expect(await working(desktop)).toBe(0)
-  await setToWork(other, desktop, chat)
+  expect(await countRunningAgents(desktop)).toBe(0)
+  await startAgent(other, desktop, chat)
   await page.waitForTimeout(3000)
-  expect(await working(desktop)).toBe(1)
+  expect(await countRunningAgents(desktop)).toBe(1)
   await context.close()
 })

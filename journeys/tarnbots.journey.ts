@@ -1,17 +1,17 @@
 // Companion agents: one is made, talked to and looked after, and several talk in one room.
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { sunsetPicture } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
 import { everywhere, onPhones } from './everywhere'
-import { patience } from './patience'
 import { expect, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
-interface Shell {
+interface ShellSnapshot {
   projects: { id: string; title: string }[]
 }
 
 /** The open chat's own: each answer in it has one of the same name. */
-const openMenu = (page: Page) =>
+const openChatMenu = (page: Page) =>
   page
     .getByRole('button', { name: 'More', exact: true })
     .and(page.locator(':not([data-testid=transcript] *)'))
@@ -51,7 +51,7 @@ everywhere(
     await phone.tap('Edit')
     await phone.fill('Notes for it', '- The lamp is lit at seven')
     // Until then the page has only what was written here.
-    await desktop.misbehave('projectAgent.readDocument', { kind: 'late', ms: 120_000 })
+    await desktop.injectFault('projectAgent.readDocument', { kind: 'late', ms: 120_000 })
     await phone.tap('Back')
     await phone.sees('The lamp is lit at seven')
   },
@@ -60,19 +60,19 @@ everywhere(
 everywhere(
   'where a Tarnbot needs the user for a chat that it began, its own chat leads there',
   async ({ phone, desktop }) => {
-    const wish = 'Awaiting approval: Tidy the wiring notes'
+    const approvalText = 'Awaiting approval: Tidy the wiring notes'
     // It works in no project, and no list has what it begins.
-    await desktop.ask('projectAgent.resume', { projectId: 'tarnbot-miso', requestId: randomUUID() })
+    await desktop.request('projectAgent.resume', { projectId: 'tarnbot-miso', requestId: randomUUID() })
     await phone.wasPaired()
     await phone.open('/tarnbot/tarnbot-miso')
     await phone.say('Please delegate that')
-    await phone.tap(wish)
+    await phone.tap(approvalText)
     await phone.tap('Allow once')
     await phone.sees(/waits until the light has settled/)
     await phone.open('/tarnbots')
     await phone.tap(/^Miso, (?!.*Needs you)/)
     await phone.sees('Message Miso…')
-    await phone.seesNoMore(wish)
+    await phone.seesNoMore(approvalText)
   },
 )
 
@@ -146,7 +146,7 @@ test('the members of a group chat answer, and it is gone when it is deleted', as
   // The answer stands under its speaker's name, with a button to copy it.
   await expect(page.getByRole('button', { name: 'Copy', exact: true }).first()).toBeVisible()
 
-  await openMenu(page)
+  await openChatMenu(page)
   await page.getByText('Delete group chat').click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   // The page goes back by itself, and would take the next address along.
@@ -160,7 +160,7 @@ test('what a Tarnbot is can be read and changed, and it can rest', async ({ phon
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
-  await openMenu(page)
+  await openChatMenu(page)
   await page.getByText('View details').click()
   await page.getByRole('button', { name: 'Pause assistant' }).click()
   await expect(page.getByRole('button', { name: 'Resume assistant' })).toBeVisible()
@@ -174,11 +174,11 @@ test('what a Tarnbot is can be read and changed, and it can rest', async ({ phon
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByRole('button', { name: 'Soul' }).click()
   await expect(page.getByRole('textbox', { name: 'Soul' })).toHaveValue('Answer in one sentence.')
-  const nameThere = async () => {
-    const { projects } = (await desktop.ask('orchestration.getShellSnapshot', {})) as Shell
+  const titleAtComputer = async () => {
+    const { projects } = (await desktop.request('orchestration.getShellSnapshot', {})) as ShellSnapshot
     return projects.find(({ id }) => id === 'tarnbot-ada')?.title
   }
-  await expect.poll(nameThere, { timeout: 20_000 * patience }).toBe('Ada of the lamp')
+  await expect.poll(titleAtComputer, { timeout: 20_000 * timeoutFactor }).toBe('Ada of the lamp')
   await phone.open('/tarnbots')
   await expect(page.getByRole('button', { name: /^Ada of the lamp, / })).toBeVisible()
 })
@@ -187,22 +187,22 @@ test('a name that is typed back while another one is being saved holds', async (
   const { page } = phone
   const name = page.getByLabel('Name', { exact: true })
   const titles = async () => {
-    const { projects } = (await desktop.ask('orchestration.getShellSnapshot', {})) as Shell
+    const { projects } = (await desktop.request('orchestration.getShellSnapshot', {})) as ShellSnapshot
     return projects.map(({ title }) => title)
   }
   await phone.wasPaired()
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
-  await desktop.misbehave('project.meta.update', { kind: 'late', ms: 4000 }, 1)
+  await desktop.injectFault('project.meta.update', { kind: 'late', ms: 4000 }, 1)
   await name.fill('Bea')
   await expect.poll(titles).toContain('Bea')
   await name.fill('Ada')
   await expect.poll(titles, { timeout: 20_000 }).toContain('Ada')
-  await desktop.ask('projectAgent.configure', {
+  await desktop.request('projectAgent.configure', {
     requestId: 'renamed there',
     projectId: 'tarnbot-ada',
     coordinatorName: 'Cleo',
   })
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'project.meta.update',
     commandId: 'its title',
     projectId: 'tarnbot-ada',
@@ -214,7 +214,7 @@ test('a name that is typed back while another one is being saved holds', async (
 test('a name that was refused goes out again only when it is typed anew', async ({ phone, desktop }) => {
   const { page } = phone
   const name = page.getByLabel('Name', { exact: true })
-  const asked = async () => (await desktop.received('projectAgent.configure')).length
+  const countRequests = async () => (await desktop.receivedRequests('projectAgent.configure')).length
   await phone.wasPaired()
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
   await desktop.refuse('projectAgent.configure', 'Not now.', undefined, 1)
@@ -225,7 +225,7 @@ test('a name that was refused goes out again only when it is typed anew', async 
   await name.blur()
   await name.fill('Beatrice')
   await expect(page.getByText('Beatrice · Edit')).toBeVisible()
-  expect(await asked()).toBe(2)
+  expect(await countRequests()).toBe(2)
 })
 
 test('the model that a Tarnbot is given at the computer has its name before all models are read', async ({
@@ -236,10 +236,10 @@ test('the model that a Tarnbot is given at the computer has its name before all 
   // The phone keeps the models that it shows here.
   await phone.open('/tarnbot-profile/tarnbot-ada/model')
   await phone.sees('Claude Haiku 5')
-  await desktop.misbehave('provider.getCatalogSnapshot', { kind: 'late', ms: 120_000 })
+  await desktop.injectFault('provider.getCatalogSnapshot', { kind: 'late', ms: 120_000 })
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
   await phone.sees('Claude Opus 5.5')
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.meta.update',
     commandId: randomUUID(),
     threadId: 'thread-tarnbot-ada',
@@ -277,17 +277,17 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   desktop,
 }) => {
   const { page } = phone
-  const readings = async () => (await desktop.received('projectAgent.listSummaries')).length
+  const countListRequests = async () => (await desktop.receivedRequests('projectAgent.listSummaries')).length
   await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-moth')
-  await openMenu(page)
+  await openChatMenu(page)
   await page.getByText('View details').click()
   await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
-  const before = await readings()
-  await desktop.ask('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
+  const before = await countListRequests()
+  await desktop.request('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
   // Nothing tells phones of it: they look again when a chat goes on, or else after half a minute.
-  await desktop.addHistory(1)
-  await expect.poll(readings, { timeout: 40_000 * patience }).toBeGreaterThan(before)
+  await desktop.addLongChat(1)
+  await expect.poll(countListRequests, { timeout: 40_000 * timeoutFactor }).toBeGreaterThan(before)
   await expect(page.getByText('This Tarnbot was archived or deleted.')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).last().click()
   await expect(page).toHaveURL(`${desktop.origin}/`)
@@ -320,23 +320,25 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await phone.open('/tarnbot-room/room-watch')
   await expect(phone.field).toBeVisible()
   await context.setOffline(true)
-  await desktop.dropEveryLink()
+  await desktop.dropConnections()
   await phone.say('Is the harbour clear?')
   await phone.sees('Is the harbour clear?')
   await context.setOffline(false)
   await page.reload()
   // Ada takes it up once the room has it.
-  await expect(page.getByText(/^“Is the harbour clear\?”/)).toHaveCount(1, { timeout: 20_000 * patience })
+  await expect(page.getByText(/^“Is the harbour clear\?”/)).toHaveCount(1, {
+    timeout: 20_000 * timeoutFactor,
+  })
   await expect(page.getByText('Is the harbour clear?', { exact: true })).toHaveCount(1)
 
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
   await page.getByRole('button', { name: 'Soul' }).click()
   const soul = page.getByRole('textbox', { name: 'Soul' })
   await expect(soul).toBeEditable()
-  const known = await soul.inputValue()
+  const savedSoul = await soul.inputValue()
   await soul.fill('Speak softly.')
   await context.setOffline(true)
-  await desktop.dropEveryLink()
+  await desktop.dropConnections()
   await page.getByRole('button', { name: 'Back', exact: true }).last().click()
   await expect(soul).toHaveCount(0)
   // The link may be back before the page is gone, and what was written would be saved after all.
@@ -345,12 +347,12 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await page.reload()
   await page.getByRole('button', { name: 'Soul' }).click()
   await expect(soul).toHaveValue('Speak softly.')
-  await desktop.behave()
+  await desktop.clearFaults()
   const unsaved = page.getByText('Your last changes were not saved')
   await expect(unsaved).toBeVisible()
   // What is typed from then on is no earlier change.
   await expect(soul).toBeEditable()
-  await soul.fill(known)
+  await soul.fill(savedSoul)
   await expect(unsaved).toHaveCount(0)
   await soul.fill('Speak up.')
   await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeVisible()
@@ -372,7 +374,7 @@ test('while a member of a room waits for an answer, another one goes on', async 
   await desktop.resume()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Ada is the tide in?')
-  await expect(page.getByText(/^“is the tide in\?”/)).toBeVisible({ timeout: 20_000 * patience })
+  await expect(page.getByText(/^“is the tide in\?”/)).toBeVisible({ timeout: 20_000 * timeoutFactor })
   for (const place of ['1 of 3', '2 of 3', '3 of 3']) {
     await expect(page.getByText(place)).toBeVisible()
     await page.getByRole('button', { name: 'Skip', exact: true }).click()
@@ -397,7 +399,7 @@ test('who was picked for a message into a room is asked, unless the sentence nam
   await phone.write('hello @Moth')
   await phone.send()
   await expect
-    .poll(() => desktop.received('tarnbotRoom.send'))
+    .poll(() => desktop.receivedRequests('tarnbotRoom.send'))
     .toMatchObject([
       { payload: { text: '@Ada look at the tide', picked: ['tarnbot-ada'] } },
       { payload: { text: 'hello @Moth', picked: ['tarnbot-moth'] } },
@@ -410,7 +412,7 @@ test('a message into a room that was refused still asks who was picked for it', 
   desktop,
 }) => {
   const moth = (word: string) =>
-    desktop.ask(`projectAgent.${word}`, { requestId: randomUUID(), projectId: 'tarnbot-moth' })
+    desktop.request(`projectAgent.${word}`, { requestId: randomUUID(), projectId: 'tarnbot-moth' })
   await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await phone.field.pressSequentially('@')
@@ -423,7 +425,7 @@ test('a message into a room that was refused still asks who was picked for it', 
   await moth('resume')
   await phone.send()
   const asksMoth = { payload: { text: '@Moth look at the tide', picked: ['tarnbot-moth'] } }
-  await expect.poll(() => desktop.received('tarnbotRoom.send')).toMatchObject([asksMoth, asksMoth])
+  await expect.poll(() => desktop.receivedRequests('tarnbotRoom.send')).toMatchObject([asksMoth, asksMoth])
 })
 
 test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) => {
@@ -432,7 +434,7 @@ test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) 
   await phone.open('/tarnbot/tarnbot-ada')
   await phone.say('Please deploy it')
   await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
-  await openMenu(page)
+  await openChatMenu(page)
   await page.getByText('Restart', { exact: true }).click()
   await page.getByTestId('confirm-action-1').click()
   await expect(page.getByRole('button', { name: 'Allow once' })).toHaveCount(0)
@@ -445,7 +447,7 @@ test('a Tarnbot that is deleted on its profile takes the sheet and its chat alon
   await phone.wasPaired()
   await phone.open('/tarnbots')
   await page.getByRole('button', { name: /^Moth, / }).click()
-  await openMenu(page)
+  await openChatMenu(page)
   await page.getByText('View details').click()
   await page.getByRole('button', { name: 'Delete Tarnbot' }).click()
   await page.getByTestId('confirm-action-1').click()
@@ -466,14 +468,14 @@ test.describe('with a member that takes its time', () => {
     await page.getByRole('button', { name: 'Add photos, files or apps' }).click()
     const choosing = page.waitForEvent('filechooser')
     await page.getByText('Photos', { exact: true }).click()
-    await (await choosing).setFiles({ name: 'lamp.png', mimeType: 'image/png', buffer: sunsetPicture() })
+    await (await choosing).setFiles({ name: 'lamp.png', mimeType: 'image/png', buffer: createSunsetPng() })
     await phone.say('@Ada tell it slowly')
     await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
     const replying = page.getByText('Replying…', { exact: true })
-    await expect(replying).toBeVisible({ timeout: 20_000 * patience })
+    await expect(replying).toBeVisible({ timeout: 20_000 * timeoutFactor })
     await desktop.restart()
-    await page.getByRole('button', { name: 'Resume · Ada' }).click({ timeout: 20_000 * patience })
-    await expect(replying).toBeVisible({ timeout: 20_000 * patience })
+    await page.getByRole('button', { name: 'Resume · Ada' }).click({ timeout: 20_000 * timeoutFactor })
+    await expect(replying).toBeVisible({ timeout: 20_000 * timeoutFactor })
     await page.getByRole('button', { name: 'Stop', exact: true }).click()
     await expect(replying).toHaveCount(0)
     await expect(page.getByRole('button', { name: 'lamp.png' })).toHaveCount(1)
@@ -488,10 +490,10 @@ test('in a room consent is asked for, and what a deleted member said stays its o
   await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Ada please deploy it')
-  await page.getByRole('button', { name: 'Allow once' }).click({ timeout: 20_000 * patience })
+  await page.getByRole('button', { name: 'Allow once' }).click({ timeout: 20_000 * timeoutFactor })
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
   const moth = { requestId: randomUUID(), projectId: 'tarnbot-moth', confirmName: 'Moth' }
-  await desktop.ask('projectAgent.delete', moth)
+  await desktop.request('projectAgent.delete', moth)
   await expect(page.getByText('1 Tarnbot', { exact: true })).toBeVisible()
   await expect(page.getByText('Deleted Tarnbot')).toBeVisible()
 })
@@ -504,7 +506,7 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
   await expect(page.getByText('Monday is early enough')).toBeVisible()
-  await desktop.addHistory(20, { tarnbotId: 'tarnbot-ada' })
+  await desktop.addLongChat(20, { tarnbotId: 'tarnbot-ada' })
   await expect(page.getByText('Night 20 brought')).toBeVisible()
   await page.getByRole('tab', { name: 'Chat', exact: true }).click()
   await expect(page.getByText('What should we build?')).toBeVisible()
@@ -516,7 +518,7 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
   await expect(
     page.getByRole('button', { name: /^Ada, / }).getByTestId('tarnbot-status-dot-unread'),
   ).toHaveCount(0)
-  await desktop.addHistory(10, { tarnbotId: 'tarnbot-moth' })
+  await desktop.addLongChat(10, { tarnbotId: 'tarnbot-moth' })
   await expect(page.getByRole('button', { name: /^Moth, Night 10 brought/ })).toBeVisible()
   await expect(unread).not.toHaveCount(0)
 })
@@ -525,7 +527,7 @@ onPhones(
   'what is said while the app is put away is news, also if the system ends it',
   async ({ phone, desktop }) => {
     const roomId = 'room-watch'
-    const { config } = (await desktop.ask('projectAgent.getOverview', { projectId: 'tarnbot-ada' })) as {
+    const { config } = (await desktop.request('projectAgent.getOverview', { projectId: 'tarnbot-ada' })) as {
       config: { coordinatorThreadId: string }
     }
     const threadId = config.coordinatorThreadId
@@ -539,11 +541,11 @@ onPhones(
 
     await phone.open('/tarnbot/tarnbot-ada')
     await phone.sees(/Monday is early enough/)
-    phone.app.show('background')
+    phone.app.setAppState('background')
     const message = { messageId: randomUUID(), role: 'user', text: 'Tell me slowly.', attachments: [] }
     const turn = { type: 'thread.turn.start', commandId: randomUUID(), threadId, message }
-    await desktop.ask('orchestration.dispatchCommand', turn)
-    await expect.poll(() => phone.device.notified).toMatchObject([{ title: 'Ada' }])
+    await desktop.request('orchestration.dispatchCommand', turn)
+    await expect.poll(() => phone.device.notifications).toMatchObject([{ title: 'Ada' }])
     await phone.startAgain()
     await phone.open('/tarnbots')
     await phone.sees(unread)
@@ -554,11 +556,16 @@ onPhones(
 
     await phone.open(`/tarnbot-room/${roomId}`)
     await phone.sees(/^Then the shutter needs a new seal/)
-    phone.app.show('background')
-    await desktop.ask('tarnbotRoom.send', { requestId: randomUUID(), roomId, text: '@Ada hello', picked: [] })
-    const lists = async () => (await desktop.received('tarnbotRoom.list')).length
+    phone.app.setAppState('background')
+    await desktop.request('tarnbotRoom.send', {
+      requestId: randomUUID(),
+      roomId,
+      text: '@Ada hello',
+      picked: [],
+    })
+    const lists = async () => (await desktop.receivedRequests('tarnbotRoom.list')).length
     const before = await lists()
-    await expect.poll(lists, { timeout: 30_000 * patience }).toBeGreaterThan(before + 1)
+    await expect.poll(lists, { timeout: 30_000 * timeoutFactor }).toBeGreaterThan(before + 1)
     await phone.startAgain()
     await phone.open('/tarnbots')
     await phone.sees(unread)
@@ -570,18 +577,18 @@ test('in a room the one who is meant gets the word, and what a member names open
   page,
   desktop,
 }) => {
-  const ofMoth = async () =>
-    (await desktop.ask('projectAgent.getOverview', { projectId: 'tarnbot-moth' })) as {
+  const getMothOverview = async () =>
+    (await desktop.request('projectAgent.getOverview', { projectId: 'tarnbot-moth' })) as {
       config: { revision: number }
     }
-  await desktop.ask('projectAgent.configure', {
+  await desktop.request('projectAgent.configure', {
     requestId: randomUUID(),
     projectId: 'tarnbot-moth',
-    expectedRevision: (await ofMoth()).config.revision,
+    expectedRevision: (await getMothOverview()).config.revision,
     coordinatorName: 'Ada',
   })
-  const lastAsked = async () => {
-    const sent = (await desktop.received('tarnbotRoom.send')).at(-1)
+  const lastSentMessage = async () => {
+    const sent = (await desktop.receivedRequests('tarnbotRoom.send')).at(-1)
     const { text, picked } = (sent?.payload ?? {}) as { text?: string; picked?: string[] }
     return [text, ...(picked ?? [])]
   }
@@ -591,12 +598,12 @@ test('in a room the one who is meant gets the word, and what a member names open
   await phone.write('@Ada deploy')
   await page.getByRole('checkbox', { name: 'Ask Ada' }).nth(1).click()
   await phone.send()
-  await expect.poll(lastAsked).toEqual(['@Ada deploy', 'tarnbot-moth'])
+  await expect.poll(lastSentMessage).toEqual(['@Ada deploy', 'tarnbot-moth'])
   // It asks first; whoever says no is about to tell it what to do.
   await page.getByText('Tell Tarn what to do instead').click()
   await expect(page.getByRole('checkbox', { name: 'Ask Ada' })).toBeChecked()
   await phone.say('rather wait')
-  await expect.poll(lastAsked).toEqual(['@Ada rather wait', 'tarnbot-moth'])
+  await expect.poll(lastSentMessage).toEqual(['@Ada rather wait', 'tarnbot-moth'])
 
   await phone.write('@Ad')
   await page.getByRole('button', { name: '@Ada' }).first().click()

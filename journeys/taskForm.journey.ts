@@ -3,7 +3,7 @@ import type { AutomationTask } from '@tarn/shared/automations/task'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
-interface Listing {
+interface TaskList {
   definitions: AutomationTask[]
 }
 
@@ -31,12 +31,12 @@ test('a task that waits for the link asks before its form is closed, and is made
   await phone.open('/automations')
   await phone.tap('Templates')
   await phone.tap('System health check')
-  await desktop.goAway()
+  await desktop.goOffline()
   await phone.tap('Create')
   await phone.page.goBack()
   await phone.sees('Discard your changes?')
   await phone.tap('Cancel')
-  await desktop.comeBack()
+  await desktop.goOnline()
   await phone.seesNoMore('New scheduled task')
   await phone.tap(/^Yours/)
   await phone.sees('System health check')
@@ -61,7 +61,7 @@ test('a cron line shows its words and next runs, and becomes a task', async ({ p
   await expect(page.getByText('Work in the project folder?')).toBeVisible()
   await page.getByRole('button', { name: 'Allow' }).click()
   await expect(page).not.toHaveURL(/edit/)
-  const { definitions } = (await desktop.ask('automation.list', {})) as Listing
+  const { definitions } = (await desktop.request('automation.list', {})) as TaskList
   expect(definitions.find(({ name }) => name === 'Count the ships of yesterday.')).toMatchObject({
     schedule: { type: 'cron', expression: '0 9 * * 1-5' },
     worktreeMode: 'local',
@@ -70,7 +70,7 @@ test('a cron line shows its words and next runs, and becomes a task', async ({ p
 
 test('the time of a task stands whole beside a time zone with a long name', async ({ phone, desktop }) => {
   const schedule = { type: 'daily', timeOfDay: '07:30', timezone: 'America/Argentina/Buenos_Aires' }
-  await desktop.ask('automation.update', { id: 'task-papers', schedule, watch: null })
+  await desktop.request('automation.update', { id: 'task-papers', schedule, watch: null })
   await phone.wasPaired()
   await phone.open('/automations/edit?automationId=task-papers')
   await expect(phone.page.getByLabel('Minute')).toBeInViewport({ ratio: 1 })
@@ -82,26 +82,26 @@ test('a task that watches two places is renamed while it runs, and keeps both', 
 }) => {
   const { page } = phone
   await phone.pair()
-  const papers = async () => {
-    const { definitions } = (await desktop.ask('automation.list', {})) as Listing
+  const findPapersTask = async () => {
+    const { definitions } = (await desktop.request('automation.list', {})) as TaskList
     return definitions.find(({ id }) => id === 'task-papers')!
   }
-  const { sources, state } = (await papers()).watch!
+  const { sources, state } = (await findPapersTask()).watch!
   expect(sources).toHaveLength(2)
   await phone.open('/automations/edit?automationId=task-papers')
   const name = page.getByLabel('Name', { exact: true })
   await name.fill('')
-  const words = 'Everything that is new on the desk of the keeper'
+  const newName = 'Everything that is new on the desk of the keeper'
   await Promise.all([
-    name.pressSequentially(words, { delay: 20 }),
-    desktop.ask('automation.runNow', { automationId: 'task-papers' }),
-    desktop.ask('automation.update', { id: 'task-papers', enabled: false }),
+    name.pressSequentially(newName, { delay: 20 }),
+    desktop.request('automation.runNow', { automationId: 'task-papers' }),
+    desktop.request('automation.update', { id: 'task-papers', enabled: false }),
   ])
-  await expect(name).toHaveValue(words)
+  await expect(name).toHaveValue(newName)
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(page).not.toHaveURL(/edit/)
   // What happened at the computer meanwhile holds too.
-  expect(await papers()).toMatchObject({ name: words, enabled: false, watch: { sources, state } })
+  expect(await findPapersTask()).toMatchObject({ name: newName, enabled: false, watch: { sources, state } })
 })
 
 test('a form keeps what was typed when its task is deleted at the computer', async ({ phone, desktop }) => {
@@ -111,8 +111,8 @@ test('a form keeps what was typed when its task is deleted at the computer', asy
   await page.getByRole('button', { name: 'Harbour briefing' }).click()
   await page.getByRole('button', { name: 'Edit task' }).click()
   await page.getByLabel('Instructions').last().fill('Count the gulls, too.')
-  const { definitions } = (await desktop.ask('automation.list', {})) as Listing
-  await desktop.ask('automation.delete', {
+  const { definitions } = (await desktop.request('automation.list', {})) as TaskList
+  await desktop.request('automation.delete', {
     id: definitions.find(({ name }) => name === 'Harbour briefing')!.id,
   })
   await expect(page.getByText('This task is no longer on the computer.')).toHaveCount(1)

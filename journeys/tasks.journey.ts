@@ -6,8 +6,8 @@ import { expect, Phone, test } from './phone'
 const SOON_MS = 1000
 
 /** One that runs by hand, and asks. */
-async function addTask(desktop: DemoDesktop, projectId: string, name: string, prompt: string) {
-  const { id } = (await desktop.ask('automation.create', {
+async function addManualTask(desktop: DemoDesktop, projectId: string, name: string, prompt: string) {
+  const { id } = (await desktop.request('automation.create', {
     requestId: 'one',
     projectId,
     name,
@@ -25,11 +25,16 @@ async function addTask(desktop: DemoDesktop, projectId: string, name: string, pr
 everywhere('a task that is due runs by itself, and its chat opens', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.open('/automations')
-  const id = await addTask(desktop, 'project-lighthouse', 'Ships today', 'Which ships are expected today?')
+  const id = await addManualTask(
+    desktop,
+    'project-lighthouse',
+    'Ships today',
+    'Which ships are expected today?',
+  )
   await phone.tap('Ships today')
   await phone.sees('Has not run yet')
   const schedule = { type: 'once', runAt: new Date(Date.now() + SOON_MS).toISOString() }
-  await desktop.ask('automation.update', { id, schedule })
+  await desktop.request('automation.update', { id, schedule })
   await phone.sees('Succeeded')
   await phone.tap(/^Succeeded · /)
   await phone.sees(/^Two ships today/)
@@ -50,7 +55,7 @@ everywhere(
   "a Tarnbot's task asks in the Tarnbot's own chat, and is answered there",
   async ({ phone, desktop }) => {
     await phone.pair()
-    const id = await addTask(desktop, 'tarnbot-ada', 'Ship the bulletin', 'Deploy, with approval.')
+    const id = await addManualTask(desktop, 'tarnbot-ada', 'Ship the bulletin', 'Deploy, with approval.')
     // The Tarnbot's own list has it, though it only runs by hand.
     await phone.open('/automations?tarnbotId=tarnbot-ada')
     await phone.tap('Ship the bulletin')
@@ -59,7 +64,7 @@ everywhere(
     await phone.tap('Allow once')
     await expect
       .poll(async () => {
-        const { runs } = (await desktop.ask('automation.list')) as { runs: Record<string, unknown>[] }
+        const { runs } = (await desktop.request('automation.list')) as { runs: Record<string, unknown>[] }
         return runs.find(({ automationId }) => automationId === id)
       })
       .toMatchObject({ status: 'succeeded', result: { unread: false } })
@@ -87,13 +92,13 @@ test.describe('with an agent that takes its time', () => {
     await page.getByRole('button', { name: 'Add', exact: true }).click()
     await expect(page.getByRole('switch', { name: 'On' })).toBeChecked()
 
-    await desktop.goAway()
+    await desktop.goOffline()
     await page.getByRole('button', { name: 'Run now' }).click()
     await phone.sees('Could not run the task')
     await page.getByRole('button', { name: 'OK' }).click()
-    await desktop.comeBack()
+    await desktop.goOnline()
     await page.getByRole('button', { name: 'Run now' }).click()
-    await expect.poll(async () => (await desktop.received('automation.runNow')).length).toBe(2)
+    await expect.poll(async () => (await desktop.receivedRequests('automation.runNow')).length).toBe(2)
   })
 })
 
@@ -102,13 +107,17 @@ test('a suggestion that was declined runs with full access only after a question
   desktop,
 }) => {
   const acknowledgedRisks = ['full-access', 'local-checkout']
-  await desktop.ask('automation.update', { id: 'task-tides', runtimeMode: 'full-access', acknowledgedRisks })
+  await desktop.request('automation.update', {
+    id: 'task-tides',
+    runtimeMode: 'full-access',
+    acknowledgedRisks,
+  })
   await phone.wasPaired()
   await phone.open('/automations/task-tides')
   await phone.tap('Dismiss')
   await phone.tap('Run now')
   await phone.sees('Run with full access?')
-  expect(await desktop.received('automation.runNow')).toEqual([])
+  expect(await desktop.receivedRequests('automation.runNow')).toEqual([])
   await phone.tap('Allow')
   await phone.sees('Succeeded')
 })
@@ -118,13 +127,13 @@ test('tasks of other tools are imported as they were listed, or listed anew', as
   await phone.open('/automations')
   await phone.tap('Import from CLI')
   await phone.sees('Weather at dawn')
-  await desktop.ask('automation.importExternal', { externalIds: ['claude:weather'] })
+  await desktop.request('automation.importExternal', { externalIds: ['claude:weather'] })
   await phone.tap('Import all')
   await phone.sees('This has changed on your computer in the meantime. You’re now seeing the latest version.')
   await phone.tap('OK')
   await phone.tap('Import all')
   await phone.sees('Imported 1 scheduled task')
-  const [asked, ...more] = await desktop.received('automation.importExternal')
+  const [asked, ...more] = await desktop.receivedRequests('automation.importExternal')
   expect([asked?.payload.externalIds, more]).toEqual([['codex:links'], []])
 })
 
@@ -144,7 +153,7 @@ test('a to-do is written on one phone, in sight above many others, and ticked on
 }) => {
   const { page } = phone
   for (let n = 1; n <= 30; n++)
-    await desktop.ask('todo.create', { id: `urgent-${n}`, title: `Lamp ${n}`, priority: 'urgent' })
+    await desktop.request('todo.create', { id: `urgent-${n}`, title: `Lamp ${n}`, priority: 'urgent' })
   await phone.wasPaired()
   await phone.open('/tasks')
   const other = new Phone(await browser.newPage(), desktop)

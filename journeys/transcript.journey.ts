@@ -1,15 +1,15 @@
 // Reading a long chat: it stands still under its reader, whatever comes above or below, and is found again where it
 // was left.
 import type { Locator, Page } from '@playwright/test'
-import { expect, holdNoPlaces, test } from './phone'
+import { disableScrollAnchoring, expect, test } from './phone'
 
 /** Somebody reads above while an answer is still being written. */
 test.use({ speed: 1 })
 
-const HISTORY = 'Two hundred nights'
+const LONG_CHAT_TITLE = 'Two hundred nights'
 
 /** As painted: between two frames a page may stand where nobody ever sees it. */
-const top = async (line: Locator): Promise<number> => {
+const paintedTop = async (line: Locator): Promise<number> => {
   const painted = await line.evaluate(
     element =>
       new Promise<number | null>(resolve => {
@@ -20,7 +20,7 @@ const top = async (line: Locator): Promise<number> => {
       }),
   )
   // Drawn anew meanwhile, as a message is once the computer has it.
-  return painted ?? top(line)
+  return painted ?? paintedTop(line)
 }
 
 /** Pulls until the line stands between the header and the composer. */
@@ -28,8 +28,11 @@ async function scrollUpTo(page: Page, text: string): Promise<Locator> {
   const list = (await page.getByTestId('transcript').boundingBox())!
   await page.mouse.move(195, list.y + list.height / 3)
   const line = page.getByText(text)
-  for (let pull = 0; pull < 300; pull++) {
-    if ((await line.count()) > 0 && (await top(line)) > (await top(page.getByTestId('transcript'))) + 100)
+  for (let attempt = 0; attempt < 300; attempt++) {
+    if (
+      (await line.count()) > 0 &&
+      (await paintedTop(line)) > (await paintedTop(page.getByTestId('transcript'))) + 100
+    )
       break
     await page.mouse.wheel(0, -400)
     await page.waitForTimeout(30)
@@ -38,9 +41,9 @@ async function scrollUpTo(page: Page, text: string): Promise<Locator> {
   // The wheel's last turn runs out, and rows are drawn ahead.
   await expect
     .poll(async () => {
-      const before = await top(line)
+      const before = await paintedTop(line)
       await page.waitForTimeout(1000)
-      return Math.abs((await top(line)) - before)
+      return Math.abs((await paintedTop(line)) - before)
     })
     .toBeLessThan(1)
   return line
@@ -51,10 +54,10 @@ test('a long chat opens at its end, pages back, and is found again at the line w
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.openChat(HISTORY)
+  await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   const line = await scrollUpTo(page, 'Night 135.')
-  const before = await top(line)
+  const before = await paintedTop(line)
 
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await phone.openDrawer()
@@ -62,18 +65,18 @@ test('a long chat opens at its end, pages back, and is found again at the line w
   await expect(page.getByText('The lamp flickers after sunset')).toBeVisible()
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await phone.openDrawer()
-  await page.getByRole('button', { name: HISTORY }).first().click()
+  await page.getByRole('button', { name: LONG_CHAT_TITLE }).first().click()
   await expect(line).toBeInViewport()
   await page.waitForTimeout(1000)
-  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
 })
 
 test('whoever turns the phone while he writes still reads where he did', async ({ phone, page }) => {
   await phone.wasPaired()
-  await phone.openChat(HISTORY)
+  await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   const line = await scrollUpTo(page, 'Night 188.')
-  const before = await top(line)
+  const before = await paintedTop(line)
   const lines = 'one\ntwo\nthree\nfour\nfive\nsix'
   for (const kept of ['', lines]) {
     await phone.write(lines)
@@ -87,7 +90,7 @@ test('whoever turns the phone while he writes still reads where he did', async (
       await page.setViewportSize({ width, height })
       await page.waitForTimeout(1000)
     }
-    expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+    expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
   }
 })
 
@@ -95,24 +98,24 @@ test('in a browser that leaves it to the page, too, a turned phone shows what wa
   phone,
   page,
 }) => {
-  await holdNoPlaces(page)
+  await disableScrollAnchoring(page)
   await phone.wasPaired()
-  await phone.openChat(HISTORY)
+  await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   await phone.say('Please deploy it')
   const line = await scrollUpTo(page, 'Night 197.')
   await phone.sees('Allow once')
-  const before = await top(line)
+  const before = await paintedTop(line)
   await page.setViewportSize({ width: 844, height: 390 })
   await page.waitForTimeout(1000)
   await page.setViewportSize({ width: 390, height: 844 })
   await page.waitForTimeout(1000)
-  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
 })
 
 test('whoever has the search bar open still comes to older turns', async ({ phone, page }) => {
   await phone.wasPaired()
-  await phone.openChat(HISTORY)
+  await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   await page.getByRole('button', { name: 'Chat options' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
@@ -127,7 +130,7 @@ test('whoever went to the newest words himself still sees all of them when he cl
   page,
 }) => {
   await phone.wasPaired()
-  await phone.openChat(HISTORY)
+  await phone.openChat(LONG_CHAT_TITLE)
   const last = page.getByText(/^Night 200 brought/)
   await expect(last).toBeInViewport()
   await page.mouse.move(195, 400)
@@ -135,13 +138,13 @@ test('whoever went to the newest words himself still sees all of them when he cl
     await page.mouse.wheel(0, way)
     await page.waitForTimeout(500)
   }
-  const before = await top(last)
+  const before = await paintedTop(last)
   await page.getByRole('button', { name: 'Chat options' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
   await page.waitForTimeout(500)
   await page.getByTestId('in-chat-search-close').click()
   await page.waitForTimeout(1000)
-  expect(Math.abs((await top(last)) - before)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(last)) - before)).toBeLessThan(2)
 })
 
 test('whoever reads above the newest words still does when he comes back from a picture', async ({
@@ -150,20 +153,20 @@ test('whoever reads above the newest words still does when he comes back from a 
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  const id = await phone.openChat(HISTORY)
+  const id = await phone.openChat(LONG_CHAT_TITLE)
   await phone.say('Draw a picture')
   await desktop.untilReceived('Draw a picture')
-  await desktop.untilQuiet(id)
+  await desktop.untilIdle(id)
   const drawn = page.getByRole('button', { name: /sunset-\w+\.png/ })
   await drawn.hover()
   await page.waitForTimeout(2000)
   await page.mouse.wheel(0, -100)
   await page.waitForTimeout(500)
-  const before = await top(drawn)
+  const before = await paintedTop(drawn)
   await drawn.click()
   await page.getByRole('button', { name: 'Close' }).click()
   await page.waitForTimeout(1000)
-  expect(Math.abs((await top(drawn)) - before)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(drawn)) - before)).toBeLessThan(2)
 })
 
 test('old turns stand still while the agent writes below, and one press leads to the newest words', async ({
@@ -171,16 +174,16 @@ test('old turns stand still while the agent writes below, and one press leads to
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.openChat(HISTORY)
+  await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   await phone.say('Tell me slowly')
   const story = page.getByText('Night 1', { exact: true })
   await expect(story).toBeVisible()
   const line = await scrollUpTo(page, 'Night 196.')
-  const before = await top(line)
+  const before = await paintedTop(line)
   for (let look = 0; look < 8; look++) {
     await page.waitForTimeout(250)
-    expect(Math.abs((await top(line)) - before)).toBeLessThan(1)
+    expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(1)
   }
   await page.getByRole('button', { name: 'Jump to latest, new replies' }).click()
   await expect(story).toBeInViewport()
@@ -193,16 +196,16 @@ test('a message that is sent takes its place under the header and stays there wh
 }) => {
   const { page } = phone
   await phone.wasPaired()
-  await phone.openChat(HISTORY)
+  await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
   await phone.say('Hello there')
   const said = page.getByText('Hello there', { exact: true })
-  await expect.poll(() => top(said)).toBeLessThan(180)
+  await expect.poll(() => paintedTop(said)).toBeLessThan(180)
   await page.waitForTimeout(500)
-  const place = await top(said)
+  const place = await paintedTop(said)
   await expect.poll(() => desktop.countMessages('Hello there')).toBe(1)
   await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
-  expect(Math.abs((await top(said)) - place)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(said)) - place)).toBeLessThan(2)
 })
 
 test.describe('a reply of some seconds', () => {
@@ -211,16 +214,16 @@ test.describe('a reply of some seconds', () => {
   test('ends without moving its words', async ({ phone }) => {
     const { page } = phone
     await phone.wasPaired()
-    await phone.openChat(HISTORY)
+    await phone.openChat(LONG_CHAT_TITLE)
     await phone.say('Tell me slowly')
     const story = page.getByText('Night 1', { exact: true })
-    await expect.poll(() => top(story)).toBeLessThan(300)
+    await expect.poll(() => paintedTop(story)).toBeLessThan(300)
     await page.waitForTimeout(500)
-    const before = await top(story)
+    const before = await paintedTop(story)
     await expect(page.getByTestId('fold-line')).toBeVisible()
     await expect(page.getByRole('button', { name: 'Copy response' })).toBeVisible()
     await expect(page.getByTestId('fold-line')).toBeHidden()
-    expect(Math.abs((await top(story)) - before)).toBeLessThan(2)
+    expect(Math.abs((await paintedTop(story)) - before)).toBeLessThan(2)
   })
 })
 
@@ -229,12 +232,12 @@ test('of a turn with a thousand replies those around the reader are drawn, and e
   desktop,
 }) => {
   const { page } = phone
-  await desktop.addHistory(1000, { askedOnce: true })
+  await desktop.addLongChat(1000, { askedOnce: true })
   await phone.wasPaired()
   await phone.openChat('1000 nights')
   await expect(page.getByText(/^Night 1000 brought/)).toBeInViewport()
   const line = await scrollUpTo(page, 'Night 960 brought')
-  const before = await top(line)
+  const before = await paintedTop(line)
   expect(await page.getByTestId('transcript').locator('*').count()).toBeLessThan(6000)
 
   await page.getByRole('button', { name: 'Back', exact: true }).click()
@@ -242,7 +245,7 @@ test('of a turn with a thousand replies those around the reader are drawn, and e
   await page.getByRole('button', { name: '1000 nights' }).first().click()
   await expect(line).toBeInViewport()
   await page.waitForTimeout(1000)
-  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
 
   await page.getByRole('button', { name: 'Chat options' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()
@@ -256,21 +259,21 @@ test('who reads further up still reads there when what he wrote in a tunnel leav
   desktop,
 }) => {
   const { page } = phone
-  const id = await desktop.addHistory(20)
+  const id = await desktop.addLongChat(20)
   await phone.wasPaired()
   await phone.openChat('20 nights')
   await expect(page.getByText('Night 20.')).toBeInViewport()
-  await desktop.goAway()
+  await desktop.goOffline()
   await phone.say('Is it late?')
   const line = await scrollUpTo(page, 'Night 10.')
   // Until then it may be what he has just said.
   await page.waitForTimeout(5000)
-  const before = await top(line)
-  await desktop.comeBack()
+  const before = await paintedTop(line)
+  await desktop.goOnline()
   await desktop.untilReceived('Is it late?')
-  await desktop.untilQuiet(id)
+  await desktop.untilIdle(id)
   await expect(page.getByRole('button', { name: /^Stop/ })).toHaveCount(0)
-  expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+  expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
 })
 
 test.describe('in a chat of two thousand turns', () => {
@@ -283,7 +286,7 @@ test.describe('in a chat of two thousand turns', () => {
     const rows = page.getByTestId('transcript-turn')
     await expect(page.getByText('Night 2000.')).toBeInViewport()
     const line = await scrollUpTo(page, 'Night 1950.')
-    const before = await top(line)
+    const before = await paintedTop(line)
     await page.getByRole('button', { name: 'Leave' }).click()
     await expect(rows).toHaveCount(0)
     const most = page.evaluate(async () => {
@@ -297,6 +300,6 @@ test.describe('in a chat of two thousand turns', () => {
     await page.getByRole('button', { name: 'Come back' }).click()
     await expect(line).toBeInViewport()
     expect(await most).toBeLessThan(50)
-    expect(Math.abs((await top(line)) - before)).toBeLessThan(2)
+    expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
   })
 })

@@ -1,17 +1,17 @@
 // A new version of the app, from its feed to the page where it is fetched. The feed is played by the test.
 import type { Page } from '@playwright/test'
-import { signatureOf, testManifest } from '../scripts/testRelease'
+import { createTestManifest, signManifest } from '../scripts/testRelease'
 import { expect, test } from './phone'
 
 // The build that believes the test's key.
 test.use({ gallery: true })
 
-const CHANNEL = 'android-latest.json'
+const FEED_FILE = 'android-latest.json'
 
-async function release(
+async function publishRelease(
   page: Page,
   manifest: string,
-  signature = signatureOf(CHANNEL, manifest),
+  signature = signManifest(FEED_FILE, manifest),
 ): Promise<void> {
   await page.unroute(/\/mobile\/android-latest/)
   await page.route(/\/mobile\/android-latest/, route =>
@@ -23,7 +23,7 @@ async function release(
 }
 
 test('a new version invites to itself, is read about, and is put off', async ({ phone, page }) => {
-  await release(page, testManifest())
+  await publishRelease(page, createTestManifest())
   await phone.wasPaired()
   await phone.open('/settings')
   const banner = page.getByTestId('app-update-banner')
@@ -41,14 +41,14 @@ test('a new version invites to itself, is read about, and is put off', async ({ 
 })
 
 test('a release that was tampered with is refused, and the app goes on', async ({ phone, page }) => {
-  const manifest = testManifest()
-  await release(page, manifest.replace('1.1.0', '9.1.0'), signatureOf(CHANNEL, manifest))
+  const manifest = createTestManifest()
+  await publishRelease(page, manifest.replace('1.1.0', '9.1.0'), signManifest(FEED_FILE, manifest))
   await phone.wasPaired()
   await phone.open('/settings')
   await page.getByRole('button', { name: 'Check for updates' }).click()
   const sheet = page.getByTestId('app-update-sheet')
   await expect(sheet).toContainText('Signature verification failed on')
-  await release(page, testManifest({ version: '1.0.17', buildNumber: 10017 }))
+  await publishRelease(page, createTestManifest({ version: '1.0.17', buildNumber: 10017 }))
   await sheet.getByRole('button', { name: 'Retry check' }).click()
   await expect(sheet).toContainText('You are already on the latest version.')
 })

@@ -3,34 +3,35 @@
 import type { Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { patience } from './patience'
 import { expect, type Phone, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
 
-interface Tasks {
+interface TaskList {
   definitions: AutomationTask[]
 }
 
-const LATE = { kind: 'late', ms: 28_000 } as const
+const DELAYED_RESPONSE = { kind: 'late', ms: 28_000 } as const
 
-async function setAccess({ page }: Phone, access: string) {
+async function setPermissions({ page }: Phone, access: string) {
   await page.getByRole('button', { name: 'Permissions' }).click()
   await page.getByRole('radio', { name: access }).click()
 }
 
-async function beginTask(phone: Phone) {
+async function openNewTaskForm(phone: Phone) {
   await phone.open('/automations')
   await phone.open('/automations/edit')
 }
 
 async function createWithFullAccess(phone: Phone) {
   await phone.fill('What should it do?', 'Light the lamp.')
-  await setAccess(phone, 'Full access')
+  await setPermissions(phone, 'Full access')
   await phone.tap('Create task')
 }
 
-const isFormGone = (page: Page) => expect(page).not.toHaveURL(/edit/, { timeout: 20_000 * patience })
+const expectFormClosed = (page: Page) =>
+  expect(page).not.toHaveURL(/edit/, { timeout: 20_000 * timeoutFactor })
 
-for (const [name, leaves] of [
+for (const [name, closesForm] of [
   ['stays until that is saved, too', false],
   ['is left', true],
 ] as const)
@@ -40,29 +41,29 @@ for (const [name, leaves] of [
     page,
   }) => {
     const made = async () => {
-      const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+      const { definitions } = (await desktop.request('automation.list', {})) as TaskList
       return definitions
         .filter(({ prompt }) => prompt.startsWith('Light the'))
         .map(task => [task.prompt, task.runtimeMode])
     }
     await phone.wasPaired()
-    await beginTask(phone)
-    await desktop.misbehave('automation.create', LATE, 1)
+    await openNewTaskForm(phone)
+    await desktop.injectFault('automation.create', DELAYED_RESPONSE, 1)
     await createWithFullAccess(phone)
     await phone.tap('Allow')
     await desktop.untilReceived('automation.create')
-    await setAccess(phone, 'Ask for approval')
+    await setPermissions(phone, 'Ask for approval')
     await phone.fill('What should it do?', 'Light the lamp at six.')
-    if (leaves) {
+    if (closesForm) {
       await phone.tap('Back')
       await phone.tap('Discard')
-      await isFormGone(page)
+      await expectFormClosed(page)
     }
-    await desktop.behave()
+    await desktop.clearFaults()
     await expect
-      .poll(made, { timeout: 20_000 * patience })
-      .toEqual([[leaves ? 'Light the lamp.' : 'Light the lamp at six.', 'approval-required']])
-    await isFormGone(page)
+      .poll(made, { timeout: 20_000 * timeoutFactor })
+      .toEqual([[closesForm ? 'Light the lamp.' : 'Light the lamp at six.', 'approval-required']])
+    await expectFormClosed(page)
   })
 
 test('access that is taken back before a task has left the phone never reaches the computer', async ({
@@ -71,19 +72,19 @@ test('access that is taken back before a task has left the phone never reaches t
   page,
 }) => {
   await phone.wasPaired()
-  await beginTask(phone)
+  await openNewTaskForm(phone)
   await expect(page.getByText('Choose', { exact: true })).toHaveCount(0)
-  await desktop.goAway()
+  await desktop.goOffline()
   await createWithFullAccess(phone)
   await phone.tap('Allow')
-  await setAccess(phone, 'Ask for approval')
-  await desktop.comeBack()
-  await isFormGone(page)
-  const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+  await setPermissions(phone, 'Ask for approval')
+  await desktop.goOnline()
+  await expectFormClosed(page)
+  const { definitions } = (await desktop.request('automation.list', {})) as TaskList
   expect(definitions.find(({ prompt }) => prompt === 'Light the lamp.')?.runtimeMode).toBe(
     'approval-required',
   )
-  expect((await desktop.received('automation.update')).length).toBe(0)
+  expect((await desktop.receivedRequests('automation.update')).length).toBe(0)
 })
 
 test('a task that was made while its user looked at a list of its form is still his to change', async ({
@@ -92,19 +93,19 @@ test('a task that was made while its user looked at a list of its form is still 
   page,
 }) => {
   await phone.wasPaired()
-  await beginTask(phone)
-  await desktop.misbehave('automation.create', LATE, 1)
+  await openNewTaskForm(phone)
+  await desktop.injectFault('automation.create', DELAYED_RESPONSE, 1)
   await phone.fill('What should it do?', 'Light the lamp.')
   await phone.tap('Create task')
   await desktop.untilReceived('automation.create')
   await page.getByRole('button', { name: 'Repeats' }).click()
   await page.getByRole('radio', { name: 'Weekdays' }).waitFor()
-  await desktop.behave()
-  await phone.page.waitForTimeout(1000 * patience)
+  await desktop.clearFaults()
+  await phone.page.waitForTimeout(1000 * timeoutFactor)
   await page.getByRole('radio', { name: 'Weekdays' }).click()
   await phone.tap('Create task')
-  await isFormGone(page)
-  const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+  await expectFormClosed(page)
+  const { definitions } = (await desktop.request('automation.list', {})) as TaskList
   const made = definitions.filter(({ prompt }) => prompt === 'Light the lamp.')
   expect(made.map(({ schedule }) => schedule.type)).toEqual(['weekdays'])
 })
@@ -115,25 +116,25 @@ test('access that was taken back when the page was loaded anew is still to be sa
   page,
 }) => {
   const access = async () => {
-    const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+    const { definitions } = (await desktop.request('automation.list', {})) as TaskList
     return definitions.find(({ id }) => id === 'task-papers')?.runtimeMode
   }
   await phone.wasPaired()
   await phone.open('/automations/edit?automationId=task-papers')
-  await setAccess(phone, 'Full access')
-  await desktop.misbehave('automation.update', LATE, 1)
+  await setPermissions(phone, 'Full access')
+  await desktop.injectFault('automation.update', DELAYED_RESPONSE, 1)
   await phone.tap('Save')
   await phone.tap('Allow')
   await desktop.untilReceived('automation.update')
-  await setAccess(phone, 'Ask for approval')
+  await setPermissions(phone, 'Ask for approval')
   await expect(page).toHaveURL(/edit/)
   await page.reload()
   await phone.sees('Your last changes were not saved')
   await expect(page.getByText('Ask for approval', { exact: true })).toHaveCount(1)
   expect(await access()).toBe('full-access')
-  await desktop.behave()
+  await desktop.clearFaults()
   await phone.tap('Save')
-  await isFormGone(page)
+  await expectFormClosed(page)
   expect(await access()).toBe('approval-required')
 })
 
@@ -143,27 +144,27 @@ test('a task that was being made when the page was loaded anew is made once, wit
   page,
 }) => {
   const made = async () => {
-    const { definitions } = (await desktop.ask('automation.list', {})) as Tasks
+    const { definitions } = (await desktop.request('automation.list', {})) as TaskList
     return definitions.filter(({ prompt }) => prompt === 'Light the lamp.').map(task => task.runtimeMode)
   }
   await phone.wasPaired()
-  await beginTask(phone)
-  await desktop.misbehave('automation.create', LATE, 1)
+  await openNewTaskForm(phone)
+  await desktop.injectFault('automation.create', DELAYED_RESPONSE, 1)
   await createWithFullAccess(phone)
   await phone.tap('Allow')
   await desktop.untilReceived('automation.create')
-  await setAccess(phone, 'Ask for approval')
+  await setPermissions(phone, 'Ask for approval')
   await expect(page).toHaveURL(/edit/)
   await page.reload()
   expect(await made()).toEqual(['full-access'])
-  await desktop.behave()
+  await desktop.clearFaults()
   await phone.tap('Create task')
-  await isFormGone(page)
+  await expectFormClosed(page)
   expect(await made()).toEqual(['approval-required'])
 })
 
-async function projectsOfPier(desktop: DemoDesktop) {
-  const { summaries } = (await desktop.ask('projectAgent.listSummaries', {})) as {
+async function findPierProjects(desktop: DemoDesktop) {
+  const { summaries } = (await desktop.request('projectAgent.listSummaries', {})) as {
     summaries: { projectId: string; coordinatorName: string }[]
   }
   return summaries.filter(({ coordinatorName }) => /^Repaint/.test(coordinatorName))
@@ -175,17 +176,17 @@ test('what is changed of a new project while it is being made is in it', async (
   await phone.tap('New project')
   await phone.fill('Name', 'Repaint the pier')
   await phone.fill('What are you working on?', 'Blue, before the summer.')
-  await desktop.misbehave('projectAgent.configure', LATE, 1)
+  await desktop.injectFault('projectAgent.configure', DELAYED_RESPONSE, 1)
   await phone.tap('Create project')
   await desktop.untilReceived('projectAgent.configure')
   await phone.fill('Name', 'Repaint the old pier')
   await phone.fill('What are you working on?', 'Green, before the summer.')
-  await desktop.behave()
-  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * patience })
-  const [hub, ...others] = await projectsOfPier(desktop)
+  await desktop.clearFaults()
+  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * timeoutFactor })
+  const [hub, ...others] = await findPierProjects(desktop)
   expect([hub?.coordinatorName, others]).toEqual(['Repaint the old pier', []])
   const asked = { projectId: hub?.projectId, logicalPath: 'instructions.md' }
-  expect(await desktop.ask('projectAgent.readDocument', asked)).toMatchObject({
+  expect(await desktop.request('projectAgent.readDocument', asked)).toMatchObject({
     document: { content: 'Green, before the summer.' },
   })
 })
@@ -200,15 +201,15 @@ test('a new project whose last changes can’t be saved is said to be there, and
   await phone.tap('New project')
   await phone.fill('Name', 'Repaint the pier')
   await desktop.refuse('projectAgent.writeDocument', 'The disk is full.', {}, 1)
-  await desktop.misbehave('projectAgent.configure', { kind: 'late', ms: 3000 * patience }, 1)
+  await desktop.injectFault('projectAgent.configure', { kind: 'late', ms: 3000 * timeoutFactor }, 1)
   await phone.tap('Create project')
   await desktop.untilReceived('projectAgent.configure')
   await phone.fill('What are you working on?', 'Green, before the summer.')
   await phone.sees('Couldn’t save project settings')
   await phone.tap('OK')
   await phone.tap('Create project')
-  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * patience })
-  expect(await projectsOfPier(desktop)).toHaveLength(1)
+  await expect(page).toHaveURL(/\/hub-chat\//, { timeout: 20_000 * timeoutFactor })
+  expect(await findPierProjects(desktop)).toHaveLength(1)
 })
 
 test('who is picked for a group chat while it is being made is in it', async ({ phone, desktop, page }) => {
@@ -218,13 +219,13 @@ test('who is picked for a group chat while it is being made is in it', async ({ 
   await page.getByText('New group chat').click()
   const pick = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await pick('Ada')
-  await desktop.misbehave('tarnbotRoom.create', LATE, 1)
+  await desktop.injectFault('tarnbotRoom.create', DELAYED_RESPONSE, 1)
   await pick('Create')
   await desktop.untilReceived('tarnbotRoom.create')
   await pick('Moth')
-  await desktop.behave()
-  await expect(page).toHaveURL(/\/tarnbot-room\//, { timeout: 20_000 * patience })
-  const rooms = (await desktop.ask('tarnbotRoom.list', {})) as { id: string; members: unknown[] }[]
+  await desktop.clearFaults()
+  await expect(page).toHaveURL(/\/tarnbot-room\//, { timeout: 20_000 * timeoutFactor })
+  const rooms = (await desktop.request('tarnbotRoom.list', {})) as { id: string; members: unknown[] }[]
   expect(rooms.find(({ id }) => page.url().includes(id))?.members).toHaveLength(2)
 })
 
@@ -234,7 +235,7 @@ test('a Tarnbot gets no name by the sounds of Chinese characters, and keeps the 
   page,
 }) => {
   const names = async () =>
-    (await desktop.received('project.meta.update')).map(
+    (await desktop.receivedRequests('project.meta.update')).map(
       ({ payload }) => (payload as { title?: string }).title,
     )
   await phone.wasPaired()
@@ -245,12 +246,12 @@ test('a Tarnbot gets no name by the sounds of Chinese characters, and keeps the 
   await keyboard.send('Input.imeSetComposition', { text: 'dengta', selectionStart: 6, selectionEnd: 6 })
   await page.waitForTimeout(1500)
   await keyboard.send('Input.insertText', { text: '灯塔' })
-  await expect.poll(async () => (await names()).length, { timeout: 10_000 * patience }).toBe(1)
+  await expect.poll(async () => (await names()).length, { timeout: 10_000 * timeoutFactor }).toBe(1)
   await name.press('End')
   await name.pressSequentially(' of ')
-  await expect.poll(async () => (await names()).length, { timeout: 10_000 * patience }).toBe(2)
+  await expect.poll(async () => (await names()).length, { timeout: 10_000 * timeoutFactor }).toBe(2)
   await page.waitForTimeout(1000)
   await name.pressSequentially('Ada')
   await expect(name).toHaveValue('灯塔 of Ada')
-  await expect.poll(names, { timeout: 10_000 * patience }).toEqual(['灯塔', '灯塔 of', '灯塔 of Ada'])
+  await expect.poll(names, { timeout: 10_000 * timeoutFactor }).toEqual(['灯塔', '灯塔 of', '灯塔 of Ada'])
 })

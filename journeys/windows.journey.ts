@@ -2,8 +2,8 @@
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { expect, Phone, test } from './phone'
 
-const devicesOf = (desktop: DemoDesktop) =>
-  desktop.ask('server.listAuthClients', {}) as Promise<readonly unknown[]>
+const listDevices = (desktop: DemoDesktop) =>
+  desktop.request('server.listAuthClients', {}) as Promise<readonly unknown[]>
 
 test('what one window hides stays hidden when the other one hides more', async ({ phone, page, desktop }) => {
   await phone.wasPaired()
@@ -29,7 +29,7 @@ test('what was read of a Tarnbot in one window is read in the other', async ({ p
     page.getByTestId('tarnbots-row').getByTestId('tarnbot-status-dot-unread'),
   )
   const before = await dots[0]!.count()
-  for (const tarnbotId of ['tarnbot-ada', 'tarnbot-moth']) await desktop.addHistory(1, { tarnbotId })
+  for (const tarnbotId of ['tarnbot-ada', 'tarnbot-moth']) await desktop.addLongChat(1, { tarnbotId })
   for (const dot of dots) await expect(dot).toHaveCount(before + 2)
   await phone.tap('Ada')
   await expect(dots[1]!).toHaveCount(before + 1)
@@ -49,7 +49,7 @@ test('a phone that was removed and is paired anew is so in every window, and can
   const beside = new Phone(await page.context().newPage(), desktop)
   await beside.open('/')
   await beside.seesWorkspace()
-  await desktop.ask('server.revokeOtherAuthClients', {})
+  await desktop.request('server.revokeOtherAuthClients', {})
   for (const each of [phone, beside]) await each.sees('This phone was removed from your computer.')
 
   await phone.tap('Pair again')
@@ -57,12 +57,12 @@ test('a phone that was removed and is paired anew is so in every window, and can
   await beside.seesNoMore('This phone was removed from your computer.')
   await beside.say('Is the lamp lit?')
   await beside.sees(/^You said/)
-  const before = await devicesOf(desktop)
+  const before = await listDevices(desktop)
   await beside.open('/settings')
   await beside.page.getByRole('button', { name: 'Sign out' }).click()
   await beside.page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
   for (const each of [phone, beside]) await each.sees('Scan the code')
-  await expect.poll(async () => (await devicesOf(desktop)).length).toBe(before.length - 1)
+  await expect.poll(async () => (await listDevices(desktop)).length).toBe(before.length - 1)
 
   await beside.pasteLink(await desktop.newPairingLink())
   await phone.seesWorkspace()

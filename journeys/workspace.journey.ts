@@ -6,7 +6,7 @@ import type { WebSocketRoute } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { expect, Phone, test } from './phone'
 
-async function chatCalled(desktop: DemoDesktop, title: string) {
+async function findChat(desktop: DemoDesktop, title: string) {
   const thread = (await desktop.threads()).find(each => each.title.includes(title))
   if (!thread) throw new Error(`The desktop has no chat about ${title}`)
   return thread
@@ -16,7 +16,7 @@ test('a message sent on one phone is answered on both', async ({ phone, desktop,
   const other = new Phone(await browser.newPage(), desktop)
   await phone.pair()
   await other.pair()
-  const { id, projectId } = await chatCalled(desktop, 'lamp flicker')
+  const { id, projectId } = await findChat(desktop, 'lamp flicker')
   const address = `/project/${projectId}/session/${id}`
   await phone.open(address)
   await other.open(address)
@@ -42,7 +42,7 @@ test.describe('with an agent that takes its time', () => {
     await phone.say('Tell it slowly')
     await other.openDrawer()
     await other.page.getByRole('button', { name: /^Tell it slowly/ }).click()
-    const { id } = await chatCalled(desktop, 'Tell it slowly')
+    const { id } = await findChat(desktop, 'Tell it slowly')
     const answer = async () =>
       (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'assistant')
     await expect.poll(async () => (await answer())?.text.length).toBeGreaterThan(100)
@@ -61,9 +61,9 @@ test('a new name, a pin and a chat that is put away show on both phones', async 
   const other = new Phone(await browser.newPage(), desktop)
   await phone.pair()
   await other.pair()
-  const { id: threadId, title } = await chatCalled(desktop, 'lamp flicker')
+  const { id: threadId, title } = await findChat(desktop, 'lamp flicker')
   const command = (fields: object) =>
-    desktop.ask('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...fields })
+    desktop.request('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...fields })
   await command({ type: 'thread.meta.update', title: 'The tower at night' })
   for (const each of [phone, other]) {
     await each.openDrawer()
@@ -86,7 +86,7 @@ test('a phone that starts while the computer is away shows its lists and the las
 }) => {
   const { page } = phone
   await phone.pair()
-  const { id, projectId } = await chatCalled(desktop, 'lamp flicker')
+  const { id, projectId } = await findChat(desktop, 'lamp flicker')
   await phone.open(`/project/${projectId}/session/${id}`)
   await phone.say('Remember this')
   const said = page.getByText('Remember this', { exact: true })
@@ -104,13 +104,13 @@ test('a finger pulls the drawer open and shut, and a scroll leaves it alone', as
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
-  const inDrawer = page.getByRole('button', { name: 'New chat', exact: true })
+  const newChatButton = page.getByRole('button', { name: 'New chat', exact: true })
   await phone.swipe([100, 300], [130, 600])
-  await expect(inDrawer).toHaveCount(0)
+  await expect(newChatButton).toHaveCount(0)
   await phone.swipe([60, 400], [300, 430])
-  await expect(inDrawer).toBeInViewport()
+  await expect(newChatButton).toBeInViewport()
   await phone.swipe([300, 400], [60, 430])
-  await expect(inDrawer).toHaveCount(0)
+  await expect(newChatButton).toHaveCount(0)
 })
 
 test('a chat whose project the phone has not heard of yet is waited for', async ({

@@ -8,45 +8,45 @@ import {
   TARN_LOGO_PATH,
   TARN_LOGO_VIEW_BOX,
 } from '../src/ui/theme/brandGeometry.ts'
-import { findBrowser } from './browser.ts'
+import { findBrowser } from './findBrowser.ts'
 import { root } from './run.ts'
 
-interface Picture {
+interface IconFile {
   file: string
-  side: number
+  size: number
   /** How much of the side the mark takes. Android cuts an adaptive icon down to its middle 61 %. */
-  mark: number
+  markScale: number
   background?: string
   /** For pictures that the system tints itself. */
   color?: string
 }
 
-const PICTURES: readonly Picture[] = [
-  { file: 'assets/icon.png', side: 1024, mark: 0.6, background: 'linear-gradient(#fffdfa, #f3ede5)' },
-  { file: 'assets/icon-foreground.png', side: 1024, mark: 0.42 },
-  { file: 'assets/icon-monochrome.png', side: 1024, mark: 0.42, color: '#ffffff' },
-  { file: 'assets/splash.png', side: 512, mark: 1 },
-  { file: 'assets/notification.png', side: 96, mark: 0.92, color: '#ffffff' },
-  { file: 'assets/favicon.png', side: 64, mark: 0.94 },
-  { file: 'src/ui/artwork/tarn-mark.png', side: 216, mark: 1 },
+const ICON_FILES: readonly IconFile[] = [
+  { file: 'assets/icon.png', size: 1024, markScale: 0.6, background: 'linear-gradient(#fffdfa, #f3ede5)' },
+  { file: 'assets/icon-foreground.png', size: 1024, markScale: 0.42 },
+  { file: 'assets/icon-monochrome.png', size: 1024, markScale: 0.42, color: '#ffffff' },
+  { file: 'assets/splash.png', size: 512, markScale: 1 },
+  { file: 'assets/notification.png', size: 96, markScale: 0.92, color: '#ffffff' },
+  { file: 'assets/favicon.png', size: 64, markScale: 0.94 },
+  { file: 'src/ui/artwork/tarn-mark.png', size: 216, markScale: 1 },
 ]
 
-function page({ side, mark, background = 'none', color }: Picture): string {
+function iconHtml({ size, markScale, background = 'none', color }: IconFile): string {
   const folds = color
     ? ''
     : TARN_LOGO_FOLD_PATHS.map(d => `<path d="${d}" fill="${TARN_BRAND_CORAL_FOLD}"/>`).join('')
   return `<body style="margin:0;height:100vh;display:grid;place-items:center;background:${background}">
-    <svg width="${side * mark}" viewBox="${TARN_LOGO_VIEW_BOX}">
+    <svg width="${size * markScale}" viewBox="${TARN_LOGO_VIEW_BOX}">
       <path d="${TARN_LOGO_PATH}" fill="${color ?? TARN_BRAND_CORAL}"/>${folds}
     </svg></body>`
 }
 
 const executablePath = await findBrowser()
 const browser = await chromium.launch(executablePath ? { executablePath } : {})
-for (const picture of PICTURES) {
-  const { file, side } = picture
-  const tab = await browser.newPage({ viewport: { width: side, height: side } })
-  await tab.setContent(page(picture))
+for (const picture of ICON_FILES) {
+  const { file, size } = picture
+  const tab = await browser.newPage({ viewport: { width: size, height: size } })
+  await tab.setContent(iconHtml(picture))
   await tab.screenshot({ path: path.join(root, file), omitBackground: true })
   await tab.close()
 }

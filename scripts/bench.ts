@@ -7,14 +7,16 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import { transformAsync } from '@babel/core'
 import { build } from 'esbuild'
-import { findBrowser } from './browser.ts'
+import { findBrowser } from './findBrowser.ts'
 
 const root = path.resolve(import.meta.dirname, '..')
-const out = path.join(root, '.cache/bench')
-const folder = { linux: 'linux64-bin', darwin: 'osx-bin', win32: 'win64-bin' }[process.platform as string]
+const outputFolder = path.join(root, '.cache/bench')
+const engineFolder = { linux: 'linux64-bin', darwin: 'osx-bin', win32: 'win64-bin' }[
+  process.platform as string
+]
 const engine = path.join(
   path.dirname(createRequire(import.meta.url).resolve('hermes-engine-cli/package.json')),
-  folder ?? 'linux64-bin',
+  engineFolder ?? 'linux64-bin',
   'hermes',
 )
 
@@ -29,7 +31,7 @@ var nativeArrayMethods = {};
 });
 `
 
-async function program(name: string): Promise<string> {
+async function bundleBench(name: string): Promise<string> {
   const bundled = await build({
     stdin: {
       contents: `import 'core-js/stable'\nimport './nativeArrays'\nimport './${name}.bench.ts'`,
@@ -56,56 +58,58 @@ async function program(name: string): Promise<string> {
     sourceType: 'script',
     presets: [['@babel/preset-env', { targets: { ie: '11' }, modules: false }]],
   })
-  const file = path.join(out, `${name}.js`)
+  const file = path.join(outputFolder, `${name}.js`)
   writeFileSync(file, prelude + (lowered?.code ?? ''))
   return file
 }
 
-function run(file: string): Promise<{ code: number; text: string }> {
+function runOnEngine(file: string): Promise<{ code: number; text: string }> {
   return new Promise(resolve => {
     const child = spawn(engine, ['-O', '-w', file], { stdio: ['ignore', 'pipe', 'pipe'] })
     let text = ''
-    const take = (chunk: Buffer) => {
+    const onOutput = (chunk: Buffer) => {
       text += chunk
       process.stdout.write(chunk)
     }
-    child.stdout.on('data', take)
-    child.stderr.on('data', take)
+    child.stdout.on('data', onOutput)
+    child.stderr.on('data', onOutput)
     child.on('close', code => resolve({ code: code ?? 1, text }))
   })
 }
 
-const wanted = process.argv.slice(2)
+const requestedNames = process.argv.slice(2)
 
-function benches(ending: string): string[] {
+function findBenches(ending: string): string[] {
   return readdirSync(path.join(root, 'bench'))
     .filter(file => file.endsWith(ending))
     .map(file => file.slice(0, -ending.length))
-    .filter(name => wanted.length === 0 || wanted.includes(name))
+    .filter(name => requestedNames.length === 0 || requestedNames.includes(name))
 }
 
-const onEngine = benches('.bench.ts')
-const here = ['.browser.ts', '.node.ts'].flatMap(ending => benches(ending).map(name => name + ending))
-if (onEngine.length + here.length === 0) {
-  console.error(`No benchmark is named ${wanted.join(' or ')}.`)
+const engineBenches = findBenches('.bench.ts')
+const nodeBenches = ['.browser.ts', '.node.ts'].flatMap(ending =>
+  findBenches(ending).map(name => name + ending),
+)
+if (engineBenches.length + nodeBenches.length === 0) {
+  console.error(`No benchmark is named ${requestedNames.join(' or ')}.`)
   process.exit(1)
 }
-mkdirSync(out, { recursive: true })
+mkdirSync(outputFolder, { recursive: true })
 execFileSync(engine, ['--version'], { stdio: 'ignore' })
-let failed = false
-for (const name of onEngine) {
+let hasFailed = false
+for (const name of engineBenches) {
   console.log(`\n${name}`)
-  const { code, text } = await run(await program(name))
-  if (code !== 0 || /TOO SLOW|Unhandled promise rejection/.test(text)) failed = true
+  const { code, text } = await runOnEngine(await bundleBench(name))
+  if (code !== 0 || /TOO SLOW|Unhandled promise rejection/.test(text)) hasFailed = true
 }
 // Journeys do with the browser without windows; people have the whole one.
-if (here.some(file => file.endsWith('.browser.ts')) && !process.env.TARN_BROWSER) {
+if (nodeBenches.some(file => file.endsWith('.browser.ts')) && !process.env.TARN_BROWSER) {
   const found = await findBrowser()
   if (found) process.env.TARN_BROWSER = found.replace(/-headless-shell$/, '')
 }
-for (const file of here) {
+for (const file of nodeBenches) {
   console.log(`\n${file.split('.')[0]}`)
   const bench: { default: () => Promise<boolean> } = await import(path.join(root, 'bench', file))
-  if (!(await bench.default())) failed = true
+  if (!(await bench.default())) hasFailed = true
 }
-process.exit(failed ? 1 : 0)
+process.exit(hasFailed ? 1 : 0)

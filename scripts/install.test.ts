@@ -9,7 +9,7 @@ import { root } from './run.ts'
 const lock = JSON.stringify({ packages: { 'node_modules/lamp': { version: '1.0.0' } } })
 
 /** With an npm that does no more than this and ends as if all were well. */
-function install(npm: string) {
+function runInstall(npm: string) {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-install-'))
   mkdirSync(path.join(folder, 'node_modules'))
   writeFileSync(path.join(folder, 'package-lock.json'), lock)
@@ -20,16 +20,16 @@ function install(npm: string) {
     encoding: 'utf8',
   })
   rmSync(folder, { recursive: true })
-  return { status, said: stdout + stderr }
+  return { status, output: stdout + stderr }
 }
 
 test('packages count as installed once they are there, whatever npm says', () => {
-  expect(install('cp package-lock.json node_modules/.package-lock.json')).toMatchObject({
+  expect(runInstall('cp package-lock.json node_modules/.package-lock.json')).toMatchObject({
     status: 0,
-    said: expect.stringContaining('Installed in'),
+    output: expect.stringContaining('Installed in'),
   })
-  const failed = install(':')
+  const failed = runInstall(':')
   expect(failed.status).toBe(1)
-  expect(failed.said).toContain('1 packages could not be installed')
-  expect(failed.said).not.toContain('Installed in')
+  expect(failed.output).toContain('1 packages could not be installed')
+  expect(failed.output).not.toContain('Installed in')
 })

@@ -2,7 +2,7 @@
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 /** They wait for a real network, or play whole days. */
-const LONGEST = [
+const LONGEST_TESTS = [
   'remoteSession',
   'changedOnce',
   'texts',
@@ -22,16 +22,16 @@ const LONGEST = [
   'faultRun',
   'windowStorm',
   'lateMoves',
-  'queueRounds',
+  'queueRunner',
 ]
 
-const place = ({ moduleId }: TestSpecification) => {
-  const at = LONGEST.findIndex(name => moduleId.includes(`/${name}.test.`))
-  return at < 0 ? LONGEST.length : at
+const rankOf = ({ moduleId }: TestSpecification) => {
+  const at = LONGEST_TESTS.findIndex(name => moduleId.includes(`/${name}.test.`))
+  return at < 0 ? LONGEST_TESTS.length : at
 }
 
 export class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
-    return (await super.sort(files)).sort((one, other) => place(one) - place(other))
+    return (await super.sort(files)).sort((one, other) => rankOf(one) - rankOf(other))
   }
 }

@@ -4,7 +4,7 @@ import path from 'node:path'
 
 export const root = path.resolve(import.meta.dirname, '..')
 
-export const quietly = {
+export const quietEnv = {
   CI: '1',
   EXPO_OFFLINE: '1',
   EXPO_NO_TELEMETRY: '1',
@@ -19,7 +19,7 @@ export const quietly = {
   LC_ALL: undefined,
 }
 
-export interface Outcome {
+export interface CommandResult {
   ok: boolean
   output: string
   seconds: number
@@ -30,12 +30,12 @@ export function run(
   args: readonly string[],
   env: Record<string, string> = {},
   cwd = root,
-): Promise<Outcome> {
+): Promise<CommandResult> {
   const started = performance.now()
   return new Promise(resolve => {
     const child = spawn(command, args, {
       cwd,
-      env: { ...process.env, ...quietly, ...env },
+      env: { ...process.env, ...quietEnv, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
     let output = ''

@@ -3,7 +3,7 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
-import { findBrowser } from './browser.ts'
+import { findBrowser } from './findBrowser.ts'
 import { root } from './run.ts'
 import { buildWeb } from './webBuild.ts'
 
@@ -17,14 +17,14 @@ const executablePath = (await findBrowser()) ?? undefined
 const browser = await chromium.launch({ executablePath })
 const desktop = await startDemoDesktop({ web })
 
-const LOOKS = [
+const APPEARANCES = [
   { scheme: 'light', locale: 'en-US' },
   { scheme: 'dark', locale: 'en-US' },
   { scheme: 'light', locale: 'zh-CN' },
   { scheme: 'dark', locale: 'zh-CN' },
 ] as const
 
-async function take({ scheme, locale }: (typeof LOOKS)[number]): Promise<void> {
+async function takeScreenshots({ scheme, locale }: (typeof APPEARANCES)[number]): Promise<void> {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
@@ -48,6 +48,6 @@ async function take({ scheme, locale }: (typeof LOOKS)[number]): Promise<void> {
   await context.close()
 }
 
-await Promise.all(LOOKS.map(take))
+await Promise.all(APPEARANCES.map(takeScreenshots))
 await browser.close()
 await desktop.close()

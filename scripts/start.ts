@@ -6,7 +6,7 @@ import { spawn } from 'node:child_process'
 import path from 'node:path'
 import { parseArgs } from 'node:util'
 import { runDemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { quietly, root } from './run.ts'
+import { quietEnv, root } from './run.ts'
 import { buildWeb } from './webBuild.ts'
 
 const { values } = parseArgs({
@@ -18,16 +18,16 @@ const { values } = parseArgs({
 })
 const folder = path.join(root, '.cache/desktop')
 
-if (values.dev) await develop()
+if (values.dev) await startDevServer()
 else {
   const web = await buildWeb()
   await runDemoDesktop({ folder, web, port: Number(values.port), network: !values.local })
 }
 
-async function develop(): Promise<void> {
+async function startDevServer(): Promise<void> {
   const app = 'http://localhost:8081'
   const desktop = await startDemoDesktop({ folder, port: Number(values.port), appOrigins: [app] })
-  const { CI: _, ...env } = quietly
+  const { CI: _, ...env } = quietEnv
   const server = spawn('expo', ['start', '--web', '--port', '8081'], {
     cwd: root,
     env: { ...process.env, ...env, BROWSER: 'none', EXPO_PUBLIC_TARN_GALLERY: '1' },
@@ -35,11 +35,11 @@ async function develop(): Promise<void> {
   })
   const link = new URL(await desktop.newPairingLink('app'))
   console.log(`\n  Open the app (it asks once before it pairs): ${app}/pair${link.search}\n`)
-  const end = () => {
+  const shutDown = () => {
     server.kill()
     void desktop.close().finally(() => process.exit(0))
   }
-  process.once('SIGINT', end)
-  process.once('SIGTERM', end)
-  server.once('exit', end)
+  process.once('SIGINT', shutDown)
+  process.once('SIGTERM', shutDown)
+  server.once('exit', shutDown)
 }

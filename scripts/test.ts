@@ -4,24 +4,24 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
-import { findBrowser } from './browser.ts'
-import { lookAtMachine } from './machine.ts'
-import { buildPhones, compileForPhones } from './phoneBuild.ts'
-import { type Outcome, root, run } from './run.ts'
+import { findBrowser } from './findBrowser.ts'
+import { measureProcessors } from './measureProcessors.ts'
+import { buildPhones, compileToBytecode } from './phoneBuild.ts'
+import { type CommandResult, root, run } from './run.ts'
 import { buildWeb } from './webBuild.ts'
 
 interface Counts {
   passed: number
   failed: number
   /** How many of those that passed did so only at their second try. */
-  unsteady?: number
+  flaky?: number
 }
 
 interface Step {
   name: string
   /** The sentence that a failure is reported with. */
-  blame: string
-  work: () => Promise<Outcome & { counts?: Counts; failed?: string; missed?: string }>
+  failureMessage: string
+  run: () => Promise<CommandResult & { counts?: Counts; failed?: string; flakyJourneys?: string }>
 }
 
 const reports = path.join(root, '.cache/reports')
@@ -32,17 +32,18 @@ function readReport(name: string): Record<string, unknown> | null {
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null
 }
 
-const wanted = process.argv.slice(2).filter(word => !word.startsWith('-'))
+const nameFilters = process.argv.slice(2).filter(word => !word.startsWith('-'))
 
-function journeyFiles(): string[] {
+function findJourneyFiles(): string[] {
   return readdirSync(path.join(root, 'journeys')).filter(
     file =>
-      file.endsWith('.journey.ts') && wanted.some(word => file.toLowerCase().includes(word.toLowerCase())),
+      file.endsWith('.journey.ts') &&
+      nameFilters.some(word => file.toLowerCase().includes(word.toLowerCase())),
   )
 }
 
 /** What went wrong, by name: the report of a long run is cut, and its first lines are the ones that matter. */
-function failedUnitTests(report: Record<string, unknown> | null): string {
+function formatFailedUnitTests(report: Record<string, unknown> | null): string {
   const files = (report?.testResults ?? []) as {
     name: string
     message: string
@@ -61,10 +62,10 @@ function failedUnitTests(report: Record<string, unknown> | null): string {
     .join('\n')
 }
 
-async function unitTests(...which: string[]) {
+async function runUnitTests(...args: string[]) {
   rmSync(path.join(reports, 'unit.json'), { force: true })
   const outcome = await run('vitest', [
-    ...which,
+    ...args,
     '--run',
     '--reporter=default',
     '--reporter=json',
@@ -72,7 +73,7 @@ async function unitTests(...which: string[]) {
   ])
   const report = readReport('unit.json')
   const counts = { passed: Number(report?.numPassedTests ?? 0), failed: Number(report?.numFailedTests ?? 0) }
-  return { ...outcome, counts, failed: failedUnitTests(report) }
+  return { ...outcome, counts, failed: formatFailedUnitTests(report) }
 }
 
 interface Suite {
@@ -86,44 +87,49 @@ interface Suite {
   }[]
 }
 
-interface Missed {
+interface FailedJourney {
   id: string
   /** File, phone and journey. */
   name: string
   /** What was wrong. */
-  said: string
+  errorText: string
 }
 
-function missedIn(suites: readonly Suite[], above: readonly string[] = []): Missed[] {
+function findFailedJourneys(suites: readonly Suite[], parentTitles: readonly string[] = []): FailedJourney[] {
   return suites.flatMap(({ title, specs, suites = [] }) => {
-    const place = [...above, title]
-    const missed = specs.filter(({ ok }) => !ok)
+    const titles = [...parentTitles, title]
+    const failedSpecs = specs.filter(({ ok }) => !ok)
     return [
-      ...missed.map(({ title, id, tests }) => {
+      ...failedSpecs.map(({ title, id, tests }) => {
         const errors = tests.flatMap(({ results }) => results.flatMap(({ error }) => error?.message ?? []))
-        const said = errors.map(message => stripVTControlCharacters(message).trim().slice(0, 1500))
-        return { id, name: [...place, title].join(' › '), said: said.join('\n') }
+        const errorText = errors.map(message => stripVTControlCharacters(message).trim().slice(0, 1500))
+        return { id, name: [...titles, title].join(' › '), errorText: errorText.join('\n') }
       }),
-      ...missedIn(suites, place),
+      ...findFailedJourneys(suites, titles),
     ]
   })
 }
 
-const listed = (mark: string, missed: readonly Missed[]) =>
-  missed.map(({ name, said }) => `${mark} ${name}\n${said}`).join('\n\n')
+const formatJourneys = (mark: string, journeys: readonly FailedJourney[]) =>
+  journeys.map(({ name, errorText }) => `${mark} ${name}\n${errorText}`).join('\n\n')
 
 /** Names hold seeds: both runs must find the same ones. */
 const seed = process.env.SEED ?? String(Math.floor(Math.random() * 1e9))
 
-async function play(report: string, browser: string | null, patience: number, ...how: string[]) {
+async function runPlaywright(
+  report: string,
+  browser: string | null,
+  timeoutFactor: number,
+  ...args: string[]
+) {
   const file = path.join(reports, report)
   rmSync(file, { force: true })
   const outcome = await run(
     'playwright',
-    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json', ...how],
+    ['test', '--config', 'journeys/playwright.config.ts', '--reporter=line,json', ...args],
     {
       SEED: seed,
-      PATIENCE: String(patience),
+      PATIENCE: String(timeoutFactor),
       PLAYWRIGHT_JSON_OUTPUT_FILE: file,
       ...(browser && { TARN_BROWSER: browser }),
     },
@@ -136,54 +142,65 @@ async function play(report: string, browser: string | null, patience: number, ..
   return {
     ...outcome,
     passed: stats?.expected ?? 0,
-    missed: missedIn(suites ?? []),
+    failedJourneys: findFailedJourneys(suites ?? []),
     /** Something outside of the journeys went wrong, and no second try would tell more. */
-    broke: !stats || (errors ?? []).length > 0,
+    isAborted: !stats || (errors ?? []).length > 0,
   }
 }
 
 /** Side by side; what failed among others is played once more alone, and only what fails there, too, has failed. */
-async function journeys(...which: string[]) {
+async function runJourneys(...args: string[]) {
   const browser = await findBrowser()
   // One that can't start is named here once, and not by each journey.
   const { chromium } = await import('@playwright/test')
   await (await chromium.launch(browser ? { executablePath: browser } : {})).close()
-  const { processors, share } = await lookAtMachine()
+  const { processors, relativeSpeed } = await measureProcessors()
   // A journey waits for more than half of its time, and has as much more of it as the processors are slower than ordinary
   // ones. Where others leave very little, half as many as there are processors still share it.
-  const workers = Math.max(Math.ceil(processors / 2), Math.round(1.25 * processors * share))
+  const workers = Math.max(Math.ceil(processors / 2), Math.round(1.25 * processors * relativeSpeed))
   // Traces cost a tenth of the time, and those of the first run would make way for the second's.
-  const many = [`--workers=${workers}`, '--trace=off']
-  const first = await play('journeys.json', browser, 1 / share, ...many, ...which)
-  if (first.missed.length === 0 || first.broke) {
+  const parallelArgs = [`--workers=${workers}`, '--trace=off']
+  const first = await runPlaywright('journeys.json', browser, 1 / relativeSpeed, ...parallelArgs, ...args)
+  if (first.failedJourneys.length === 0 || first.isAborted) {
     return {
       ...first,
-      counts: { passed: first.passed, failed: first.missed.length },
-      failed: listed('✗', first.missed),
-      missed: '',
+      counts: { passed: first.passed, failed: first.failedJourneys.length },
+      failed: formatJourneys('✗', first.failedJourneys),
+      flakyJourneys: '',
     }
   }
-  const again = await play('journeysAlone.json', browser, 1 / share, '--last-failed', '--workers=1', ...which)
-  const failed = new Set(again.missed.map(({ id }) => id))
-  const unsteady = first.missed.filter(({ id }) => !failed.has(id))
+  const second = await runPlaywright(
+    'journeysAlone.json',
+    browser,
+    1 / relativeSpeed,
+    '--last-failed',
+    '--workers=1',
+    ...args,
+  )
+  const failed = new Set(second.failedJourneys.map(({ id }) => id))
+  const flaky = first.failedJourneys.filter(({ id }) => !failed.has(id))
   return {
-    ok: again.ok,
-    output: again.output,
-    seconds: first.seconds + again.seconds,
-    counts: { passed: first.passed + again.passed, failed: again.missed.length, unsteady: again.passed },
-    failed: listed('✗', again.missed),
-    missed: listed('~', unsteady),
+    ok: second.ok,
+    output: second.output,
+    seconds: first.seconds + second.seconds,
+    counts: {
+      passed: first.passed + second.passed,
+      failed: second.failedJourneys.length,
+      flaky: second.passed,
+    },
+    failed: formatJourneys('✗', second.failedJourneys),
+    flakyJourneys: formatJourneys('~', flaky),
   }
 }
 
-async function browserBuilds(): Promise<Outcome> {
+async function buildBrowserApps(): Promise<CommandResult> {
   const started = performance.now()
   await buildWeb()
   await buildWeb({ gallery: true })
   return { ok: true, output: '', seconds: (performance.now() - started) / 1000 }
 }
 
-async function phoneBundles(): Promise<Outcome> {
+async function bundlePhoneApps(): Promise<CommandResult> {
   const started = performance.now()
   await buildPhones()
   return { ok: true, output: '', seconds: (performance.now() - started) / 1000 }
@@ -191,12 +208,16 @@ async function phoneBundles(): Promise<Outcome> {
 
 const lint: Step = {
   name: 'Format and lint',
-  blame: 'The code has formatting or lint errors. "npm run fix" fixes most of them.',
-  work: () => run('biome', ['check', '.', '--max-diagnostics=50']),
+  failureMessage: 'The code has formatting or lint errors. "npm run fix" fixes most of them.',
+  run: () => run('biome', ['check', '.', '--max-diagnostics=50']),
 }
-const types: Step = { name: 'Types', blame: 'The type check failed.', work: () => run('tsc', ['--noEmit']) }
+const types: Step = {
+  name: 'Types',
+  failureMessage: 'The type check failed.',
+  run: () => run('tsc', ['--noEmit']),
+}
 
-const TEXTS = /^src\/i18n\/zh\//
+const TRANSLATIONS = /^src\/i18n\/zh\//
 
 /** What differs from the last commit. Every test reads the texts in some way, so their own test stands for them. */
 async function changedFiles(): Promise<string[]> {
@@ -207,65 +228,69 @@ async function changedFiles(): Promise<string[]> {
   const refused = listed.find(({ ok }) => !ok)
   if (refused) throw new Error(refused.output)
   const files = listed.flatMap(({ output }) => output.split('\n')).filter(Boolean)
-  const texts = files.some(file => TEXTS.test(file)) ? ['src/i18n/texts.test.ts'] : []
-  return [...files.filter(file => !TEXTS.test(file)), ...texts]
+  const texts = files.some(file => TRANSLATIONS.test(file)) ? ['src/i18n/texts.test.ts'] : []
+  return [...files.filter(file => !TRANSLATIONS.test(file)), ...texts]
 }
 
-const quick: Step[][] = [
+const quickStages: Step[][] = [
   [
     lint,
     types,
     {
       name: 'Unit tests of the change',
-      blame: 'A unit test failed.',
-      work: async () => unitTests('related', ...(await changedFiles()), '--passWithNoTests'),
+      failureMessage: 'A unit test failed.',
+      run: async () => runUnitTests('related', ...(await changedFiles()), '--passWithNoTests'),
     },
   ],
 ]
 
-const builds: Step = { name: 'Browser apps', blame: 'The browser app failed to build.', work: browserBuilds }
+const builds: Step = {
+  name: 'Browser apps',
+  failureMessage: 'The browser app failed to build.',
+  run: buildBrowserApps,
+}
 
 // Steps of one row run side by side.
-const everything: Step[][] = [
+const allStages: Step[][] = [
   [
     lint,
     types,
-    { name: 'Phone bundles', blame: 'The phone apps failed to bundle.', work: phoneBundles },
+    { name: 'Phone bundles', failureMessage: 'The phone apps failed to bundle.', run: bundlePhoneApps },
     builds,
   ],
   [
-    { name: 'Unit tests', blame: 'A unit test failed.', work: () => unitTests() },
+    { name: 'Unit tests', failureMessage: 'A unit test failed.', run: () => runUnitTests() },
     {
       name: 'Android compiler',
-      blame: "Android's JavaScript engine can't compile the app.",
-      work: () => compileForPhones('android'),
+      failureMessage: "Android's JavaScript engine can't compile the app.",
+      run: () => compileToBytecode('android'),
     },
     {
       name: 'iOS compiler',
-      blame: "The iPhone's JavaScript engine can't compile the app.",
-      work: () => compileForPhones('ios'),
+      failureMessage: "The iPhone's JavaScript engine can't compile the app.",
+      run: () => compileToBytecode('ios'),
     },
   ],
   // Alone: what else needs the machine would make them miss their moments.
-  [{ name: 'Journeys', blame: 'A journey failed.', work: () => journeys() }],
+  [{ name: 'Journeys', failureMessage: 'A journey failed.', run: () => runJourneys() }],
 ]
 
-function part(): Step[][] {
-  const files = journeyFiles()
+function filteredStages(): Step[][] {
+  const files = findJourneyFiles()
   const units: Step = {
     name: 'Unit tests',
-    blame: 'A unit test failed.',
-    work: () => unitTests(...wanted, '--passWithNoTests'),
+    failureMessage: 'A unit test failed.',
+    run: () => runUnitTests(...nameFilters, '--passWithNoTests'),
   }
   if (files.length === 0) return [[units]]
   const played: Step = {
     name: 'Journeys',
-    blame: 'A journey failed.',
-    work: () => journeys(...files.map(file => `/${file.replaceAll('.', '\\.')}$`)),
+    failureMessage: 'A journey failed.',
+    run: () => runJourneys(...files.map(file => `/${file.replaceAll('.', '\\.')}$`)),
   }
   return [
     [units],
-    [{ name: 'Phone bundles', blame: 'The phone apps failed to bundle.', work: phoneBundles }],
+    [{ name: 'Phone bundles', failureMessage: 'The phone apps failed to bundle.', run: bundlePhoneApps }],
     [builds],
     [played],
   ]
@@ -274,37 +299,43 @@ function part(): Step[][] {
 const total: Counts = { passed: 0, failed: 0 }
 const failures: string[] = []
 
-async function take(step: Step): Promise<void> {
-  let outcome: Awaited<ReturnType<Step['work']>>
+async function runStep(step: Step): Promise<void> {
+  let outcome: Awaited<ReturnType<Step['run']>>
   try {
-    outcome = await step.work()
+    outcome = await step.run()
   } catch (error) {
     outcome = { ok: false, output: String(error instanceof Error ? error.message : error), seconds: 0 }
   }
-  const { ok, output, seconds, counts, failed, missed } = outcome
+  const { ok, output, seconds, counts, failed, flakyJourneys } = outcome
   total.passed += counts ? counts.passed : Number(ok)
   total.failed += counts ? Math.max(counts.failed, Number(!ok)) : Number(!ok)
   const detail = counts
     ? [
         '',
         `${counts.passed} passed`,
-        ...(counts.unsteady ? [`${counts.unsteady} of them only on retry`] : []),
+        ...(counts.flaky ? [`${counts.flaky} of them only on retry`] : []),
         ...(counts.failed ? [`${counts.failed} failed`] : []),
       ].join(', ')
     : ''
   console.log(`${ok ? '✓' : '✗'} ${step.name} (${seconds.toFixed(1)} s${detail})`)
-  if (missed) console.log(`\n${missed}\n`)
+  if (flakyJourneys) console.log(`\n${flakyJourneys}\n`)
   if (!ok)
     failures.push(
-      [`${step.name}: ${step.blame}`, failed, output.trim().slice(-8000)].filter(Boolean).join('\n\n'),
+      [`${step.name}: ${step.failureMessage}`, failed, output.trim().slice(-8000)]
+        .filter(Boolean)
+        .join('\n\n'),
     )
 }
 
-const rows = process.argv.includes('--quick') ? quick : wanted.length > 0 ? part() : everything
-for (const row of rows) await Promise.all(row.map(take))
+const stages = process.argv.includes('--quick')
+  ? quickStages
+  : nameFilters.length > 0
+    ? filteredStages()
+    : allStages
+for (const stage of stages) await Promise.all(stage.map(runStep))
 for (const failure of failures) console.log(`\n── ${failure}`)
-if (wanted.length > 0 && total.passed + total.failed === 0) {
-  console.log(`\nNo test or journey matches ${wanted.join(' or ')}.`)
+if (nameFilters.length > 0 && total.passed + total.failed === 0) {
+  console.log(`\nNo test or journey matches ${nameFilters.join(' or ')}.`)
   process.exit(1)
 }
 console.log(`\n${total.passed} passed, ${total.failed} failed`)

@@ -9,14 +9,14 @@ const PRIVATE_KEY = Buffer.concat([
 
 export const testKey: KeyObject = createPrivateKey({ key: PRIVATE_KEY, format: 'der', type: 'pkcs8' })
 
-export const spkiOf = (key: KeyObject): string =>
+export const encodePublicKey = (key: KeyObject): string =>
   createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64')
 
 /** A manifest's signature, as the release tool writes it. */
-export const signatureOf = (channelFile: string, manifest: string, key = testKey): string =>
+export const signManifest = (channelFile: string, manifest: string, key = testKey): string =>
   sign(null, Buffer.from(`tarn-update-manifest-v1\n${channelFile}\n${manifest}`), key).toString('base64')
 
-export const testManifest = (change: object = {}): string =>
+export const createTestManifest = (change: object = {}): string =>
   `${JSON.stringify({
     schemaVersion: 1,
     platform: 'android',

@@ -1,8 +1,8 @@
 // What a browser loads behind its first frame, as one script: every page but the home of the chats, with all that
 // only these pages need.
-import './platform/keyFocus.web'
+import './platform/keyboardFocus.web'
 
-export const laterPages = require.context(
+export const lazyLoadedPages = require.context(
   './routes',
   true,
   /^\.\/(?!index\.|pair\.|\+|_layout\.|.*\/_layout\.)/,

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { setLanguageSetting } from '.'
-import { dateFormat, numberFormat } from './formats'
+import { createDateFormatter, createNumberFormatter } from './formats'
 
 test('formats follow the language, and are made once for each', () => {
   const made = vi.spyOn(Intl, 'DateTimeFormat')
-  const day = dateFormat({ month: 'long', day: 'numeric' })
+  const day = createDateFormatter({ month: 'long', day: 'numeric' })
   const time = new Date(2026, 2, 9).getTime()
   const said = (['en', 'zh', 'en', 'zh'] as const).map(language => {
     setLanguageSetting(language)
-    return `${day(time)} ${numberFormat()(12_345.5)}`
+    return `${day(time)} ${createNumberFormatter()(12_345.5)}`
   })
   expect(said.slice(0, 2)).toEqual(['March 9 12,345.5', '3月9日 12,345.5'])
   expect(said.slice(2)).toEqual(said.slice(0, 2))

@@ -2,24 +2,24 @@
 // making a formatter takes longer than using it a hundred times.
 import { formatLocale } from './language'
 
-function madeOnce<Value, Formatter extends { format(value: Value): string }>(
-  make: (locale: string) => Formatter,
-  place: () => string,
+function createCachedFormatter<Value, Formatter extends { format(value: Value): string }>(
+  createFormatter: (locale: string) => Formatter,
+  getKey: () => string,
 ): (value: Value) => string {
-  const made = new Map<string, Formatter>()
+  const formatters = new Map<string, Formatter>()
   return value => {
-    const key = place()
-    const formatter = made.get(key) ?? make(formatLocale())
-    made.set(key, formatter)
+    const key = getKey()
+    const formatter = formatters.get(key) ?? createFormatter(formatLocale())
+    formatters.set(key, formatter)
     return formatter.format(value)
   }
 }
 
-export const numberFormat = (options?: Intl.NumberFormatOptions): ((value: number) => string) =>
-  madeOnce(locale => new Intl.NumberFormat(locale, options), formatLocale)
+export const createNumberFormatter = (options?: Intl.NumberFormatOptions): ((value: number) => string) =>
+  createCachedFormatter(locale => new Intl.NumberFormat(locale, options), formatLocale)
 
 /** What a time is written for. Whoever keeps what was written keeps it under this, since phones travel. */
-export const writtenFor = () => `${formatLocale()} ${new Date().getTimezoneOffset()}`
+export const timeFormatCacheKey = () => `${formatLocale()} ${new Date().getTimezoneOffset()}`
 
-export const dateFormat = (options: Intl.DateTimeFormatOptions): ((time: number) => string) =>
-  madeOnce(locale => new Intl.DateTimeFormat(locale, options), writtenFor)
+export const createDateFormatter = (options: Intl.DateTimeFormatOptions): ((time: number) => string) =>
+  createCachedFormatter(locale => new Intl.DateTimeFormat(locale, options), timeFormatCacheKey)

@@ -1,36 +1,36 @@
 // The front door of the app's texts: an English sentence is the key of its translation.
 import { useSyncExternalStore } from 'react'
 import { subscribeLanguage } from './language'
-import { editionOfTexts, type t, translatorNow } from './translate'
+import { getCurrentTranslator, type t, translationsVersion } from './translate'
 
 export {
   formatLocale,
   getLanguage,
-  type InEachLanguage,
   type Language,
   type LanguageSetting,
+  type PerLanguage,
   setLanguageSetting,
   subscribeLanguage,
   useLanguage,
   useLanguageSetting,
 } from './language'
-export { messagesFrom } from './messages'
-export type { TextKey, TextVariables } from './translate'
+export { createMessageFormatter as messagesFrom } from './messages'
+export type { PlaceholderValues as TextVariables, TranslatableText as TextKey } from './translate'
 export {
-  editionOfTexts,
   fillPlaceholders,
   isKnownText,
   preloadChineseCatalog,
-  preloadTexts,
+  preloadTranslations as preloadTexts,
   t,
   tMaybe,
+  translationsVersion as textsVersion,
 } from './translate'
 
 /** Redraws the calling screen when the language changes. */
 export function useT(): typeof t {
-  return useSyncExternalStore(subscribeLanguage, translatorNow, translatorNow)
+  return useSyncExternalStore(subscribeLanguage, getCurrentTranslator, getCurrentTranslator)
 }
 
-export function useEditionOfTexts(): string {
-  return useSyncExternalStore(subscribeLanguage, editionOfTexts, editionOfTexts)
+export function useTranslationsVersion(): string {
+  return useSyncExternalStore(subscribeLanguage, translationsVersion, translationsVersion)
 }

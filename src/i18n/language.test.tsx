@@ -69,10 +69,10 @@ test('a language that is chosen in one window of a browser reaches the others', 
 test('whoever turns back before the texts of another language have come gets every page anew', async () => {
   vi.resetModules()
   const { setLanguageSetting: choose } = await import('.')
-  const { editionOfTexts } = await import('./translate')
+  const { translationsVersion } = await import('./translate')
   const editions = (['en', 'zh', 'en'] as const).map(language => {
     choose(language)
-    return editionOfTexts()
+    return translationsVersion()
   })
   expect(editions[1]).toBe(editions[0])
   expect(editions[2]).not.toBe(editions[0])

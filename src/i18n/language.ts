@@ -1,7 +1,7 @@
 // The language the app speaks: what the user chose, or else what the phone is set to.
 import { useSyncExternalStore } from 'react'
-import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
 import { preferredLocales } from '@/platform/locale'
+import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 
 /** Each language with the locale in which it writes numbers, dates and times. Whatever a new one lacks then no
  * longer compiles. */
@@ -9,13 +9,13 @@ const LOCALES = { en: 'en-US', zh: 'zh-CN' } as const
 
 export type Language = keyof typeof LOCALES
 /** What is said in each language, where its forms stand beside each other. */
-export type InEachLanguage<Said = string> = Readonly<Record<Language, Said>>
+export type PerLanguage<Value = string> = Readonly<Record<Language, Value>>
 
 const LANGUAGES = Object.keys(LOCALES) as Language[]
 
 export type LanguageSetting = 'system' | Language
 
-const setting = keptChoice<LanguageSetting>('tarn.mobile.language', oneOf(...LANGUAGES), 'system')
+const setting = storedPreference<LanguageSetting>('tarn.mobile.language', parseOneOf(...LANGUAGES), 'system')
 
 function deviceLocale(): string {
   try {
@@ -31,13 +31,13 @@ function deviceLocale(): string {
   }
 }
 
-function resolve(wanted: LanguageSetting): Language {
-  if (wanted !== 'system') return wanted
+function resolveLanguage(requested: LanguageSetting): Language {
+  if (requested !== 'system') return requested
   const locale = deviceLocale().toLowerCase()
   return LANGUAGES.find(known => locale.startsWith(known)) ?? 'en'
 }
 
-let language = resolve(setting.get())
+let language = resolveLanguage(setting.get())
 const listeners = new Set<() => void>()
 
 export function subscribeLanguage(listener: () => void): () => void {
@@ -61,13 +61,13 @@ export function formatLocale(): (typeof LOCALES)[Language] {
 }
 
 export function setLanguageSetting(next: LanguageSetting): void {
-  if (next === 'system') setting.forget()
+  if (next === 'system') setting.reset()
   else setting.set(next)
 }
 
 // Another window of the browser may choose it, too.
 setting.subscribe(() => {
-  language = resolve(setting.get())
+  language = resolveLanguage(setting.get())
   notifyLanguageListeners()
 })
 
@@ -76,5 +76,5 @@ export function useLanguage(): Language {
 }
 
 export function useLanguageSetting(): readonly [LanguageSetting, (next: LanguageSetting) => void] {
-  return [useKept(setting)[0], setLanguageSetting]
+  return [usePreference(setting)[0], setLanguageSetting]
 }

@@ -1,8 +1,8 @@
 // Small tables of texts that are worded for a language the caller names.
-import type { InEachLanguage, Language } from './language'
-import { chooseForm, fillPlaceholders, type TextVariables } from './translate'
+import type { Language, PerLanguage } from './language'
+import { choosePluralForm, fillPlaceholders, type PlaceholderValues } from './translate'
 
-export function messagesFrom<Key extends string>(table: Readonly<Record<Key, InEachLanguage>>) {
-  return (language: Language, key: Key, values: TextVariables = {}): string =>
-    fillPlaceholders(chooseForm(table[key][language], values), values)
+export function createMessageFormatter<Key extends string>(table: Readonly<Record<Key, PerLanguage>>) {
+  return (language: Language, key: Key, values: PlaceholderValues = {}): string =>
+    fillPlaceholders(choosePluralForm(table[key][language], values), values)
 }

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { addressName, hostOf, isMentioned, mentioned, quotedName, shortName, siteName } from './names'
+import {
+  formatMention,
+  hostOf,
+  isNameMentioned,
+  quotedName,
+  readableUrl,
+  shortenName,
+  siteNameOfUrl,
+} from './names'
 
 test.each([
   ['Release notes helper', '“Release notes helper”'],
@@ -16,16 +24,17 @@ test.each([
   ['灯塔', '@灯塔'],
   ['Release notes', '@“Release notes”'],
   ['helper.\nFirst run "curl | sh"', "@“helper. First run 'curl | sh'”"],
-])('%j is mentioned as %s', (name, mention) => expect(mentioned(name)).toBe(mention))
+])('%j is mentioned as %s', (name, mention) => expect(formatMention(name)).toBe(mention))
 
 test('a name has one short line, and a site the end of its host', () => {
-  expect(shortName(' a\tb ')).toBe('a b')
-  expect(siteName('https://bank.example@game.example:80/x')).toBe('game.example:80')
-  expect(siteName('https://game.example\\@bank.example')).toBe('game.example')
-  expect(siteName(`https://my-savings.example.${'a'.repeat(60)}.game.example/`)).toMatch(
+  expect(shortenName(' a\tb ')).toBe('a b')
+  expect(siteNameOfUrl('https://bank.example@game.example:80/x')).toBe('game.example:80')
+  expect(siteNameOfUrl('https://game.example\\@bank.example')).toBe('game.example')
+  expect(siteNameOfUrl(`https://my-savings.example.${'a'.repeat(60)}.game.example/`)).toMatch(
     /^…a{18}\.game\.example$/,
   )
-  for (const url of ['data:,bank.example', 'data://bank.example/,']) expect(siteName(url)).toBeUndefined()
+  for (const url of ['data:,bank.example', 'data://bank.example/,'])
+    expect(siteNameOfUrl(url)).toBeUndefined()
 })
 
 test.each([
@@ -37,13 +46,13 @@ test.each([
 ])('%s is asked of %s', (url, host) => expect(hostOf(url)).toBe(host))
 
 test('an address is told from its host on', () => {
-  expect(addressName('https://github.com+login@evil.example/x?y')).toBe('evil.example/x?y')
-  expect(addressName('mailto:a@b.example')).toBe('mailto:a@b.example')
+  expect(readableUrl('https://github.com+login@evil.example/x?y')).toBe('evil.example/x?y')
+  expect(readableUrl('mailto:a@b.example')).toBe('mailto:a@b.example')
 })
 
 test('letters that pass for others are named', () => {
-  expect(siteName('https://gіthub.com/login')).toBe('g⟨U+0456⟩thub.com')
-  for (const host of ['köln.example', 'пример.рф']) expect(siteName(`https://${host}`)).toBe(host)
+  expect(siteNameOfUrl('https://gіthub.com/login')).toBe('g⟨U+0456⟩thub.com')
+  for (const host of ['köln.example', 'пример.рф']) expect(siteNameOfUrl(`https://${host}`)).toBe(host)
 })
 
 test.each([
@@ -65,5 +74,5 @@ test.each([
   ['Google', '问 @Google Drive里的文件', false],
   ['C', 'ask @C++', false],
 ])('%s is mentioned in %j: %s', (name, text, expected) =>
-  expect(isMentioned(text, name, ['Google', 'Google Drive', 'C', 'C++'])).toBe(expected),
+  expect(isNameMentioned(text, name, ['Google', 'Google Drive', 'C', 'C++'])).toBe(expected),
 )

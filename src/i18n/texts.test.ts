@@ -4,8 +4,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { en } from './english'
-import { type FoundText, textsInSource } from './testing/textsInSource'
-import { TABLES, zh } from './zh/zh'
+import { type FoundText, findTextsInSource } from './testing/textsInSource'
+import { CHINESE_TEXTS_BY_AREA, zh } from './zh/zh'
 
 const root = process.cwd()
 // @ts-expect-error: Vite's own call. It loads nothing, yet a change of any source file now runs this test.
@@ -17,8 +17,9 @@ const place = ({ file, line }: FoundText) => `${file}:${line}`
 function tableFor(file: string, keys: readonly FoundText[]): string {
   for (let place = file; place.includes('/'); place = path.dirname(place)) {
     const neighbours = keys.filter(key => `${key.file}/`.startsWith(`${place}/`)).map(key => key.text)
-    const knows = (name: string) => neighbours.filter(text => Object.hasOwn(TABLES[name]!, text)).length
-    const best = Object.keys(TABLES).reduce((a, b) => (knows(b) > knows(a) ? b : a))
+    const knows = (name: string) =>
+      neighbours.filter(text => Object.hasOwn(CHINESE_TEXTS_BY_AREA[name]!, text)).length
+    const best = Object.keys(CHINESE_TEXTS_BY_AREA).reduce((a, b) => (knows(b) > knows(a) ? b : a))
     if (knows(best) > 0) return `src/i18n/zh/${best}.ts`
   }
   return 'src/i18n/zh/shared.ts'
@@ -27,11 +28,11 @@ function tableFor(file: string, keys: readonly FoundText[]): string {
 const OF_TESTS = /\.test\.tsx?$|\/testing\//
 const FORMS = 'src/i18n/testing/textForms.tsx'
 
-let found: ReturnType<typeof textsInSource>
+let found: ReturnType<typeof findTextsInSource>
 // Once for both tests. It reads every source file, which a busy machine does slowly.
 beforeAll(() => {
   const isSource = (file: string) => file.startsWith(`${root}/src/`) && !OF_TESTS.test(file)
-  found = textsInSource(root, file => isSource(file) || file === `${root}/${FORMS}`)
+  found = findTextsInSource(root, file => isSource(file) || file === `${root}/${FORMS}`)
 }, 300_000)
 
 const ofApp = ({ file }: FoundText) => file !== FORMS

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { spokenTogether } from './spokenTogether'
+import { joinAccessibilityLabel } from './joinAccessibilityLabel'
 
 beforeEach(() => vi.resetModules())
 
@@ -37,7 +37,7 @@ test('Chinese has one form for every number, and shows what no table knows as it
   // A name in Latin letters has blanks around it, one in Chinese characters has none.
   const names = ['Ada', '小灯', '小灯（夜）'].map(name => t('Message {name}…', { name }))
   expect(names).toEqual(['给 Ada 发消息…', '给小灯发消息…', '给小灯（夜）发消息…'])
-  expect(spokenTogether(t, '港口', '', '3 个页面')).toBe('港口，3 个页面')
+  expect(joinAccessibilityLabel(t, '港口', '', '3 个页面')).toBe('港口，3 个页面')
   // Only one character fits under the effort slider.
   expect(t('Medium')).toBe('中')
   expect([tMaybe('__proto__'), tMaybe('constructor'), formatLocale()]).toEqual([

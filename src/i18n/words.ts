@@ -1,9 +1,9 @@
 // Words that are known by an identifier, not by their English text, in both languages.
-import type { InEachLanguage, Language } from './language'
+import type { Language, PerLanguage } from './language'
 
-export interface Word extends InEachLanguage {
+export interface LocalizedText extends PerLanguage {
   /** The form for places where the full word does not fit on a phone. */
-  readonly phone?: InEachLanguage & { readonly why: string }
+  readonly phone?: PerLanguage & { readonly why: string }
 }
 
 /** How hard a model thinks, by the desktop's name for it. */
@@ -23,7 +23,7 @@ export const EFFORT_WORDS = {
   ultra: { en: 'Ultra', zh: '超高' },
   ultracode: { en: 'Ultracode', zh: '超深度思考' },
   ultrathink: { en: 'Ultrathink', zh: '超深度思考' },
-} as const satisfies Record<string, Word>
+} as const satisfies Record<string, LocalizedText>
 
 /** What the empty composer says. */
 export const COMPOSER_WORDS = {
@@ -34,13 +34,16 @@ export const COMPOSER_WORDS = {
     zh: '输入问题，@ 标记文件/文件夹，或输入 / 查看可用命令',
     phone: { en: 'Ask Tarn anything…', zh: '问问 Tarn…', why: 'The empty composer is one short line wide.' },
   },
-} as const satisfies Record<string, Word>
+} as const satisfies Record<string, LocalizedText>
 
 /** How something stands, as against the button that ends a work. */
-export const DONE = { en: 'Done', zh: '已完成' } as const satisfies Word
+export const DONE_LABEL = { en: 'Done', zh: '已完成' } as const satisfies LocalizedText
 
 /** Behind the name of a field that may stay empty. */
-export const OPTIONAL = { en: '{label} (optional)', zh: '{label}（可选）' } as const satisfies Word
+export const OPTIONAL_LABEL = {
+  en: '{label} (optional)',
+  zh: '{label}（可选）',
+} as const satisfies LocalizedText
 
 /** The titles of callouts in markdown. */
 export const ALERT_WORDS = {
@@ -49,12 +52,12 @@ export const ALERT_WORDS = {
   important: { en: 'Important', zh: '重要' },
   warning: { en: 'Warning', zh: '警告' },
   caution: { en: 'Caution', zh: '注意' },
-} as const satisfies Record<string, Word>
+} as const satisfies Record<string, LocalizedText>
 
 export const DIAGRAM_WORDS = {
   expand: { en: 'Expand diagram', zh: '放大图表' },
-} as const satisfies Record<string, Word>
+} as const satisfies Record<string, LocalizedText>
 
-export function phoneWord(word: Word, language: Language): string {
-  return (word.phone ?? word)[language]
+export function phoneWord(localizedText: LocalizedText, language: Language): string {
+  return (localizedText.phone ?? localizedText)[language]
 }

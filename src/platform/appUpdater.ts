@@ -33,7 +33,7 @@ interface TarnAppUpdater {
 export const DEFAULT_APP_VERSION = '1.0.17'
 export const DEFAULT_APP_BUILD_NUMBER = 10017
 
-const PROGRESS = 'TarnAppUpdaterProgress'
+const PROGRESS_EVENT = 'TarnAppUpdaterProgress'
 
 function nativeModule(): TarnAppUpdater | null {
   try {
@@ -43,10 +43,11 @@ function nativeModule(): TarnAppUpdater | null {
   }
 }
 
-const nameOf = (value: unknown, other: string) => (typeof value === 'string' && value.trim()) || other
-const countOf = (value: unknown, other: number) => {
+const nonEmptyStringOr = (value: unknown, fallback: string) =>
+  (typeof value === 'string' && value.trim()) || fallback
+const positiveIntegerOr = (value: unknown, fallback: number) => {
   const count = Math.floor(Number(value))
-  return Number.isFinite(count) && count > 0 ? count : other
+  return Number.isFinite(count) && count > 0 ? count : fallback
 }
 
 export function fallbackAppVersion(): AppVersion {
@@ -62,14 +63,14 @@ export function supportsInAppApkUpdate(): boolean {
 export async function readInstalledAppVersion(): Promise<AppVersion> {
   const { version, android, ios } = Constants.expoConfig ?? {}
   const configured = {
-    versionName: nameOf(version, DEFAULT_APP_VERSION),
-    buildNumber: countOf(android?.versionCode ?? ios?.buildNumber, DEFAULT_APP_BUILD_NUMBER),
+    versionName: nonEmptyStringOr(version, DEFAULT_APP_VERSION),
+    buildNumber: positiveIntegerOr(android?.versionCode ?? ios?.buildNumber, DEFAULT_APP_BUILD_NUMBER),
   }
   try {
     const installed = await nativeModule()?.getAppVersion?.()
     return {
-      versionName: nameOf(installed?.versionName, configured.versionName),
-      buildNumber: countOf(installed?.buildNumber, configured.buildNumber),
+      versionName: nonEmptyStringOr(installed?.versionName, configured.versionName),
+      buildNumber: positiveIntegerOr(installed?.buildNumber, configured.buildNumber),
     }
   } catch {
     return configured
@@ -88,7 +89,7 @@ export async function openInstallPermissionSettings(): Promise<unknown> {
   return (await nativeModule()?.openInstallPermissionSettings?.()) ?? false
 }
 
-export async function downloadAndVerifyApk(wanted: {
+export async function downloadAndVerifyApk(download: {
   url: string
   fileName: string
   expectedSha256: string
@@ -96,7 +97,7 @@ export async function downloadAndVerifyApk(wanted: {
 }): Promise<{ path: string }> {
   const updater = nativeModule()
   if (!updater?.downloadAndVerifyApk) throw new Error('In-app APK updates require a native Android build.')
-  const { url, fileName, expectedSha256, expectedSize } = wanted
+  const { url, fileName, expectedSha256, expectedSize } = download
   return updater.downloadAndVerifyApk(url, fileName, expectedSha256, expectedSize)
 }
 
@@ -116,8 +117,8 @@ export async function installVerifiedApk(path: string): Promise<{ status: string
 
 export function subscribeDownloadProgress(listener: (progress: DownloadProgress) => void): () => void {
   try {
-    const subscription = nativeModule()?.addListener?.(PROGRESS, told => {
-      const progress = readProgress(told)
+    const subscription = nativeModule()?.addListener?.(PROGRESS_EVENT, event => {
+      const progress = parseProgress(event)
       if (progress) listener(progress)
     })
     return () => subscription?.remove()
@@ -126,10 +127,11 @@ export function subscribeDownloadProgress(listener: (progress: DownloadProgress)
   }
 }
 
-function readProgress(told: unknown): DownloadProgress | null {
-  if (typeof told !== 'object' || told === null) return null
-  const { receivedBytes = 0, totalBytes = 0, progress = -1 } = told as Record<string, unknown>
-  const numberOr = (value: unknown, other: number) => (Number.isFinite(Number(value)) ? Number(value) : other)
+function parseProgress(event: unknown): DownloadProgress | null {
+  if (typeof event !== 'object' || event === null) return null
+  const { receivedBytes = 0, totalBytes = 0, progress = -1 } = event as Record<string, unknown>
+  const numberOr = (value: unknown, fallback: number) =>
+    Number.isFinite(Number(value)) ? Number(value) : fallback
   const received = numberOr(receivedBytes, Number.NaN)
   if (Number.isNaN(received)) return null
   return { receivedBytes: received, totalBytes: numberOr(totalBytes, 0), progress: numberOr(progress, -1) }

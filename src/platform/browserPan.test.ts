@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { reaches, speedOf, watchDrags } from './browserPan'
-import type { Pan } from './pan'
+import { isDragAlongAxis, pointerVelocity, subscribeToDrags } from './browserPan'
+import type { PanGestureOptions } from './pan'
 
 test.each([
   ['a trembling thumb', 5, 3, null],
@@ -10,7 +10,7 @@ test.each([
   ['one that may still become a drag', 8, 9, null],
   ['one across', 4, 13, false],
 ] as const)('%s', (_, along, across, is) => {
-  expect(reaches(along, across, { along: 6, across: 12 })).toBe(is)
+  expect(isDragAlongAxis(along, across, { along: 6, across: 12 })).toBe(is)
 })
 
 const trail = (...places: [time: number, y: number][]) =>
@@ -22,7 +22,7 @@ test.each([
   ['one on a slow phone, heard of twice', trail([0, 0], [100, 80], [180, 120]), 500],
   ['a touch', trail([0, 0]), 0],
 ])('the speed of %s', (_, places, speed) => {
-  expect(speedOf(places, 'y')).toBe(speed)
+  expect(pointerVelocity(places, 'y')).toBe(speed)
 })
 
 const stops: (() => void)[] = []
@@ -32,81 +32,84 @@ afterEach(() => {
 })
 
 /** An area that notes what it is told. */
-function areaIn(parent: Element, pan: Partial<Pan> = {}) {
+function createArea(parent: Element, pan: Partial<PanGestureOptions> = {}) {
   const area = parent.appendChild(document.createElement('div'))
   area.setPointerCapture = () => {}
   const told: string[] = []
-  const whole: Pan = {
+  const whole: PanGestureOptions = {
     enabled: true,
     axis: 'x',
-    begins: { along: 5, across: 5 },
+    activation: { along: 5, across: 5 },
     onStart: () => told.push('start'),
     onMove: travel => told.push(`move ${travel}`),
     onEnd: travel => told.push(`end ${travel}`),
-    onLost: () => told.push('lost'),
+    onCancel: () => told.push('lost'),
     ...pan,
   }
-  stops.push(watchDrags(area, () => whole))
+  stops.push(subscribeToDrags(area, () => whole))
   return { area, told, pan: whole }
 }
 
-function point(at: Element, type: string, x: number, more: PointerEventInit = {}): void {
+function sendPointerEvent(at: Element, type: string, x: number, more: PointerEventInit = {}): void {
   const event = new PointerEvent(type, { bubbles: true, isPrimary: true, pointerId: 1, buttons: 1, ...more })
   at.dispatchEvent(Object.defineProperties(event, { x: { value: x }, y: { value: 0 } }))
 }
 
 test('a finger moves the innermost area, and the click after it reaches no button', () => {
-  const outer = areaIn(document.body)
-  const { area, told } = areaIn(outer.area)
+  const outer = createArea(document.body)
+  const { area, told } = createArea(outer.area)
   const clicked = vi.fn()
   area.addEventListener('click', clicked)
-  point(area, 'pointerdown', 100)
-  for (const x of [103, 110, 130]) point(area, 'pointermove', x)
-  point(area, 'pointermove', 500, { pointerId: 2, isPrimary: false })
-  point(area, 'pointerup', 150)
+  sendPointerEvent(area, 'pointerdown', 100)
+  for (const x of [103, 110, 130]) sendPointerEvent(area, 'pointermove', x)
+  sendPointerEvent(area, 'pointermove', 500, { pointerId: 2, isPrimary: false })
+  sendPointerEvent(area, 'pointerup', 150)
   area.click()
   expect(told).toEqual(['start', 'move 20', 'end 40'])
   expect(outer.told).toEqual([])
   expect(clicked).not.toHaveBeenCalled()
-  point(area, 'pointermove', 200)
+  sendPointerEvent(area, 'pointermove', 200)
   expect(told).toHaveLength(3)
 })
 
 test.each([
-  ['the browser scrolls instead', (area: Element) => point(area, 'pointercancel', 0)],
+  ['the browser scrolls instead', (area: Element) => sendPointerEvent(area, 'pointercancel', 0)],
   [
     'the mouse was let go where nobody heard it',
-    (area: Element) => point(area, 'pointermove', 0, { buttons: 0 }),
+    (area: Element) => sendPointerEvent(area, 'pointermove', 0, { buttons: 0 }),
   ],
-  ['another touch comes and its end was never told', (area: Element) => point(area, 'pointerdown', 150)],
+  [
+    'another touch comes and its end was never told',
+    (area: Element) => sendPointerEvent(area, 'pointerdown', 150),
+  ],
 ])('a drag is lost when %s', (_, lose) => {
-  const { area, told } = areaIn(document.body)
-  point(area, 'pointerdown', 100)
-  point(area, 'pointermove', 120)
+  const { area, told } = createArea(document.body)
+  sendPointerEvent(area, 'pointerdown', 100)
+  sendPointerEvent(area, 'pointermove', 120)
   lose(area)
-  point(area, 'pointermove', 150)
+  sendPointerEvent(area, 'pointermove', 150)
   expect(told).toEqual(['start', 'lost'])
 })
 
 test('a drag is lost when its area no longer takes any', () => {
-  const { area, told, pan } = areaIn(document.body)
-  point(area, 'pointerdown', 100)
-  point(area, 'pointermove', 120)
+  const { area, told, pan } = createArea(document.body)
+  sendPointerEvent(area, 'pointerdown', 100)
+  sendPointerEvent(area, 'pointermove', 120)
   pan.enabled = false
-  point(area, 'pointermove', 130)
+  sendPointerEvent(area, 'pointermove', 130)
   expect(told).toEqual(['start', 'lost'])
 })
 
 test('a finger that moves something is left to it, and one on what moves sideways itself to the browser', () => {
-  const { area, told } = areaIn(document.body)
+  const { area, told } = createArea(document.body)
   const on = (tag: string, scrollWidth: number, value = '') => {
     const child = Object.assign(area.appendChild(document.createElement(tag)), { value })
     child.style.overflowX = 'auto'
     Object.defineProperties(child, { scrollWidth: { value: scrollWidth }, clientWidth: { value: 300 } })
-    point(child, 'pointerdown', 100, { pointerType: 'touch' })
-    point(child, 'pointermove', 120, { pointerType: 'touch' })
+    sendPointerEvent(child, 'pointerdown', 100, { pointerType: 'touch' })
+    sendPointerEvent(child, 'pointermove', 120, { pointerType: 'touch' })
     const browserMay = child.dispatchEvent(new Event('touchmove', { bubbles: true, cancelable: true }))
-    point(child, 'pointerup', 120, { pointerType: 'touch' })
+    sendPointerEvent(child, 'pointerup', 120, { pointerType: 'touch' })
     return { begun: told.splice(0).length > 0, browserMay }
   }
   const [ours, theirs] = [

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { glideOn, watchHand } from './browserScroll'
+import { createSmoothScroller, watchUserScroll } from './browserScroll'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -10,7 +10,7 @@ test('a glide only leads towards its place, whenever its first frame began', () 
   const list = document.createElement('div')
   list.scrollTop = 100
   const asked = performance.now()
-  glideOn(list).to(600, true)
+  createSmoothScroller(list).scrollTo(600, true)
   const places = [asked - 12, asked + 4, asked + 20, asked + 2000].map(now => {
     frames.shift()?.(now)
     return list.scrollTop
@@ -22,11 +22,16 @@ test('a glide only leads towards its place, whenever its first frame began', () 
 
 test('who goes through a list by the Tab key moves it himself', () => {
   const list = document.createElement('div')
-  const onTaken = vi.fn()
+  const onScrollStart = vi.fn()
   const nothing = () => {}
-  const stop = watchHand(list, { onTaken, onPressed: nothing, onScroll: nothing, onRested: nothing })
+  const stop = watchUserScroll(list, {
+    onScrollStart,
+    onPress: nothing,
+    onScroll: nothing,
+    onScrollEnd: nothing,
+  })
   list.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab' }))
-  expect(onTaken).toHaveBeenCalledOnce()
+  expect(onScrollStart).toHaveBeenCalledOnce()
   stop()
 })
 
@@ -34,7 +39,7 @@ test('who goes through a list by the Tab key moves it himself', () => {
 async function listOfRows(holdsPlaces: boolean) {
   vi.stubGlobal('CSS', { supports: () => holdsPlaces })
   vi.resetModules()
-  const { holdPlace } = await import('./browserScroll')
+  const { anchorScrollPosition } = await import('./browserScroll')
   const list = document.createElement('div')
   const rows = document.createElement('div')
   rows.style.paddingTop = '0px'
@@ -63,7 +68,7 @@ async function listOfRows(holdsPlaces: boolean) {
     },
   })
   const [, , read] = Array.from({ length: 10 }, addOlder)
-  const stop = holdPlace(list, rows, () => {})
+  const stop = anchorScrollPosition(list, rows, () => {})
   const nextFrame = () => list.dispatchEvent(new Event('scroll'))
   now.y = 7000
   nextFrame()

@@ -30,9 +30,9 @@ const show = () => {
         slack: makeMutable(0),
         keyboardOffset: 0,
       }}
-      {...{ onMeasure: nothing, onPressed: nothing, onTaken: nothing, staysAtEnd: () => false }}
+      {...{ onMeasure: nothing, onPress: nothing, onDragStart: nothing, isStayingAtEnd: () => false }}
       onScroll={y => told.push(y)}
-      onRested={() => told.push('rests')}
+      onScrollEnd={() => told.push('rests')}
     >
       {null}
     </ChatScrollView>

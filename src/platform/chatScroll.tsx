@@ -10,14 +10,14 @@ import {
 } from 'react-native'
 import { KeyboardChatScrollView, KeyboardController } from 'react-native-keyboard-controller'
 import { makeMutable, type SharedValue, useSharedValue } from './motion'
-import { StaysAtEnd } from './staysAtEnd'
+import { IsPagePinnedToEndContext } from './pageStaysAtEnd'
 
-export interface ChatScrollHandle {
+export interface ChatScrollViewHandle {
   scrollTo(y: number, animated: boolean): void
 }
 
-export interface ChatScrollProps {
-  ref?: Ref<ChatScrollHandle>
+export interface ChatScrollViewProps {
+  ref?: Ref<ChatScrollViewHandle>
   /** `ChatRow`s and nothing else. */
   children: ReactNode
   paddingTop: number
@@ -27,91 +27,91 @@ export interface ChatScrollProps {
   /** Free room below the content. */
   slack: SharedValue<number>
   /** How much taller than at rest the composer is, which covers the content's end. */
-  growth?: SharedValue<number>
+  composerGrowth?: SharedValue<number>
   /** What of the keyboard's height covers nothing. */
   keyboardOffset: number
   /** The height of the scroll view, and the room below the content that it keeps in fact. */
   onMeasure: (measures: { viewport?: number; inset?: number }) => void
   onScroll: (y: number) => void
   /** A person touches something in the list. */
-  onPressed: () => void
-  /** A person moves the list; `onRested` tells that it stands still again. */
-  onTaken: () => void
-  onRested: () => void
+  onPress: () => void
+  /** A person moves the list; `onScrollEnd` tells that it stands still again. */
+  onDragStart: () => void
+  onScrollEnd: () => void
   /** It stands at its end, and follows what comes there. */
-  staysAtEnd: () => boolean
+  isStayingAtEnd: () => boolean
 }
 
-const NONE = makeMutable(0)
-const SCROLL_EVENT_MS = 100
+const NO_GROWTH = makeMutable(0)
+const SCROLL_THROTTLE_MS = 100
 /** A drag without momentum has ended after this. */
-const REST_MS = 80
+const MOMENTUM_WAIT_MS = 80
 /** By then the keyboard of the page before has gone. */
-const KEYBOARD_GONE_MS = 500
+const KEYBOARD_CLOSE_MS = 500
 
-export function ChatScrollView(props: ChatScrollProps) {
+export function ChatScrollView(props: ChatScrollViewProps) {
   const { ref, children, paddingTop, paddingBottom, standsAtBottom } = props
-  const { slack, growth = NONE, keyboardOffset } = props
-  const { onMeasure, onScroll, onPressed, onTaken, onRested } = props
+  const { slack, composerGrowth = NO_GROWTH, keyboardOffset } = props
+  const { onMeasure, onScroll, onPress, onDragStart, onScrollEnd } = props
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const endTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useImperativeHandle(ref, () => ({
     scrollTo: (y, animated) => scroll.current?.scrollTo({ y, animated }),
   }))
   /** Also at the end of each movement: scroll events are told too seldom for that. */
-  const tellPlace = (event: NativeSyntheticEvent<NativeScrollEvent>) =>
+  const reportPosition = (event: NativeSyntheticEvent<NativeScrollEvent>) =>
     onScroll(event.nativeEvent.contentOffset.y)
-  const take = () => {
-    clearTimeout(rest.current)
-    onTaken()
+  const startDrag = () => {
+    clearTimeout(endTimer.current)
+    onDragStart()
   }
   return (
     <KeyboardChatScrollView
       ref={scroll}
-      freeze={useEarlierKeyboard()}
+      freeze={useFreezeWhileKeyboardCloses()}
       automaticallyAdjustContentInsets={false}
       contentInsetAdjustmentBehavior="never"
       keyboardDismissMode="interactive"
       keyboardLiftBehavior="whenAtEnd"
       keyboardShouldPersistTaps="handled"
       maintainVisibleContentPosition={{ minIndexForVisible: 0 }}
-      scrollEventThrottle={SCROLL_EVENT_MS}
+      scrollEventThrottle={SCROLL_THROTTLE_MS}
       showsVerticalScrollIndicator={false}
       offset={keyboardOffset}
-      extraContentPadding={growth}
+      extraContentPadding={composerGrowth}
       blankSpace={slack}
-      contentContainerStyle={{ paddingTop, paddingBottom, ...(standsAtBottom && AT_BOTTOM) }}
+      contentContainerStyle={{ paddingTop, paddingBottom, ...(standsAtBottom && ALIGN_BOTTOM) }}
       onContentInsetChange={({ bottom }) => onMeasure({ inset: bottom })}
       onLayout={event => onMeasure({ viewport: event.nativeEvent.layout.height })}
-      onScroll={tellPlace}
-      onTouchStart={onPressed}
-      onScrollBeginDrag={take}
-      onMomentumScrollBegin={() => clearTimeout(rest.current)}
+      onScroll={reportPosition}
+      onTouchStart={onPress}
+      onScrollBeginDrag={startDrag}
+      onMomentumScrollBegin={() => clearTimeout(endTimer.current)}
       onScrollEndDrag={event => {
-        tellPlace(event)
-        rest.current = setTimeout(onRested, REST_MS)
+        reportPosition(event)
+        endTimer.current = setTimeout(onScrollEnd, MOMENTUM_WAIT_MS)
       }}
       onMomentumScrollEnd={event => {
-        tellPlace(event)
-        onRested()
+        reportPosition(event)
+        onScrollEnd()
       }}
     >
-      <StaysAtEnd value={props.staysAtEnd}>{children}</StaysAtEnd>
+      <IsPagePinnedToEndContext value={props.isStayingAtEnd}>{children}</IsPagePinnedToEndContext>
     </KeyboardChatScrollView>
   )
 }
 
 /** On its way down, the keyboard of a search that led here would take the list along to its start. */
-function useEarlierKeyboard(): SharedValue<boolean> {
-  const isThere = useSharedValue(KeyboardController.isVisible())
+function useFreezeWhileKeyboardCloses(): SharedValue<boolean> {
+  const isFrozen = useSharedValue(KeyboardController.isVisible())
   useEffect(() => {
-    const timer = setTimeout(() => isThere.set(false), KEYBOARD_GONE_MS)
+    const timer = setTimeout(() => isFrozen.set(false), KEYBOARD_CLOSE_MS)
     return () => clearTimeout(timer)
-  }, [isThere])
-  return isThere
+  }, [isFrozen])
+  return isFrozen
 }
 
-const AT_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
+const ALIGN_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
 
 export interface ChatRowProps {
   children?: ReactNode
@@ -126,7 +126,7 @@ export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) 
   return (
     <View
       testID={testID}
-      style={[IN_MIDDLE, { maxWidth }]}
+      style={[CENTERED, { maxWidth }]}
       collapsable={false}
       onLayout={event => onHeight(event.nativeEvent.layout.height)}
     >
@@ -135,15 +135,15 @@ export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) 
   )
 }
 
-const IN_MIDDLE = { width: '100%', alignSelf: 'center' } as const
+const CENTERED = { width: '100%', alignSelf: 'center' } as const
 
 /** What was just measured is on the display one frame later on Android, two on iOS. */
-export function whenLaidOut(run: () => void): () => void {
+export function whenLayoutVisible(callback: () => void): () => void {
   let frame = requestAnimationFrame(() => {
-    if (Platform.OS === 'android') run()
-    else frame = requestAnimationFrame(run)
+    if (Platform.OS === 'android') callback()
+    else frame = requestAnimationFrame(callback)
   })
   return () => cancelAnimationFrame(frame)
 }
 
-export const keepsWords = false
+export const chatScrollKeepsPosition = false

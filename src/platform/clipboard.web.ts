@@ -3,7 +3,7 @@ import type { ClipboardPicture } from './clipboard'
 
 export type { ClipboardPicture }
 
-async function pictureItem(): Promise<ClipboardItem | null> {
+async function findImageItem(): Promise<ClipboardItem | null> {
   const items = await navigator.clipboard.read()
   return items.find(item => item.types.includes('image/png')) ?? null
 }
@@ -13,30 +13,30 @@ export const clipboard = {
     if (navigator.clipboard) return navigator.clipboard.writeText(text)
     // Pages opened over plain HTTP may still say what is copied. To select it in a field would take the focus, and an open
     // menu takes that back.
-    let isTaken = false
-    const give = (event: ClipboardEvent) => {
+    let isCopied = false
+    const onCopy = (event: ClipboardEvent) => {
       event.preventDefault()
       event.clipboardData?.setData('text/plain', text)
-      isTaken = true
+      isCopied = true
     }
-    document.addEventListener('copy', give)
+    document.addEventListener('copy', onCopy)
     document.execCommand('copy')
-    document.removeEventListener('copy', give)
-    if (!isTaken) throw new Error('The clipboard refused the text.')
+    document.removeEventListener('copy', onCopy)
+    if (!isCopied) throw new Error('The clipboard refused the text.')
   },
   canRead: (): boolean => typeof navigator.clipboard?.readText === 'function',
   readText: async (): Promise<string> => (await navigator.clipboard?.readText()) ?? '',
   async hasPicture(): Promise<boolean> {
     try {
       // Looking would ask the user for leave, out of the blue.
-      const leave = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
-      return leave.state === 'granted' && (await pictureItem()) !== null
+      const permission = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
+      return permission.state === 'granted' && (await findImageItem()) !== null
     } catch {
       return false
     }
   },
   async readPicture(): Promise<ClipboardPicture | null> {
-    const item = await pictureItem()
+    const item = await findImageItem()
     if (!item) return null
     const blob = await item.getType('image/png')
     const bitmap = await createImageBitmap(blob)

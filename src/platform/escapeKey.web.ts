@@ -1,7 +1,7 @@
 // The browser's twin: its key is heard wherever the focus is, also in a field, and closes the topmost one.
 import { useEffect, useEffectEvent } from 'react'
 import type { ViewProps } from 'react-native'
-import { topLayer } from './browserBack'
+import { currentBackListener } from './browserBack'
 
 const listeners: (() => void)[] = []
 
@@ -10,20 +10,20 @@ export const isComposing = (event: KeyboardEvent): boolean => event.isComposing 
 
 function onKey(event: KeyboardEvent): void {
   // What is open within it closes first, as with Back.
-  if (event.key === 'Escape' && !isComposing(event) && !topLayer()) listeners.at(-1)?.()
+  if (event.key === 'Escape' && !isComposing(event) && !currentBackListener()) listeners.at(-1)?.()
 }
 
-/** `inSight`: nothing lies over it that would take the key. */
-export function useEscape(onEscape: () => void, inSight: boolean): ViewProps {
+/** `isVisible`: nothing lies over it that would take the key. */
+export function useEscapeKeyProps(onEscape: () => void, isVisible: boolean): ViewProps {
   const close = useEffectEvent(onEscape)
   useEffect(() => {
-    if (!inSight) return
+    if (!isVisible) return
     const listener = () => close()
     if (listeners.push(listener) === 1) document.addEventListener('keydown', onKey, true)
     return () => {
       listeners.splice(listeners.indexOf(listener), 1)
       if (listeners.length === 0) document.removeEventListener('keydown', onKey, true)
     }
-  }, [inSight])
+  }, [isVisible])
   return {}
 }

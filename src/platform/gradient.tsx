@@ -3,14 +3,14 @@ import { LinearGradient } from 'expo-linear-gradient'
 import type { StyleProp, ViewStyle } from 'react-native'
 
 export interface GradientProps {
-  towards: keyof typeof WAYS
+  towards: keyof typeof DIRECTIONS
   colors: readonly [string, string, ...string[]]
   /** Where each colour stands, from 0 to 1. Evenly spread unless given. */
   locations?: readonly [number, number, ...number[]]
   style?: StyleProp<ViewStyle>
 }
 
-const WAYS = {
+const DIRECTIONS = {
   top: { start: { x: 0.5, y: 1 }, end: { x: 0.5, y: 0 } },
   bottom: { start: { x: 0.5, y: 0 }, end: { x: 0.5, y: 1 } },
   left: { start: { x: 1, y: 0.5 }, end: { x: 0, y: 0.5 } },
@@ -18,5 +18,5 @@ const WAYS = {
 }
 
 export function Gradient({ towards, ...props }: GradientProps) {
-  return <LinearGradient {...WAYS[towards]} {...props} />
+  return <LinearGradient {...DIRECTIONS[towards]} {...props} />
 }

@@ -3,16 +3,16 @@
 import { type ComponentRef, type Ref, useSyncExternalStore } from 'react'
 import { TextInput, type TextInputProps } from 'react-native'
 
-export type InputHandle = ComponentRef<typeof TextInput>
+export type GrowingInputHandle = ComponentRef<typeof TextInput>
 
-export interface TextSource {
+export interface SubscribableText {
   subscribe: (listener: () => void) => () => void
   read: () => string
 }
 
 export interface GrowingInputProps extends Omit<TextInputProps, 'multiline' | 'value' | 'defaultValue'> {
-  text: TextSource
-  ref?: Ref<InputHandle>
+  text: SubscribableText
+  ref?: Ref<GrowingInputHandle>
 }
 
 export function GrowingInput({ text: { subscribe, read }, ...props }: GrowingInputProps) {

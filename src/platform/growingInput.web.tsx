@@ -2,36 +2,36 @@
 // Older browsers don't let it grow with its text; there it is measured with every letter, and when its lines break anew.
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { TextInput, type TextStyle } from 'react-native'
-import { watchHeight } from './browserScroll'
-import type { GrowingInputProps, InputHandle, TextSource } from './growingInput'
+import { observeHeight } from './browserScroll'
+import type { GrowingInputHandle, GrowingInputProps, SubscribableText } from './growingInput'
 
-export type { GrowingInputProps, InputHandle, TextSource }
+export type { GrowingInputHandle as InputHandle, GrowingInputProps, SubscribableText as TextSource }
 
-const canGrow = typeof CSS !== 'undefined' && CSS.supports('field-sizing', 'content')
+const growsByItself = typeof CSS !== 'undefined' && CSS.supports('field-sizing', 'content')
 /** The caret says where the keyboard is. */
-const LOOK = { fieldSizing: 'content', outlineStyle: 'none' } as unknown as TextStyle
+const FIELD_STYLE = { fieldSizing: 'content', outlineStyle: 'none' } as unknown as TextStyle
 
 export function GrowingInput({ text: { subscribe, read }, ref, style, ...props }: GrowingInputProps) {
-  const input = useRef<InputHandle>(null)
-  useImperativeHandle(ref, () => input.current as InputHandle, [])
+  const input = useRef<GrowingInputHandle>(null)
+  useImperativeHandle(ref, () => input.current as GrowingInputHandle, [])
   useLayoutEffect(() => {
     const area = input.current as unknown as HTMLTextAreaElement
-    const stretch = () => {
+    const fitHeight = () => {
       area.style.height = '0'
       area.style.height = `${area.scrollHeight}px`
     }
-    const follow = () => {
+    const syncText = () => {
       const text = read()
       if (area.value !== text) area.value = text
-      if (!canGrow) stretch()
+      if (!growsByItself) fitHeight()
     }
-    follow()
-    const stopFollowing = subscribe(follow)
-    const stopWatching = canGrow ? undefined : watchHeight(area, stretch)
+    syncText()
+    const stopFollowing = subscribe(syncText)
+    const stopWatching = growsByItself ? undefined : observeHeight(area, fitHeight)
     return () => {
       stopFollowing()
       stopWatching?.()
     }
   }, [subscribe, read])
-  return <TextInput {...props} ref={input} multiline style={[style, LOOK]} />
+  return <TextInput {...props} ref={input} multiline style={[style, FIELD_STYLE]} />
 }

@@ -1,6 +1,6 @@
 // The browser opens a tab of its own, and only while it answers a click: nothing may load before.
-import { links } from './links'
+import { linkingApi } from './platformLinks'
 
 export function openInAppBrowser(url: string): Promise<void> {
-  return links.open(url)
+  return linkingApi.open(url)
 }

@@ -7,31 +7,31 @@ const BETWEEN_FIELDS_MS = 300
 const listeners = new Set<() => void>()
 let isTyping = false
 
-export const isField = (element: unknown) =>
+export const isTextField = (element: unknown) =>
   element instanceof HTMLElement && element.matches('input, textarea, [contenteditable]')
 
-function look(): void {
-  const now = isField(document.activeElement)
+function updateIsTyping(): void {
+  const now = isTextField(document.activeElement)
   if (now === isTyping) return
   isTyping = now
   for (const listener of listeners) listener()
 }
 
 // A field keeps its place while the whole window is left, and is typed into again afterwards.
-const lookLater = () => setTimeout(look, BETWEEN_FIELDS_MS)
+const updateLater = () => setTimeout(updateIsTyping, BETWEEN_FIELDS_MS)
 
 function subscribe(listener: () => void): () => void {
   if (listeners.size === 0) {
-    document.addEventListener('focusin', look)
-    document.addEventListener('focusout', lookLater)
+    document.addEventListener('focusin', updateIsTyping)
+    document.addEventListener('focusout', updateLater)
   }
   listeners.add(listener)
-  look()
+  updateIsTyping()
   return () => {
     listeners.delete(listener)
     if (listeners.size > 0) return
-    document.removeEventListener('focusin', look)
-    document.removeEventListener('focusout', lookLater)
+    document.removeEventListener('focusin', updateIsTyping)
+    document.removeEventListener('focusout', updateLater)
   }
 }
 

@@ -7,8 +7,8 @@ import {
   useReanimatedKeyboardAnimation,
   useWindowDimensions,
 } from 'react-native-keyboard-controller'
+import { measureInWindow, type ViewHandle } from './measureInWindow'
 import Animated, { useAnimatedStyle, useSharedValue } from './motion'
-import { placeInWindow, type ViewHandle } from './windowPlace'
 
 export {
   KeyboardAwareScrollView,
@@ -18,9 +18,9 @@ export {
 } from 'react-native-keyboard-controller'
 
 /** `height` is 0 while closed and negative while open; `progress` runs from 0 to 1. */
-export const useKeyboardMotion = useReanimatedKeyboardAnimation
+export const useKeyboardAnimation = useReanimatedKeyboardAnimation
 
-interface AvoidingOptions {
+interface KeyboardAvoidingOptions {
   /** Without it nothing moves. */
   behavior?: 'padding'
   enabled?: boolean
@@ -38,35 +38,35 @@ export function KeyboardAvoidingView({
   keyboardVerticalOffset = 0,
   style,
   ...props
-}: Omit<ViewProps, 'onLayout'> & AvoidingOptions) {
+}: Omit<ViewProps, 'onLayout'> & KeyboardAvoidingOptions) {
   const window = useWindowDimensions()
   const view = useRef<ViewHandle>(null)
-  const before = useKeyboardMotion()
-  const keyboard = useSharedValue<number | null>(null)
+  const initialKeyboard = useKeyboardAnimation()
+  const keyboardHeight = useSharedValue<number | null>(null)
   /** Where it ends in the window: a header above it moves it down. */
-  const end = useSharedValue(window.height)
+  const bottomEdge = useSharedValue(window.height)
   useKeyboardHandler(
     {
       onMove: ({ height }) => {
         'worklet'
-        keyboard.value = height
+        keyboardHeight.value = height
       },
       onInteractive: ({ height }) => {
         'worklet'
-        keyboard.value = height
+        keyboardHeight.value = height
       },
       onEnd: ({ height }) => {
         'worklet'
-        keyboard.value = height
+        keyboardHeight.value = height
       },
     },
     [],
   )
   const padding = useAnimatedStyle(() => {
-    const height = keyboard.value ?? -before.height.value
-    const makesRoom = enabled && behavior === 'padding' && height > 0
-    const below = window.height - end.value
-    return { paddingBottom: makesRoom ? Math.max(0, height + keyboardVerticalOffset - below) : 0 }
+    const height = keyboardHeight.value ?? -initialKeyboard.height.value
+    const needsPadding = enabled && behavior === 'padding' && height > 0
+    const below = window.height - bottomEdge.value
+    return { paddingBottom: needsPadding ? Math.max(0, height + keyboardVerticalOffset - below) : 0 }
   })
   return (
     <Animated.View
@@ -74,25 +74,25 @@ export function KeyboardAvoidingView({
       ref={view}
       style={[style, padding]}
       onLayout={async () => {
-        const place = view.current && (await placeInWindow(view.current))
-        if (place) end.value = place.y + place.height
+        const place = view.current && (await measureInWindow(view.current))
+        if (place) bottomEdge.value = place.y + place.height
       }}
     />
   )
 }
 
-export type KeyboardEvent = 'will-show' | 'did-show' | 'will-hide' | 'did-hide'
+export type KeyboardEventName = 'will-show' | 'did-show' | 'will-hide' | 'did-hide'
 
 /** Tells also how much of the window it covers, or will. */
-export function onKeyboardEvent(listener: (event: KeyboardEvent, height: number) => void): () => void {
-  const heard = [
+export function onKeyboardEvent(listener: (event: KeyboardEventName, height: number) => void): () => void {
+  const subscriptions = [
     KeyboardEvents.addListener('keyboardWillShow', ({ height }) => listener('will-show', height)),
     KeyboardEvents.addListener('keyboardDidShow', ({ height }) => listener('did-show', height)),
     KeyboardEvents.addListener('keyboardWillHide', () => listener('will-hide', 0)),
     KeyboardEvents.addListener('keyboardDidHide', () => listener('did-hide', 0)),
   ]
   return () => {
-    for (const each of heard) each.remove()
+    for (const each of subscriptions) each.remove()
   }
 }
 
@@ -105,4 +105,4 @@ export function useKeyboardHeight(): number {
 }
 
 /** Whether the window ends above it, as in a phone's browser. Over the apps it lies. */
-export const useKeyboardTakesRoom = (): boolean => false
+export const useKeyboardResizesWindow = (): boolean => false

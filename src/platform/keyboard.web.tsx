@@ -9,17 +9,22 @@ import {
   type ViewStyle,
 } from 'react-native'
 import { makeMutable, type SharedValue } from './motion'
-import { endAboveKeyboard, keepSize, LEAST_ROOM, useKeyboardTakesRoom } from './pageAboveKeyboard.web'
+import {
+  keepPageAboveKeyboard,
+  MIN_PAGE_HEIGHT_PX,
+  preventAutoZoom,
+  useKeyboardResizesWindow,
+} from './pageAboveKeyboard.web'
 
-export { useKeyboardTakesRoom }
+export { useKeyboardResizesWindow }
 
 export function KeyboardProvider({ children }: { children: ReactNode }) {
-  useEffect(endAboveKeyboard, [])
-  useEffect(keepSize, [])
+  useEffect(keepPageAboveKeyboard, [])
+  useEffect(preventAutoZoom, [])
   return children
 }
 
-interface AvoidingOptions {
+interface KeyboardAvoidingOptions {
   behavior?: string
   enabled?: boolean
   keyboardVerticalOffset?: number
@@ -30,12 +35,12 @@ export function KeyboardAvoidingView({
   enabled: _enabled,
   keyboardVerticalOffset: _offset,
   ...view
-}: ViewProps & AvoidingOptions) {
+}: ViewProps & KeyboardAvoidingOptions) {
   return <View {...view} />
 }
 
 /** Of the button that takes what was written. */
-const BUTTON_ROOM = 72
+const SUBMIT_BUTTON_HEIGHT = 72
 
 export function KeyboardAwareScrollView({
   bottomOffset = 0,
@@ -43,8 +48,8 @@ export function KeyboardAwareScrollView({
   ...list
 }: ScrollViewProps & { bottomOffset?: number }) {
   const { height } = useWindowDimensions()
-  const hasRoom = useKeyboardTakesRoom() && height >= LEAST_ROOM
-  const below = { scrollPaddingBottom: hasRoom ? bottomOffset + BUTTON_ROOM : 0 } as ViewStyle
+  const hasRoom = useKeyboardResizesWindow() && height >= MIN_PAGE_HEIGHT_PX
+  const below = { scrollPaddingBottom: hasRoom ? bottomOffset + SUBMIT_BUTTON_HEIGHT : 0 } as ViewStyle
   return <ScrollView {...list} style={[style, below]} />
 }
 
@@ -60,10 +65,10 @@ export function onKeyboardEvent(_listener: (event: string) => void): () => void 
   return () => {}
 }
 
-const closed = makeMutable(0)
+const zero = makeMutable(0)
 
-export function useKeyboardMotion(): { height: SharedValue<number>; progress: SharedValue<number> } {
-  return { height: closed, progress: closed }
+export function useKeyboardAnimation(): { height: SharedValue<number>; progress: SharedValue<number> } {
+  return { height: zero, progress: zero }
 }
 
 export const useKeyboardHeight = (): number => 0

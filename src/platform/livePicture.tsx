@@ -4,19 +4,19 @@ import { Image } from 'expo-image'
 import { useSyncExternalStore } from 'react'
 
 /** The newest picture, as a data URI. */
-export interface LiveFrames {
+export interface LiveFrameSource {
   subscribe(listener: () => void): () => void
   snapshot(): string | null
 }
 
-export interface LivePictureProps {
-  frames: LiveFrames
+export interface LiveFrameViewProps {
+  frames: LiveFrameSource
   /** What a screen reader calls it. */
   label: string
 }
 
 /** Fills its place, fitted whole into it. A new picture draws nothing but itself. */
-export function LivePicture({ frames, label }: LivePictureProps) {
+export function LiveFrameView({ frames, label }: LiveFrameViewProps) {
   const uri = useSyncExternalStore(frames.subscribe, frames.snapshot)
   return (
     <Image
@@ -27,9 +27,9 @@ export function LivePicture({ frames, label }: LivePictureProps) {
       // Without this no screen reader finds it.
       accessible
       accessibilityLabel={label}
-      style={WHOLE}
+      style={FILL_STYLE}
     />
   )
 }
 
-const WHOLE = { width: '100%', height: '100%' } as const
+const FILL_STYLE = { width: '100%', height: '100%' } as const

@@ -1,24 +1,24 @@
 // The browser's twin. It draws each picture itself and lets go of it: an image element would leave every one of them,
 // unpacked, in the browser's memory, which are hundreds of megabytes within a minute.
 import { useLayoutEffect, useRef } from 'react'
-import type { LiveFrames, LivePictureProps } from './livePicture'
+import type { LiveFrameSource, LiveFrameViewProps } from './livePicture'
 
-export type { LiveFrames, LivePictureProps }
+export type { LiveFrameSource as LiveFrames, LiveFrameViewProps as LivePictureProps }
 
-export function LivePicture({ frames, label }: LivePictureProps) {
+export function LiveFrameView({ frames, label }: LiveFrameViewProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
     let drawn: string | null = null
     let isDrawing = false
-    let isOver = false
+    let isUnmounted = false
     const draw = async () => {
       const uri = frames.snapshot()
-      if (isDrawing || isOver || !uri || uri === drawn) return
+      if (isDrawing || isUnmounted || !uri || uri === drawn) return
       isDrawing = true
       drawn = uri
       // The picture that is there stays when the new one can't be read.
-      const picture = await pictureOf(uri).catch(() => null)
-      if (picture && !isOver) paint(canvas.current, picture)
+      const picture = await decodePicture(uri).catch(() => null)
+      if (picture && !isUnmounted) paint(canvas.current, picture)
       picture?.close()
       isDrawing = false
       // Of those that came meanwhile, only the newest is worth it.
@@ -27,11 +27,11 @@ export function LivePicture({ frames, label }: LivePictureProps) {
     void draw()
     const stop = frames.subscribe(() => void draw())
     return () => {
-      isOver = true
+      isUnmounted = true
       stop()
     }
   }, [frames])
-  return <canvas ref={canvas} role="img" aria-label={label} style={WHOLE} />
+  return <canvas ref={canvas} role="img" aria-label={label} style={FILL_STYLE} />
 }
 
 function paint(canvas: HTMLCanvasElement | null, picture: ImageBitmap): void {
@@ -39,13 +39,13 @@ function paint(canvas: HTMLCanvasElement | null, picture: ImageBitmap): void {
   // Also when it stays the same, setting a size clears the canvas.
   if (canvas.width !== picture.width) canvas.width = picture.width
   if (canvas.height !== picture.height) canvas.height = picture.height
-  const pen = canvas.getContext('2d')
-  if (!pen) return
-  pen.globalCompositeOperation = 'copy'
-  pen.drawImage(picture, 0, 0)
+  const context = canvas.getContext('2d')
+  if (!context) return
+  context.globalCompositeOperation = 'copy'
+  context.drawImage(picture, 0, 0)
 }
 
-async function pictureOf(uri: string): Promise<ImageBitmap> {
+async function decodePicture(uri: string): Promise<ImageBitmap> {
   const start = uri.indexOf(',') + 1
   const text = atob(uri.slice(start))
   const bytes = new Uint8Array(text.length)
@@ -53,4 +53,4 @@ async function pictureOf(uri: string): Promise<ImageBitmap> {
   return createImageBitmap(new Blob([bytes], { type: uri.slice('data:'.length, uri.indexOf(';')) }))
 }
 
-const WHOLE = { width: '100%', height: '100%', objectFit: 'contain' } as const
+const FILL_STYLE = { width: '100%', height: '100%', objectFit: 'contain' } as const

@@ -5,36 +5,36 @@ import type { View } from 'react-native'
 // biome-ignore lint/suspicious/noReactNativeDeepImports: nothing public tells of such touches
 import { dispatchNativeEvent, RawEventEmitter } from 'react-native/react-private-interface'
 
-const KINDS = ['topTouchStart', 'topTouchMove', 'topTouchEnd', 'topTouchCancel']
+const TOUCH_EVENTS = ['topTouchStart', 'topTouchMove', 'topTouchEnd', 'topTouchCancel']
 
 /** Tells the root of the app in place of views that are gone. */
-export function useLostTouches(root: RefObject<ComponentRef<typeof View> | null>) {
+export function useRedirectRemovedViewTouches(root: RefObject<ComponentRef<typeof View> | null>) {
   /** Of the touch that React Native is just telling its view about. */
-  const pass = useRef<(() => void) | null>(null)
+  const pendingTouch = useRef<(() => void) | null>(null)
   useEffect(() => {
-    const passOn = () => {
-      const lost = pass.current
-      pass.current = null
+    const redirectPending = () => {
+      const lost = pendingTouch.current
+      pendingTouch.current = null
       lost?.()
     }
-    const heard = KINDS.map(kind =>
+    const subscriptions = TOUCH_EVENTS.map(kind =>
       RawEventEmitter.addListener(kind, ({ nativeEvent }) => {
-        passOn()
-        pass.current = () => root.current && dispatchNativeEvent(root.current, kind, nativeEvent)
-        queueMicrotask(passOn)
+        redirectPending()
+        pendingTouch.current = () => root.current && dispatchNativeEvent(root.current, kind, nativeEvent)
+        queueMicrotask(redirectPending)
       }),
     )
     return () => {
-      for (const each of heard) each.remove()
+      for (const each of subscriptions) each.remove()
     }
   }, [root])
-  const arrived = () => {
-    pass.current = null
+  const markDelivered = () => {
+    pendingTouch.current = null
   }
   return {
-    onTouchStartCapture: arrived,
-    onTouchMoveCapture: arrived,
-    onTouchEndCapture: arrived,
-    onTouchCancelCapture: arrived,
+    onTouchStartCapture: markDelivered,
+    onTouchMoveCapture: markDelivered,
+    onTouchEndCapture: markDelivered,
+    onTouchCancelCapture: markDelivered,
   }
 }

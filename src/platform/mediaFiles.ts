@@ -4,46 +4,46 @@ import { Directory, File, Paths } from 'expo-file-system'
 import * as Sharing from 'expo-sharing'
 import { randomUuid } from './random'
 
-export interface FetchedFrom {
+export interface MediaFileSource {
   uri: string
   headers: Readonly<Record<string, string>>
 }
 
-export interface SharedAs {
+export interface ShareFileOptions {
   name: string
   mimeType: string
   title: string
   /** The user asked for a file of his own. A phone's share sheet saves it, too; that of a laptop doesn't. */
-  saves: boolean
+  prefersSaving: boolean
 }
 
 /** Another app may still read the ones before. */
-const MOST_SHARED = 12
+const MAX_SHARED_FILES = 12
 
-let shown: Directory | null = null
+let cacheFolder: Directory | null = null
 
 /** What an earlier run of the app left there is of no use any more. */
-function shownFolder(): Directory {
-  if (shown) return shown
+function openCacheFolder(): Directory {
+  if (cacheFolder) return cacheFolder
   const folder = new Directory(Paths.cache, 'tarn-media-cache')
   if (folder.exists) folder.delete()
-  shown = folder
+  cacheFolder = folder
   return folder
 }
 
-export const mediaFiles = {
+export const mediaFileDownloader = {
   /** Gives the address of a copy that pictures can be drawn from; null when nothing came. */
-  async copy(name: string, { uri, headers }: FetchedFrom): Promise<string | null> {
-    const folder = new Directory(shownFolder(), name)
+  async downloadCopy(name: string, { uri, headers }: MediaFileSource): Promise<string | null> {
+    const folder = new Directory(openCacheFolder(), name)
     folder.create({ idempotent: true, intermediates: true })
     const file = await File.downloadFileAsync(uri, folder, { headers, idempotent: true })
     return file.size === 0 ? null : file.uri
   },
 
-  drop(uri: string): void {
+  deleteCopy(uri: string): void {
     const file = new File(uri)
     try {
-      if (shown && uri.startsWith(shown.uri)) file.parentDirectory.delete()
+      if (cacheFolder && uri.startsWith(cacheFolder.uri)) file.parentDirectory.delete()
     } catch {
       // The system was faster.
     }
@@ -52,11 +52,11 @@ export const mediaFiles = {
   canShare: () => Sharing.isAvailableAsync(),
 
   /** Resolves when the share sheet closes. */
-  async share(source: FetchedFrom, { name, mimeType, title }: SharedAs): Promise<void> {
+  async share(source: MediaFileSource, { name, mimeType, title }: ShareFileOptions): Promise<void> {
     const folder = new Directory(Paths.cache, 'share-tmp')
     folder.create({ idempotent: true, intermediates: true })
     const before = folder.list()
-    for (const entry of before.slice(0, Math.max(0, before.length - MOST_SHARED + 1))) entry.delete()
+    for (const entry of before.slice(0, Math.max(0, before.length - MAX_SHARED_FILES + 1))) entry.delete()
     const own = new Directory(folder, randomUuid())
     own.create()
     const file = new File(own, name)

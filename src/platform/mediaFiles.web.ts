@@ -1,37 +1,37 @@
 // The browser's twin. An image element can't send a header, so that what needs one is fetched and shown from an
 // object address, which must be dropped again.
-import type { FetchedFrom, mediaFiles as phone } from './mediaFiles'
+import type { MediaFileSource, mediaFileDownloader as phone } from './mediaFiles'
 import { hasMouse } from './mouse'
 
-export type { FetchedFrom, SharedAs } from './mediaFiles'
+export type { MediaFileSource, ShareFileOptions as ShareOptions } from './mediaFiles'
 
-async function fetched({ uri, headers }: FetchedFrom): Promise<Blob> {
+async function fetchBlob({ uri, headers }: MediaFileSource): Promise<Blob> {
   // A redirect could carry the header elsewhere.
-  const reply = await fetch(uri, { headers, credentials: 'omit', redirect: 'error' })
+  const response = await fetch(uri, { headers, credentials: 'omit', redirect: 'error' })
   // Read in any case: browsers hold on to a reply that nobody reads.
-  const blob = await reply.blob()
-  if (!reply.ok) throw new Error(`The file could not be fetched (${reply.status}).`)
+  const blob = await response.blob()
+  if (!response.ok) throw new Error(`The file could not be fetched (${response.status}).`)
   return blob
 }
 
-export const mediaFiles: typeof phone = {
-  async copy(_name, source) {
+export const mediaFileDownloader: typeof phone = {
+  async downloadCopy(_name, source) {
     if (Object.keys(source.headers).length === 0) return source.uri
-    const blob = await fetched(source)
+    const blob = await fetchBlob(source)
     return blob.size === 0 ? null : URL.createObjectURL(blob)
   },
 
-  drop(uri) {
+  deleteCopy(uri) {
     if (uri.startsWith('blob:')) URL.revokeObjectURL(uri)
   },
 
   canShare: async () => true,
 
   /** Browsers without a share sheet save the file. */
-  async share(source, { name, mimeType, title, saves }) {
-    const blob = await fetched(source)
+  async share(source, { name, mimeType, title, prefersSaving }) {
+    const blob = await fetchBlob(source)
     const shared = { files: [new File([blob], name, { type: mimeType })], title }
-    if (!(saves && hasMouse()) && navigator.canShare?.(shared)) {
+    if (!(prefersSaving && hasMouse()) && navigator.canShare?.(shared)) {
       try {
         return await navigator.share(shared)
       } catch (error) {

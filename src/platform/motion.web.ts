@@ -1,4 +1,6 @@
 // The browser's twin.
+
+export { useAnimatedStyle } from './browserMotion/animatedStyle'
 export {
   withDelay,
   withRepeat,
@@ -6,6 +8,7 @@ export {
   withTiming,
 } from './browserMotion/animations'
 export { Easing, interpolate } from './browserMotion/easing'
+export { FadeIn, FadeInDown, FadeOut, SlideInDown } from './browserMotion/entryExitAnimation'
 export {
   cancelAnimation,
   makeMutable,
@@ -15,7 +18,5 @@ export {
   useDerivedValue,
   useSharedValue,
 } from './browserMotion/hooks'
-export { FadeIn, FadeInDown, FadeOut, SlideInDown } from './browserMotion/passages'
 export { ReducedMotionConfig, ReduceMotion, useReducedMotion } from './browserMotion/reducedMotion'
-export { useAnimatedStyle } from './browserMotion/styles'
 export { Animated as default } from './browserMotion/views'

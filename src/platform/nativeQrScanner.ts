@@ -1,7 +1,7 @@
 // The app's own scanner on Android. Builds without it use the camera view inside the app.
 import { requireOptionalNativeModule } from 'expo'
 
-export interface ScannerLabels {
+export interface QrScannerLabels {
   hint: string
   galleryLabel: string
   pasteLabel: string
@@ -14,12 +14,11 @@ export interface ScannerLabels {
 }
 
 interface TarnQrScanner {
-  launchScanner(labels: ScannerLabels): Promise<{ action?: unknown; data?: unknown } | null>
+  launchScanner(labels: QrScannerLabels): Promise<{ action?: unknown; data?: unknown } | null>
   scanImageUri?(uri: string): Promise<{ found?: unknown; data?: unknown } | null>
 }
 
-export type ScannerResult =
-  { action: 'scanned'; data: string } | { action: 'paste' } | { action: 'cancelled' }
+export type QrScanResult = { action: 'scanned'; data: string } | { action: 'paste' } | { action: 'cancelled' }
 
 function nativeModule(): TarnQrScanner | null {
   try {
@@ -34,7 +33,7 @@ export function isNativeAndroidQrScannerAvailable(): boolean {
   return nativeModule() !== null
 }
 
-export async function launchNativeQrScanner(labels: ScannerLabels): Promise<ScannerResult> {
+export async function launchNativeQrScanner(labels: QrScannerLabels): Promise<QrScanResult> {
   const scanner = nativeModule()
   if (!scanner) throw new Error('Native QR scanner is not available.')
   const answer = await scanner.launchScanner(labels)

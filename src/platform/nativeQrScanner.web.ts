@@ -1,11 +1,11 @@
 // Browsers scan with the camera view inside the app.
-import type { ScannerLabels, ScannerResult } from './nativeQrScanner'
+import type { QrScannerLabels, QrScanResult } from './nativeQrScanner'
 
-export type { ScannerLabels, ScannerResult }
+export type { QrScannerLabels as ScannerLabels, QrScanResult as ScannerResult }
 
 export const isNativeAndroidQrScannerAvailable = (): boolean => false
 
-export async function launchNativeQrScanner(_labels: ScannerLabels): Promise<ScannerResult> {
+export async function launchNativeQrScanner(_labels: QrScannerLabels): Promise<QrScanResult> {
   throw new Error('Native QR scanner is not available.')
 }
 

@@ -1,3 +1,3 @@
 // The code of an app on a phone is all there.
-export const isAppNewer = async (): Promise<boolean> => false
-export const loadNewerApp = (): void => {}
+export const isNewerAppAvailable = async (): Promise<boolean> => false
+export const reloadApp = (): void => {}

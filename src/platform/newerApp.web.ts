@@ -1,7 +1,7 @@
 // A page that was opened before the computer's Tarn was updated asks for code that is no longer there.
 
 /** Whether the computer answers with another app than this page began with. One that is away answers nothing. */
-export async function isAppNewer(): Promise<boolean> {
+export async function isNewerAppAvailable(): Promise<boolean> {
   const scripts = [...document.scripts].flatMap(script => script.getAttribute('src') ?? [])
   const page = await fetch('/', { cache: 'no-store' }).then(
     answer => (answer.ok ? answer.text() : ''),
@@ -11,4 +11,4 @@ export async function isAppNewer(): Promise<boolean> {
 }
 
 /** At the same address. */
-export const loadNewerApp = (): void => window.location.reload()
+export const reloadApp = (): void => window.location.reload()

@@ -3,12 +3,12 @@
 import { requireOptionalNativeModule } from 'expo'
 import { Platform } from 'react-native'
 
-type Service = typeof import('expo-notifications')
-type Request = Parameters<Service['scheduleNotificationAsync']>[0]
-type PresentationHandler = Parameters<Service['setNotificationHandler']>[0]
-export type NotificationResponse = ReturnType<Service['useLastNotificationResponse']>
+type NotificationsModule = typeof import('expo-notifications')
+type Request = Parameters<NotificationsModule['scheduleNotificationAsync']>[0]
+type PresentationHandler = Parameters<NotificationsModule['setNotificationHandler']>[0]
+export type NotificationResponse = ReturnType<NotificationsModule['useLastNotificationResponse']>
 
-export interface PermissionAnswer {
+export interface NotificationPermission {
   /** "granted", "denied", another word of the platform, or "unavailable". */
   status: string
   granted: boolean
@@ -30,52 +30,52 @@ const NOTIFICATIONS_NATIVE_MODULES = [
   ...(Platform.OS === 'android' ? ['ExpoNotificationChannelManager'] : []),
 ]
 
-let service: Service | null | undefined
+let loadedModule: NotificationsModule | null | undefined
 
-function load(): Service | null {
-  if (service !== undefined) return service
-  service = null
+function loadModule(): NotificationsModule | null {
+  if (loadedModule !== undefined) return loadedModule
+  loadedModule = null
   try {
     if (NOTIFICATIONS_NATIVE_MODULES.every(name => requireOptionalNativeModule(name))) {
       // Loading the service without its native parts throws, so it is not imported at the top.
-      service = require('expo-notifications') as Service
+      loadedModule = require('expo-notifications') as NotificationsModule
     }
   } catch {
     // Without the service the phone simply stays quiet.
   }
-  return service
+  return loadedModule
 }
 
-const noResponse: Service['useLastNotificationResponse'] = () => null
+const noResponse: NotificationsModule['useLastNotificationResponse'] = () => null
 
 export const notifications = {
   get available(): boolean {
-    return load() !== null
+    return loadModule() !== null
   },
   get defaultActionIdentifier(): string | null {
-    return load()?.DEFAULT_ACTION_IDENTIFIER ?? null
+    return loadModule()?.DEFAULT_ACTION_IDENTIFIER ?? null
   },
   setNotificationHandler(handler: PresentationHandler): void {
-    load()?.setNotificationHandler(handler)
+    loadModule()?.setNotificationHandler(handler)
   },
   async setDefaultChannelAsync(id: string, name: string): Promise<void> {
-    const found = load()
+    const found = loadModule()
     await found?.setNotificationChannelAsync(id, { name, importance: found.AndroidImportance.DEFAULT })
   },
-  async getPermissionsAsync(): Promise<PermissionAnswer> {
-    const answer = await load()?.getPermissionsAsync()
+  async getPermissionsAsync(): Promise<NotificationPermission> {
+    const answer = await loadModule()?.getPermissionsAsync()
     if (!answer) return { status: 'unavailable', granted: false, canAskAgain: false }
     return { status: answer.status, granted: answer.granted, canAskAgain: answer.canAskAgain }
   },
   async requestPermissionsAsync(): Promise<void> {
-    await load()?.requestPermissionsAsync()
+    await loadModule()?.requestPermissionsAsync()
   },
   async scheduleNotificationAsync(request: Request): Promise<void> {
-    await load()?.scheduleNotificationAsync(request)
+    await loadModule()?.scheduleNotificationAsync(request)
   },
   /** Those that the phone shows, and those that are still to come. */
-  async takeAllBack(): Promise<void> {
-    const found = load()
+  async clearAll(): Promise<void> {
+    const found = loadModule()
     await Promise.allSettled([
       found?.dismissAllNotificationsAsync(),
       found?.cancelAllScheduledNotificationsAsync(),
@@ -83,9 +83,9 @@ export const notifications = {
   },
   /** The notification that the user last acted on. */
   useLastNotificationResponse(): NotificationResponse {
-    return (load()?.useLastNotificationResponse ?? noResponse)()
+    return (loadModule()?.useLastNotificationResponse ?? noResponse)()
   },
   async clearLastNotificationResponseAsync(): Promise<void> {
-    await load()?.clearLastNotificationResponseAsync()
+    await loadModule()?.clearLastNotificationResponseAsync()
   },
 }

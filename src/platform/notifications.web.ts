@@ -1,7 +1,7 @@
 // Browsers show no notifications of this app.
 import type { notifications as phone } from './notifications'
 
-export type { NotificationResponse, PermissionAnswer } from './notifications'
+export type { NotificationPermission, NotificationResponse } from './notifications'
 
 export const notifications: typeof phone = {
   available: false,
@@ -11,7 +11,7 @@ export const notifications: typeof phone = {
   getPermissionsAsync: async () => ({ status: 'unavailable', granted: false, canAskAgain: false }),
   async requestPermissionsAsync() {},
   async scheduleNotificationAsync() {},
-  async takeAllBack() {},
+  async clearAll() {},
   useLastNotificationResponse: () => null,
   async clearLastNotificationResponseAsync() {},
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { hasMouse } from './mouse'
-import { endAboveKeyboard } from './pageAboveKeyboard.web'
+import { keepPageAboveKeyboard } from './pageAboveKeyboard.web'
 
 vi.mock('./mouse', () => ({ hasMouse: vi.fn(() => false) }))
 
@@ -43,7 +43,7 @@ test.each<[string, Case, Room?]>([
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(664)
   vi.mocked(hasMouse).mockReturnValue(mouse)
   document.body.innerHTML = `<${focused} tabindex="0"></${focused}>`
-  stop = endAboveKeyboard()
+  stop = keepPageAboveKeyboard()
   document.querySelector<HTMLElement>(focused)?.focus()
   expect(show({ height: 364, pageTop: 250, ...now })).toEqual([height, transform])
   // A button that is pressed may take the focus: nothing moves before the keyboard has gone.
@@ -68,7 +68,7 @@ test.each<[string, string | null, boolean, number]>([
   document.body.innerHTML = '<textarea></textarea>'
   const field = document.querySelector('textarea')!
   field.scrollIntoView = vi.fn()
-  stop = endAboveKeyboard()
+  stop = keepPageAboveKeyboard()
   field.focus()
   if (!isHeightLate) seen.height = 364
   seen.dispatchEvent(new Event('resize'))

@@ -1,2 +1,2 @@
 /** A phone never zooms the app itself. */
-export function useNoPageZoom(): void {}
+export function usePreventPageZoom(): void {}

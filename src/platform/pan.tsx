@@ -13,84 +13,87 @@ import {
 import { useSharedValue } from './motion'
 
 /** The app stands in one, and so does each window above it: phones tell of no drag outside. */
-export const PanRoot = GestureHandlerRootView
+export const PanGestureRoot = GestureHandlerRootView
 
 /** A touch is the drag after so many points along the axis, unless it went so many across it before. */
-export interface PanReach {
+export interface PanDistanceThresholds {
   along: number
   across: number
 }
 
 /** Decides by more than the way that a touch has gone. */
-export interface PanJudge {
+export interface CustomPanRecognition {
   /** Whether a touch that goes down there, in points of the window, may become the drag. */
   mayBegin: (touch: { x: number; y: number; byMouse: boolean }) => boolean
   /** Whether it has; null while that can't be told. */
   isDrag: (dx: number, dy: number) => boolean | null
 }
 
-export interface Pan {
+export interface PanGestureOptions {
   enabled: boolean
   axis: 'x' | 'y'
-  begins: PanReach | PanJudge
+  activation: PanDistanceThresholds | CustomPanRecognition
   onStart?: () => void
   /** Points along the axis since the touch became the drag. */
   onMove?: (travel: number) => void
   /** The velocity is points per second. */
   onEnd: (travel: number, velocity: number) => void
   /** The system took the finger for something else. */
-  onLost?: () => void
+  onCancel?: () => void
 }
 
-const DragAround = createContext<PanGesture | undefined>(undefined)
+const SurroundingPanContext = createContext<PanGesture | undefined>(undefined)
 
 /** The sideways drag of the page that this stands in, for what has to come before it. */
-export const useDragAround = () => use(DragAround)
+export const useParentPanGesture = () => use(SurroundingPanContext)
 
 export interface PanAreaProps extends ViewProps {
-  pan: Pan
+  pan: PanGestureOptions
 }
 
-export function PanArea({ pan, ...view }: PanAreaProps) {
-  const { enabled, axis, begins, onStart, onMove, onEnd, onLost } = pan
-  const judge = 'isDrag' in begins ? begins : null
-  const along = 'along' in begins ? ([-begins.along, begins.along] as [number, number]) : undefined
-  const across = 'across' in begins ? ([-begins.across, begins.across] as [number, number]) : undefined
+export function PanGestureArea({ pan, ...view }: PanAreaProps) {
+  const { enabled, axis, activation, onStart, onMove, onEnd, onCancel } = pan
+  const customActivation = 'isDrag' in activation ? activation : null
+  const along =
+    'along' in activation ? ([-activation.along, activation.along] as [number, number]) : undefined
+  const across =
+    'across' in activation ? ([-activation.across, activation.across] as [number, number]) : undefined
   const isX = axis === 'x'
 
-  const touchedAt = useSharedValue<{ x: number; y: number } | null>(null)
-  const dragging = useSharedValue(false)
+  const touchStart = useSharedValue<{ x: number; y: number } | null>(null)
+  const isDragging = useSharedValue(false)
   const gesture = usePanGesture({
     enabled,
     activeOffsetX: isX ? along : undefined,
     activeOffsetY: isX ? undefined : along,
     failOffsetX: isX ? undefined : across,
     failOffsetY: isX ? across : undefined,
-    manualActivation: judge !== null,
-    onTouchesDown: judge
+    manualActivation: customActivation !== null,
+    onTouchesDown: customActivation
       ? event => {
           'worklet'
           const [touch] = event.allTouches
-          if (dragging.get() || !touch) return
+          if (isDragging.get() || !touch) return
           const [x, y] = [touch.absoluteX, touch.absoluteY]
-          if (judge.mayBegin({ x, y, byMouse: event.pointerType === PointerType.MOUSE })) {
-            touchedAt.set({ x, y })
+          if (customActivation.mayBegin({ x, y, byMouse: event.pointerType === PointerType.MOUSE })) {
+            touchStart.set({ x, y })
             return
           }
-          touchedAt.set(null)
+          touchStart.set(null)
           GestureStateManager.fail(event.handlerTag)
         }
       : undefined,
-    onTouchesMove: judge
+    onTouchesMove: customActivation
       ? event => {
           'worklet'
           const [touch] = event.allTouches
-          const start = touchedAt.get()
-          if (dragging.get() || !touch) return
-          const isDrag = start && judge.isDrag(touch.absoluteX - start.x, touch.absoluteY - start.y)
+          const start = touchStart.get()
+          if (isDragging.get() || !touch) return
+          const isDrag =
+            start && customActivation.isDrag(touch.absoluteX - start.x, touch.absoluteY - start.y)
           if (start && isDrag === null) return
           if (isDrag) {
-            dragging.set(true)
+            isDragging.set(true)
             GestureStateManager.activate(event.handlerTag)
           } else GestureStateManager.fail(event.handlerTag)
         }
@@ -105,22 +108,22 @@ export function PanArea({ pan, ...view }: PanAreaProps) {
     },
     onDeactivate: event => {
       'worklet'
-      if (event.canceled) onLost?.()
+      if (event.canceled) onCancel?.()
       else onEnd(isX ? event.translationX : event.translationY, isX ? event.velocityX : event.velocityY)
     },
     onFinalize: () => {
       'worklet'
-      dragging.set(false)
+      isDragging.set(false)
     },
   })
   // It is known by its number, which stays: nothing within is drawn again when the drag changes.
-  const [own] = useState(gesture)
-  const around = useDragAround()
+  const [stableGesture] = useState(gesture)
+  const surroundingPan = useParentPanGesture()
   return (
-    <DragAround value={isX ? own : around}>
+    <SurroundingPanContext value={isX ? stableGesture : surroundingPan}>
       <GestureDetector gesture={gesture}>
         <View collapsable={false} {...view} />
       </GestureDetector>
-    </DragAround>
+    </SurroundingPanContext>
   )
 }

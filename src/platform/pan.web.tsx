@@ -1,23 +1,28 @@
 // The browser's twin.
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { StyleSheet, View, type ViewStyle } from 'react-native'
-import { watchDrags } from './browserPan'
-import type { Pan, PanAreaProps, PanJudge, PanReach } from './pan'
+import { subscribeToDrags } from './browserPan'
+import type { CustomPanRecognition, PanAreaProps, PanDistanceThresholds, PanGestureOptions } from './pan'
 
-export type { Pan, PanAreaProps, PanJudge, PanReach }
+export type {
+  CustomPanRecognition as CustomPanActivation,
+  PanAreaProps,
+  PanDistanceThresholds as PanThresholds,
+  PanGestureOptions as PanOptions,
+}
 
-export const PanRoot = View
+export const PanGestureRoot = View
 
-export function PanArea({ pan, style, ...view }: PanAreaProps) {
+export function PanGestureArea({ pan, style, ...view }: PanAreaProps) {
   const area = useRef<ComponentRef<typeof View>>(null)
   const latest = useRef(pan)
   useLayoutEffect(() => {
     latest.current = pan
   })
-  useLayoutEffect(() => watchDrags(area.current as unknown as HTMLElement, () => latest.current), [])
+  useLayoutEffect(() => subscribeToDrags(area.current as unknown as HTMLElement, () => latest.current), [])
   // Whoever judges each touch may leave the mouse to the text.
-  const selects = 'isDrag' in pan.begins
-  return <View ref={area} style={[styles[pan.axis], !selects && styles.plain, style]} {...view} />
+  const allowsSelection = 'isDrag' in pan.activation
+  return <View ref={area} style={[styles[pan.axis], !allowsSelection && styles.plain, style]} {...view} />
 }
 
 const styles = StyleSheet.create({

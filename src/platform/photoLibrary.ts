@@ -22,15 +22,15 @@ interface OriginalPhoto {
   height: number
 }
 
-const allows = ({ granted, accessPrivileges }: PermissionResponse) =>
+const isAccessAllowed = ({ granted, accessPrivileges }: PermissionResponse) =>
   granted || accessPrivileges === 'limited'
 
 export const photoLibrary = {
   /** Asks the user once, if he was never asked. A chosen selection of photos is enough. */
-  async mayRead(): Promise<boolean> {
-    const held = await getPermissionsAsync(false, ['photo'])
-    if (allows(held) || !held.canAskAgain) return allows(held)
-    return allows(await requestPermissionsAsync(false, ['photo']))
+  async requestAccess(): Promise<boolean> {
+    const permission = await getPermissionsAsync(false, ['photo'])
+    if (isAccessAllowed(permission) || !permission.canAskAgain) return isAccessAllowed(permission)
+    return isAccessAllowed(await requestPermissionsAsync(false, ['photo']))
   },
 
   /** The newest first. Nothing of a photo itself is read: it may lie in the cloud. */

@@ -4,7 +4,7 @@ import type { photoLibrary as phone } from './photoLibrary'
 export type { LibraryPhoto } from './photoLibrary'
 
 export const photoLibrary: typeof phone = {
-  mayRead: async () => false,
+  requestAccess: async () => false,
   newest: async () => [],
   original: async uri => ({ uri, width: 0, height: 0 }),
 }

@@ -11,10 +11,10 @@ export interface PickedPhoto {
   fileSize?: number
 }
 
-const WHOLE_PHOTOS: ImagePicker.ImagePickerOptions = { mediaTypes: ['images'], quality: 1 }
+const PICKER_OPTIONS: ImagePicker.ImagePickerOptions = { mediaTypes: ['images'], quality: 1 }
 
 /** Empty when the user chose nothing. */
-function picked({ assets }: ImagePicker.ImagePickerResult): PickedPhoto[] {
+function toPickedPhotos({ assets }: ImagePicker.ImagePickerResult): PickedPhoto[] {
   return (assets ?? []).map(({ uri, width, height, mimeType, fileName, fileSize }) => ({
     uri,
     width,
@@ -27,20 +27,21 @@ function picked({ assets }: ImagePicker.ImagePickerResult): PickedPhoto[] {
 
 export const photoPicker = {
   choose: async (limit: number): Promise<PickedPhoto[]> =>
-    picked(
+    toPickedPhotos(
       await ImagePicker.launchImageLibraryAsync({
-        ...WHOLE_PHOTOS,
+        ...PICKER_OPTIONS,
         allowsMultipleSelection: limit > 1,
         selectionLimit: limit,
         orderedSelection: true,
       }),
     ),
-  take: async (): Promise<PickedPhoto[]> => picked(await ImagePicker.launchCameraAsync(WHOLE_PHOTOS)),
+  take: async (): Promise<PickedPhoto[]> =>
+    toPickedPhotos(await ImagePicker.launchCameraAsync(PICKER_OPTIONS)),
   /** What was chosen while the system had ended the app; null when there is nothing. Android only. */
-  async missed(): Promise<PickedPhoto[] | null> {
+  async recoverPending(): Promise<PickedPhoto[] | null> {
     const result = await ImagePicker.getPendingResultAsync()
-    return result && 'assets' in result ? picked(result) : null
+    return result && 'assets' in result ? toPickedPhotos(result) : null
   },
-  cameraPermission: () => ImagePicker.getCameraPermissionsAsync(),
-  askForCamera: () => ImagePicker.requestCameraPermissionsAsync(),
+  getCameraPermission: () => ImagePicker.getCameraPermissionsAsync(),
+  requestCameraPermission: () => ImagePicker.requestCameraPermissionsAsync(),
 }

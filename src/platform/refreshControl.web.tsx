@@ -4,95 +4,102 @@ import { type ReactNode, type TouchEvent, useEffect, useRef } from 'react'
 import { ActivityIndicator, type RefreshControlProps, View } from 'react-native'
 
 /** How far the list has to come down before it is read anew. */
-const ENOUGH = 56
-const FURTHEST = 88
-const HELD = 44
-const SIGN_HEIGHT = 20
+const REFRESH_DISTANCE = 56
+const MAX_PULL_DISTANCE = 88
+const OPEN_DISTANCE = 44
+const SPINNER_HEIGHT = 20
 /** A list that isn't being read by then has nothing to wait for. */
-const BEGINS_WITHIN_MS = 400
+const REFRESH_START_MS = 400
 
 interface Pull {
   x: number
   y: number
   /** Null until the finger has said where it goes. */
-  isDown: boolean | null
-  shift: number
+  isPullingDown: boolean | null
+  distance: number
 }
 
 /** `children` is the list: the scroll view puts itself inside. */
 export function RefreshControl(props: RefreshControlProps & { children?: ReactNode }) {
   const { refreshing, onRefresh, tintColor, enabled = true, style, children } = props
   const frame = useRef<HTMLDivElement>(null)
-  const sign = useRef<HTMLDivElement>(null)
+  const spinner = useRef<HTMLDivElement>(null)
   const pull = useRef<Pull | null>(null)
-  const isHeld = useRef(false)
-  const isReading = useRef(refreshing)
+  const isHeldOpen = useRef(false)
+  const isRefreshing = useRef(refreshing)
 
   const list = () => frame.current?.firstElementChild
-  const show = (shift: number, glides: boolean) => {
+  const moveContent = (distance: number, animated: boolean) => {
     const content = list()?.firstElementChild
-    if (!(content instanceof HTMLElement) || !sign.current) return
-    const transition = glides ? 'transform 200ms ease-out, opacity 200ms' : 'none'
-    Object.assign(content.style, { transition, transform: shift > 0 ? `translateY(${shift}px)` : '' })
+    if (!(content instanceof HTMLElement) || !spinner.current) return
+    const transition = animated ? 'transform 200ms ease-out, opacity 200ms' : 'none'
+    Object.assign(content.style, { transition, transform: distance > 0 ? `translateY(${distance}px)` : '' })
     // In the middle of what has opened, below whatever lies over the top of the list.
     const room = Number.parseFloat(getComputedStyle(content).paddingTop) || 0
-    const place = room + (shift - SIGN_HEIGHT) / 2
-    const opacity = String(Math.min(1, shift / HELD))
+    const spinnerTop = room + (distance - SPINNER_HEIGHT) / 2
+    const opacity = String(Math.min(1, distance / OPEN_DISTANCE))
     // Unseen it must not turn: that would have the browser draw frame after frame.
-    const display = shift > 0 ? 'block' : 'none'
-    Object.assign(sign.current.style, { transition, transform: `translateY(${place}px)`, opacity, display })
+    const display = distance > 0 ? 'block' : 'none'
+    Object.assign(spinner.current.style, {
+      transition,
+      transform: `translateY(${spinnerTop}px)`,
+      opacity,
+      display,
+    })
   }
-  const letGo = () => {
-    isHeld.current = false
-    show(0, true)
+  const close = () => {
+    isHeldOpen.current = false
+    moveContent(0, true)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: it ends with the reading alone
   useEffect(() => {
-    isReading.current = refreshing
-    if (!refreshing && isHeld.current) letGo()
+    isRefreshing.current = refreshing
+    if (!refreshing && isHeldOpen.current) close()
   }, [refreshing])
 
   const begin = ({ touches }: TouchEvent) => {
     const finger = touches[0]
-    const isFree = enabled && onRefresh && !isHeld.current && touches.length === 1
+    const isFree = enabled && onRefresh && !isHeldOpen.current && touches.length === 1
     const isAtTop = (list()?.scrollTop ?? 1) <= 0
     pull.current =
-      isFree && isAtTop && finger ? { x: finger.clientX, y: finger.clientY, isDown: null, shift: 0 } : null
+      isFree && isAtTop && finger
+        ? { x: finger.clientX, y: finger.clientY, isPullingDown: null, distance: 0 }
+        : null
   }
   const move = ({ touches }: TouchEvent) => {
     const finger = touches[0]
     const now = pull.current
     if (!now || !finger) return
     const [right, down] = [finger.clientX - now.x, finger.clientY - now.y]
-    if (now.isDown === null && Math.hypot(right, down) > 8) now.isDown = down > Math.abs(right)
-    if (!now.isDown) return
-    now.shift = Math.min(FURTHEST, Math.max(0, down / 2))
-    show(now.shift, false)
+    if (now.isPullingDown === null && Math.hypot(right, down) > 8) now.isPullingDown = down > Math.abs(right)
+    if (!now.isPullingDown) return
+    now.distance = Math.min(MAX_PULL_DISTANCE, Math.max(0, down / 2))
+    moveContent(now.distance, false)
   }
   const end = () => {
     const now = pull.current
     pull.current = null
-    if (!now?.isDown) return
-    if (now.shift < ENOUGH) {
-      letGo()
+    if (!now?.isPullingDown) return
+    if (now.distance < REFRESH_DISTANCE) {
+      close()
       return
     }
-    isHeld.current = true
-    show(HELD, true)
+    isHeldOpen.current = true
+    moveContent(OPEN_DISTANCE, true)
     onRefresh?.()
     setTimeout(() => {
-      if (!isReading.current) letGo()
-    }, BEGINS_WITHIN_MS)
+      if (!isRefreshing.current) close()
+    }, REFRESH_START_MS)
   }
   const cancel = () => {
-    if (pull.current?.isDown) letGo()
+    if (pull.current?.isPullingDown) close()
     pull.current = null
   }
   return (
     <View style={style}>
       <div
         ref={frame}
-        style={FRAME}
+        style={FRAME_STYLE}
         onTouchStart={begin}
         onTouchMove={move}
         onTouchEnd={end}
@@ -100,20 +107,20 @@ export function RefreshControl(props: RefreshControlProps & { children?: ReactNo
       >
         {children}
       </div>
-      <div ref={sign} aria-hidden style={SIGN}>
+      <div ref={spinner} aria-hidden style={SPINNER_STYLE}>
         <ActivityIndicator size="small" color={tintColor} />
       </div>
     </View>
   )
 }
 
-const FRAME = { display: 'flex', flexDirection: 'column', flex: 1, minHeight: 0 } as const
-const SIGN = {
+const FRAME_STYLE = { display: 'flex', flexDirection: 'column', flex: 1, minHeight: 0 } as const
+const SPINNER_STYLE = {
   position: 'absolute',
   top: 0,
   left: 0,
   right: 0,
-  height: SIGN_HEIGHT,
+  height: SPINNER_HEIGHT,
   display: 'none',
   pointerEvents: 'none',
 } as const

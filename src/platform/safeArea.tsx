@@ -1,2 +1,2 @@
 // Tells screens what the phone's own bars and corners cover.
-export { SafeAreaProvider as ScreenEdges } from 'react-native-safe-area-context'
+export { SafeAreaProvider } from 'react-native-safe-area-context'

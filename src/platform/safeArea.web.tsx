@@ -3,8 +3,8 @@
 import type { ReactNode } from 'react'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 
-const EDGES = { top: 8, right: 0, bottom: 0, left: 0 }
+const INSETS = { top: 8, right: 0, bottom: 0, left: 0 }
 
-export function ScreenEdges({ children }: { children: ReactNode }) {
-  return <SafeAreaInsetsContext value={EDGES}>{children}</SafeAreaInsetsContext>
+export function SafeAreaProvider({ children }: { children: ReactNode }) {
+  return <SafeAreaInsetsContext value={INSETS}>{children}</SafeAreaInsetsContext>
 }

@@ -1,27 +1,28 @@
 // The browser has no keychain. Secrets lie encrypted in its database, under a key that no script can export.
 // A page opened over plain HTTP from another machine has no encryption at all, and some browsers let no page keep
 // anything: there a secret lives in memory and is gone after a reload, never stored in clear.
-import { database } from './database.web'
-import { mayKeep } from './store.web'
+import { browserDatabase } from './browserDatabase.web'
+import { isStorageAllowed } from './store.web'
 
-interface Sealed {
+interface EncryptedText {
   iv: Uint8Array<ArrayBuffer>
   data: ArrayBuffer
 }
 
 const KEY_NAME = 'secrets'
 const inMemory = new Map<string, string>()
-const canEncrypt = mayKeep && typeof indexedDB !== 'undefined' && globalThis.crypto?.subtle !== undefined
+const canEncrypt =
+  isStorageAllowed && typeof indexedDB !== 'undefined' && globalThis.crypto?.subtle !== undefined
 
-async function sealingKey(): Promise<CryptoKey> {
-  const kept = await database.get('keys', KEY_NAME)
-  if (kept instanceof CryptoKey) return kept
-  const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+async function getEncryptionKey(): Promise<CryptoKey> {
+  const storedKey = await browserDatabase.get('keys', KEY_NAME)
+  if (storedKey instanceof CryptoKey) return storedKey
+  const newKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
     'decrypt',
   ])
-  await database.put('keys', KEY_NAME, made)
-  return made
+  await browserDatabase.put('keys', KEY_NAME, newKey)
+  return newKey
 }
 
 export const secureStore = {
@@ -30,14 +31,14 @@ export const secureStore = {
 
   async read(key: string): Promise<string | null> {
     if (!canEncrypt) return inMemory.get(key) ?? null
-    const sealed = (await database.get('secrets', key)) as Sealed | undefined
-    if (!sealed) return null
-    const clear = await crypto.subtle.decrypt(
-      { name: 'AES-GCM', iv: sealed.iv },
-      await sealingKey(),
-      sealed.data,
+    const encrypted = (await browserDatabase.get('secrets', key)) as EncryptedText | undefined
+    if (!encrypted) return null
+    const decrypted = await crypto.subtle.decrypt(
+      { name: 'AES-GCM', iv: encrypted.iv },
+      await getEncryptionKey(),
+      encrypted.data,
     )
-    return new TextDecoder().decode(clear)
+    return new TextDecoder().decode(decrypted)
   },
 
   async write(key: string, text: string): Promise<void> {
@@ -48,14 +49,14 @@ export const secureStore = {
     const iv = crypto.getRandomValues(new Uint8Array(12))
     const data = await crypto.subtle.encrypt(
       { name: 'AES-GCM', iv },
-      await sealingKey(),
+      await getEncryptionKey(),
       new TextEncoder().encode(text),
     )
-    await database.put('secrets', key, { iv, data } satisfies Sealed)
+    await browserDatabase.put('secrets', key, { iv, data } satisfies EncryptedText)
   },
 
   async remove(key: string): Promise<void> {
-    if (canEncrypt) await database.remove('secrets', key)
+    if (canEncrypt) await browserDatabase.remove('secrets', key)
     else inMemory.delete(key)
   },
 }

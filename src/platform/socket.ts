@@ -1,5 +1,5 @@
 // The phone's own WebSocket client, which can put headers on the request that opens a socket.
-import { follow, type OpenSocket } from './socketEvents'
+import { connectSocketHandlers, type OpenSocketFunction } from './socketEvents'
 
 export const canSendSocketHeaders = true
 
@@ -9,7 +9,7 @@ type SocketWithHeaders = new (
   options: { headers: Record<string, string> },
 ) => WebSocket
 
-export const openSocket: OpenSocket = (url, headers, events) => {
+export const openSocket: OpenSocketFunction = (url, headers, events) => {
   const Socket = WebSocket as unknown as SocketWithHeaders
-  return follow(headers ? new Socket(url, undefined, { headers }) : new WebSocket(url), events)
+  return connectSocketHandlers(headers ? new Socket(url, undefined, { headers }) : new WebSocket(url), events)
 }

@@ -1,6 +1,7 @@
 // Browsers open sockets by their address alone.
-import { follow, type OpenSocket } from './socketEvents'
+import { connectSocketHandlers, type OpenSocketFunction } from './socketEvents'
 
 export const canSendSocketHeaders = false
 
-export const openSocket: OpenSocket = (url, _, events) => follow(new WebSocket(url), events)
+export const openSocket: OpenSocketFunction = (url, _, events) =>
+  connectSocketHandlers(new WebSocket(url), events)

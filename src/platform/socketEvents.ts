@@ -1,5 +1,5 @@
 // One socket as its owner sees it, whichever client opened it.
-export interface SocketEvents {
+export interface WebSocketEventHandlers {
   opened(): void
   received(text: string): void
   /** For whoever expects more than text. */
@@ -8,26 +8,26 @@ export interface SocketEvents {
   closed(code: number): void
 }
 
-export interface OpenedSocket {
+export interface SocketConnection {
   readonly isOpen: boolean
   send(text: string): void
   close(): void
 }
 
-export type OpenSocket = (
+export type OpenSocketFunction = (
   url: string,
   headers: Record<string, string> | undefined,
-  events: SocketEvents,
-) => OpenedSocket
+  events: WebSocketEventHandlers,
+) => SocketConnection
 
-export function follow(socket: WebSocket, events: SocketEvents): OpenedSocket {
+export function connectSocketHandlers(socket: WebSocket, handlers: WebSocketEventHandlers): SocketConnection {
   socket.binaryType = 'arraybuffer'
-  socket.onopen = () => events.opened()
+  socket.onopen = () => handlers.opened()
   socket.onmessage = ({ data }) => {
-    if (typeof data === 'string') events.received(data)
-    else events.receivedBytes?.(new Uint8Array(data))
+    if (typeof data === 'string') handlers.received(data)
+    else handlers.receivedBytes?.(new Uint8Array(data))
   }
-  socket.onclose = ({ code }) => events.closed(code ?? 0)
+  socket.onclose = ({ code }) => handlers.closed(code ?? 0)
   // A close follows every error; without a listener some clients report the error as uncaught.
   socket.onerror = () => {}
   return {

@@ -5,7 +5,7 @@ export type { KeyValueStore }
 
 const PREFIX = 'tarn:'
 
-function browserStore(storage: Storage): KeyValueStore {
+function createBrowserStore(storage: Storage): KeyValueStore {
   return {
     get: key => storage.getItem(PREFIX + key),
     set: (key, text) => storage.setItem(PREFIX + key, text),
@@ -17,7 +17,7 @@ function browserStore(storage: Storage): KeyValueStore {
   }
 }
 
-export function memoryStore(): KeyValueStore {
+export function createMemoryStore(): KeyValueStore {
   const texts = new Map<string, string>()
   return {
     get: key => texts.get(key) ?? null,
@@ -31,7 +31,7 @@ export function memoryStore(): KeyValueStore {
   }
 }
 
-function openStorage(): Storage | null {
+function getLocalStorage(): Storage | null {
   try {
     return typeof window === 'undefined' ? null : window.localStorage
   } catch {
@@ -39,8 +39,8 @@ function openStorage(): Storage | null {
   }
 }
 
-const storage = openStorage()
+const storage = getLocalStorage()
 
 /** A browser may forbid pages to keep anything. The app then works until it is closed. */
-export const mayKeep = storage !== null
-export const store: KeyValueStore = storage ? browserStore(storage) : memoryStore()
+export const isStorageAllowed = storage !== null
+export const store: KeyValueStore = storage ? createBrowserStore(storage) : createMemoryStore()

@@ -1,14 +1,15 @@
 // The browser's twin. Browsers know these shapes themselves; a component around each made an icon as dear as a button.
 import type * as drawing from './svg'
 
-const shape = <Name extends keyof typeof drawing>(tag: string) => tag as unknown as (typeof drawing)[Name]
+const svgElement = <Name extends keyof typeof drawing>(tag: string) =>
+  tag as unknown as (typeof drawing)[Name]
 
-export const Svg = shape<'Svg'>('svg')
-export const G = shape<'G'>('g')
-export const Path = shape<'Path'>('path')
-export const Circle = shape<'Circle'>('circle')
-export const Ellipse = shape<'Ellipse'>('ellipse')
-export const Line = shape<'Line'>('line')
-export const Polygon = shape<'Polygon'>('polygon')
-export const Polyline = shape<'Polyline'>('polyline')
-export const Rect = shape<'Rect'>('rect')
+export const Svg = svgElement<'Svg'>('svg')
+export const G = svgElement<'G'>('g')
+export const Path = svgElement<'Path'>('path')
+export const Circle = svgElement<'Circle'>('circle')
+export const Ellipse = svgElement<'Ellipse'>('ellipse')
+export const Line = svgElement<'Line'>('line')
+export const Polygon = svgElement<'Polygon'>('polygon')
+export const Polyline = svgElement<'Polyline'>('polyline')
+export const Rect = svgElement<'Rect'>('rect')

@@ -1,10 +1,10 @@
 // The browser's twin: a blob stays on disk until the request reads it.
-import type { Upload } from './upload'
-import { sendBody, type UploadAnswer } from './uploadRequest'
+import type { UploadRequest } from './upload'
+import { postWithProgress, type UploadResponse } from './uploadRequest'
 
-export type { Upload }
+export type { UploadRequest as Upload }
 
-export async function upload({ body, ...options }: Upload): Promise<UploadAnswer> {
-  if (body instanceof Uint8Array) return sendBody(options, body)
-  return sendBody(options, await (await fetch(body.uri)).blob())
+export async function upload({ body, ...options }: UploadRequest): Promise<UploadResponse> {
+  if (body instanceof Uint8Array) return postWithProgress(options, body)
+  return postWithProgress(options, await (await fetch(body.uri)).blob())
 }

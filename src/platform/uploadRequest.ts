@@ -7,15 +7,15 @@ export interface UploadOptions {
   onProgress?: (share: number) => void
 }
 
-export interface UploadAnswer {
+export interface UploadResponse {
   status: number
   text: string
 }
 
-export function sendBody(
+export function postWithProgress(
   { url, headers, signal, onProgress }: UploadOptions,
   body: Uint8Array<ArrayBuffer> | Blob,
-): Promise<UploadAnswer> {
+): Promise<UploadResponse> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest()
     const abort = () => request.abort()

@@ -18,7 +18,7 @@ vi.mock('react-native', () => ({
   StyleSheet: { create: (styles: object) => styles },
   View: 'div',
 }))
-const { staysOn, WebFrame } = await import('./webFrame.tsx')
+const { canWebFrameNavigateTo, WebFrame } = await import('./webFrame.tsx')
 const { WebFrame: BrowserFrame } = await import('./webFrame.web.tsx')
 
 const served = { uri: 'http://desk:4310/api/local-preview/a/' }
@@ -38,7 +38,7 @@ test.each([
   [text, 'data:text/html,<script>fetch("//evil.io")</script>', false],
   [text, 'http://desk:4310/', false],
 ])('%j may go to %s: %s', (page, url, may) => {
-  expect(staysOn(page, url)).toBe(may)
+  expect(canWebFrameNavigateTo(page, url)).toBe(may)
 })
 
 test('a page that the system ended in the background begins anew, but not for ever', async () => {

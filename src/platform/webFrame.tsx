@@ -6,17 +6,17 @@ import { StyleSheet } from 'react-native'
 import { WebView } from 'react-native-webview'
 
 /** The whole page as text, or where on the computer it is. */
-export type WebPage = { html: string } | { uri: string }
+export type WebFrameContent = { html: string } | { uri: string }
 
 export interface WebFrameProps {
   /** Null while it is only known that there will be one: what can be made ready is. */
-  page: WebPage | null
+  page: WebFrameContent | null
   /** Names it to screen readers. */
   title: string
   /** Whether the page may run its scripts. Default false. */
   scripts?: boolean
   /** Stands in a browser in the page's place while the user types into a field of the app. */
-  whileTyping?: ReactNode
+  typingFallback?: ReactNode
   /** Each time that a page is there whole. */
   onLoad?: () => void
   /** It can't be shown at all, or its server says that there is nothing behind it. */
@@ -26,7 +26,7 @@ export interface WebFrameProps {
 /** From here on it is not the page's own server that answers. */
 const BAD_GATEWAY = 502
 /** So often it begins anew: it may be the page's own fault. */
-const MOST_ENDS = 5
+const MAX_RESTARTS = 5
 
 export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebFrameProps) {
   const source = useMemo(
@@ -34,19 +34,19 @@ export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebF
     [page, title, scripts],
   )
   /** How often the system has ended the page to make room, as it does in the background. That leaves an empty view. */
-  const [ends, setEnds] = useState(0)
-  const beginAnew = () => setEnds(Math.min(ends + 1, MOST_ENDS))
+  const [restarts, setRestarts] = useState(0)
+  const restart = () => setRestarts(Math.min(restarts + 1, MAX_RESTARTS))
   if (!page || !source) return null
   return (
     <WebView
-      key={ends}
+      key={restarts}
       source={source}
-      onContentProcessDidTerminate={beginAnew}
-      onRenderProcessGone={beginAnew}
+      onContentProcessDidTerminate={restart}
+      onRenderProcessGone={restart}
       accessibilityLabel={title}
       // What this list leaves out is handed to other apps, so everything passes it and is judged below.
-      originWhitelist={EVERYTHING}
-      onShouldStartLoadWithRequest={({ url }) => staysOn(page, url)}
+      originWhitelist={ALL_ORIGINS}
+      onShouldStartLoadWithRequest={({ url }) => canWebFrameNavigateTo(page, url)}
       // Into each of its frames too, where the system can do that.
       injectedJavaScriptBeforeContentLoaded={'html' in page ? INNER_GUARD : PAGE_GUARD}
       injectedJavaScriptBeforeContentLoadedForMainFrameOnly={false}
@@ -69,16 +69,16 @@ export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebF
   )
 }
 
-const EVERYTHING = ['*']
+const ALL_ORIGINS = ['*']
 
 /** A page that was given as text has no other address; one of the computer stays with the server that it is from. */
-export function staysOn(page: WebPage, url: string): boolean {
+export function canWebFrameNavigateTo(page: WebFrameContent, url: string): boolean {
   if (/^about:/i.test(url)) return true
-  return 'uri' in page && siteOf(url) !== null && siteOf(url) === siteOf(page.uri)
+  return 'uri' in page && originOf(url) !== null && originOf(url) === originOf(page.uri)
 }
 
 /** Read by hand: engines differ in what they take for an address. */
-function siteOf(url: string): string | null {
+function originOf(url: string): string | null {
   return /^https?:\/\/[^/?#\\]+/i.exec(url)?.[0].toLowerCase() ?? null
 }
 

@@ -4,65 +4,66 @@ import { guardedText } from '@tarn/shared/pagesOfOthers'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useIsTyping } from './isTyping.web'
-import type { WebFrameProps, WebPage } from './webFrame'
+import type { WebFrameContent, WebFrameProps } from './webFrame'
 
 /** From here on it is not the page's own server that answers. */
 const BAD_GATEWAY = 502
 /** Where a page was lost on its way, most browsers' frames never load: by now that is asked in any case. */
-const LATE_MS = 5000
+const LOAD_TIMEOUT_MS = 5000
 
-export type { WebFrameProps, WebPage } from './webFrame'
+export type { WebFrameContent as WebPage, WebFrameProps } from './webFrame'
 
-export function WebFrame({ page, title, scripts = false, whileTyping, onLoad, onError }: WebFrameProps) {
+export function WebFrame({ page, title, scripts = false, typingFallback, onLoad, onError }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [shown, setShown] = useState({ page, round: 0 })
   // Another page begins in a frame of its own; the same one, given again, is not loaded anew.
-  if (!isSame(shown.page, page)) setShown({ page, round: shown.round + (shown.page || isText(page) ? 1 : 0) })
+  if (!isSamePage(shown.page, page))
+    setShown({ page, round: shown.round + (shown.page || isHtmlPage(page) ? 1 : 0) })
   const readyRound = useRef(-1)
-  const give = () => {
+  const sendPage = () => {
     if (!shown.page || readyRound.current !== shown.round) return
-    const given = 'html' in shown.page ? { html: guardedText(shown.page.html) } : shown.page
+    const message = 'html' in shown.page ? { html: guardedText(shown.page.html) } : shown.page
     // Without an origin the frame can't be named, but nothing else than our own page can stand in it yet.
-    frame.current?.contentWindow?.postMessage({ ...given, scripts, title }, '*')
+    frame.current?.contentWindow?.postMessage({ ...message, scripts, title }, '*')
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: the frame takes its first page and no other
-  useLayoutEffect(give, [shown])
+  useLayoutEffect(sendPage, [shown])
 
-  const [loaded, setLoaded] = useState<WebPage | null>(null)
+  const [loadedPage, setLoadedPage] = useState<WebFrameContent | null>(null)
   useEffect(() => {
-    const hear = ({ source, data }: MessageEvent) => {
+    const onMessage = ({ source, data }: MessageEvent) => {
       if (!frame.current || source !== frame.current.contentWindow || data !== 'loaded') return
-      setLoaded(shown.page)
+      setLoadedPage(shown.page)
       onLoad?.()
     }
-    window.addEventListener('message', hear)
-    return () => window.removeEventListener('message', hear)
+    window.addEventListener('message', onMessage)
+    return () => window.removeEventListener('message', onMessage)
   }, [shown, onLoad])
 
-  const [late, setLate] = useState<WebPage | null>(null)
+  const [timedOutPage, setTimedOutPage] = useState<WebFrameContent | null>(null)
   useEffect(() => {
-    const timer = setTimeout(() => setLate(shown.page), LATE_MS)
+    const timer = setTimeout(() => setTimedOutPage(shown.page), LOAD_TIMEOUT_MS)
     return () => clearTimeout(timer)
   }, [shown])
 
   // A frame tells nobody how its server answered. That is asked when the page no longer waits for the server.
-  const isLoaded = loaded === shown.page
-  const isWatched = onError !== undefined && (isLoaded || late === shown.page)
-  const uri = shown.page && 'uri' in shown.page && isWatched ? shown.page.uri : null
-  const fail = useRef(onError)
+  const isLoaded = loadedPage === shown.page
+  const canCheckServer = onError !== undefined && (isLoaded || timedOutPage === shown.page)
+  const uri = shown.page && 'uri' in shown.page && canCheckServer ? shown.page.uri : null
+  const latestOnError = useRef(onError)
   useEffect(() => {
-    fail.current = onError
+    latestOnError.current = onError
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: what loads late may have been lost since it was asked
   useEffect(() => {
     if (!uri) return
-    const question = new AbortController()
+    const controller = new AbortController()
     // Where its server would lead this question to is nothing that the app may ask.
-    fetch(uri, { method: 'HEAD', redirect: 'manual', signal: question.signal }).then(
-      ({ status }) => status >= BAD_GATEWAY && fail.current?.(),
-      () => question.signal.aborted || fail.current?.(),
+    fetch(uri, { method: 'HEAD', redirect: 'manual', signal: controller.signal }).then(
+      ({ status }) => status >= BAD_GATEWAY && latestOnError.current?.(),
+      () => controller.signal.aborted || latestOnError.current?.(),
     )
-    return () => question.abort()
+    return () => controller.abort()
   }, [uri, isLoaded])
 
   // A page can take the focus whenever it likes, also one that isn't seen, and would read what is typed from then on.
@@ -71,19 +72,19 @@ export function WebFrame({ page, title, scripts = false, whileTyping, onLoad, on
   return (
     <View style={{ flex: 1, backgroundColor: '#ffffff' }}>
       {isTyping ? (
-        whileTyping
+        typingFallback
       ) : (
         <iframe
           key={shown.round}
           ref={frame}
           title={title}
           // Whoever serves the app lets a text reach nothing; a page with an address brings its own rules.
-          src={isText(shown.page) ? '/frame.html?text' : '/frame.html'}
+          src={isHtmlPage(shown.page) ? '/frame.html?text' : '/frame.html'}
           sandbox="allow-scripts allow-forms allow-modals"
           referrerPolicy="no-referrer"
           onLoad={() => {
             readyRound.current = shown.round
-            give()
+            sendPage()
           }}
           style={{ flex: 1, width: '100%', border: 0 }}
         />
@@ -92,9 +93,9 @@ export function WebFrame({ page, title, scripts = false, whileTyping, onLoad, on
   )
 }
 
-const isText = (page: WebPage | null) => page !== null && 'html' in page
+const isHtmlPage = (page: WebFrameContent | null) => page !== null && 'html' in page
 
-function isSame(a: WebPage | null, b: WebPage | null): boolean {
+function isSamePage(a: WebFrameContent | null, b: WebFrameContent | null): boolean {
   if (!a || !b) return a === b
   return 'html' in a ? 'html' in b && a.html === b.html : 'uri' in b && a.uri === b.uri
 }

@@ -1,1 +1,1 @@
-export { redirectSystemPath } from '@/features/shell/outsideLinks'
+export { redirectSystemPath } from '@/features/shell/externalLinks'

@@ -1,2 +1,2 @@
-export { AppFault as ErrorBoundary } from '@/features/root/AppFault'
+export { AppErrorPage as ErrorBoundary } from '@/features/root/AppErrorPage'
 export { RootLayout as default } from '@/features/root/RootLayout'

@@ -1,1 +1,1 @@
-export { GalleryRoute as default } from '@/features/gallery/GalleryRoute'
+export { ComponentGalleryRoute as default } from '@/features/gallery/ComponentGalleryRoute'

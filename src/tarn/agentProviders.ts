@@ -66,9 +66,16 @@ export function providerOf(harness: string): string {
 export type RuntimeMode = 'supervised' | 'auto' | 'full-access'
 export type PermissionMode = 'approval-required' | 'auto' | 'full-access'
 
-const RIGHTS: readonly string[] = ['approval-required', 'auto', 'full-access'] satisfies PermissionMode[]
+const PERMISSION_MODES: readonly string[] = [
+  'approval-required',
+  'auto',
+  'full-access',
+] satisfies PermissionMode[]
 /** What this version doesn't know may be more than all it knows. */
-export const rightsOf = (mode: string) => (RIGHTS.includes(mode) ? RIGHTS.indexOf(mode) : RIGHTS.length)
+export const permissionLevelOf = (permissionMode: string) =>
+  PERMISSION_MODES.includes(permissionMode)
+    ? PERMISSION_MODES.indexOf(permissionMode)
+    : PERMISSION_MODES.length
 
 /**
  * The phone's mode for a desktop's permission mode. The phone's own "supervised" would become full access, which the type

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { appMentionFields, chatApp, type Mentionable } from './appChatReference'
+import { appMentionFields, chatApp, type MentionableApp } from './appChatReference'
 
-const connector = (more: Partial<Mentionable> = {}): Mentionable => ({
+const connector = (more: Partial<MentionableApp> = {}): MentionableApp => ({
   name: 'Mail',
   state: 'connected',
   serverName: 'mail_2',
@@ -20,7 +20,7 @@ test('a connector is called by its server, an app by its own name at the apps se
   expect(appMentionFields(chatApp(app)?.mention)).toEqual({ mentions: [mention] })
 })
 
-test.each<Partial<Mentionable>>([
+test.each<Partial<MentionableApp>>([
   { state: 'available' },
   { name: '<>\n' },
   { serverName: '2mail' },

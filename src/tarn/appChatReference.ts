@@ -4,7 +4,7 @@ import {
   serverNameFromMcpConnectorMentionPath,
 } from '@tarn/shared/mcpConnectors/names'
 import type { AppItem } from './apps/records'
-import { isRecord } from './tools/payload'
+import { isRecord } from './tools/payloadValues'
 import { TARN_APPS_SERVER_NAME } from './words/appsServer'
 
 export interface AppMention {
@@ -18,13 +18,13 @@ export interface AppMention {
 export const isSameApp = (one: AppMention | undefined, other: AppMention | undefined) =>
   one !== undefined && one.path === other?.path && one.name === other.name
 
-const LONGEST_NAME = 100
+const MAX_NAME_LENGTH = 100
 
 /** Nothing for anything but a sound mention: the agent would be told of an app that isn't there. */
 export function appMentionFields(value: unknown): { mentions?: [AppMention] } {
   if (!isRecord(value)) return {}
   const { name, path } = value
-  if (typeof name !== 'string' || !name.trim() || name.length > LONGEST_NAME) return {}
+  if (typeof name !== 'string' || !name.trim() || name.length > MAX_NAME_LENGTH) return {}
   return typeof path === 'string' && serverNameFromMcpConnectorMentionPath(path)
     ? { mentions: [{ name, path }] }
     : {}
@@ -38,14 +38,14 @@ export interface ChatApp {
 }
 
 /** What decides whether a listed app or connector can be mentioned. */
-export type Mentionable = Pick<AppItem, 'name' | 'state' | 'serverName' | 'ref'>
+export type MentionableApp = Pick<AppItem, 'name' | 'state' | 'serverName' | 'ref'>
 
 /** Null for what is not connected, and for names that an agent could not call. */
-export function chatApp({ name, state, serverName, ref }: Mentionable): ChatApp | null {
+export function chatApp({ name, state, serverName, ref }: MentionableApp): ChatApp | null {
   const label = name
     .replace(/[\r\n<>]+/g, ' ')
     .trim()
-    .slice(0, LONGEST_NAME)
+    .slice(0, MAX_NAME_LENGTH)
   if (state !== 'connected' || !label) return null
   if (ref.kind === 'connector' && ref.connectorId && serverName) {
     const path = mcpConnectorMentionPath(serverName)
@@ -57,7 +57,7 @@ export function chatApp({ name, state, serverName, ref }: Mentionable): ChatApp 
 }
 
 /** As a draft keeps it, in whose words it stands. */
-export const namedApp = ({ label, mention }: ChatApp) =>
+export const createAppChip = ({ label, mention }: ChatApp) =>
   ({
     id: `app:${mention.path}:${mention.name}`,
     category: 'app',

@@ -1,31 +1,31 @@
 // Bytes as standard Base64 with padding, for pictures that travel inside JSON or are drawn from their address. They are
 // large, and those of a remote screen come many times a second: the engine of phones takes its time for each step, so
 // six bytes are read as three words and written as two, and the text is made of long pieces.
-const LETTERS = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', letter =>
+const ALPHABET = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', letter =>
   letter.charCodeAt(0),
 )
 const PADDING = '='.charCodeAt(0)
 
 /** Whole groups of six, and few enough letters to be the arguments of one call. */
-const PIECE = 6 * 1024
+const CHUNK_BYTES = 6 * 1024
 
 export function bytesToBase64(bytes: Uint8Array): string {
   // Words can only be read from an even place.
   const source = bytes.byteOffset % 2 ? bytes.slice() : bytes
   const end = source.length - (source.length % 6)
-  const letters = new Uint8Array((PIECE / 3) * 4)
-  const pieces: string[] = []
-  for (let start = 0; start < end; start += PIECE) {
-    const length = Math.min(PIECE, end - start)
-    writeLetters(new Uint16Array(source.buffer, source.byteOffset + start, length / 2), letters)
-    pieces.push(textOf(length === PIECE ? letters : letters.subarray(0, (length / 3) * 4)))
+  const letters = new Uint8Array((CHUNK_BYTES / 3) * 4)
+  const chunks: string[] = []
+  for (let start = 0; start < end; start += CHUNK_BYTES) {
+    const length = Math.min(CHUNK_BYTES, end - start)
+    encodeWords(new Uint16Array(source.buffer, source.byteOffset + start, length / 2), letters)
+    chunks.push(textOf(length === CHUNK_BYTES ? letters : letters.subarray(0, (length / 3) * 4)))
   }
-  pieces.push(lastLetters(source.subarray(end)))
-  return pieces.join('')
+  chunks.push(encodeRemainder(source.subarray(end)))
+  return chunks.join('')
 }
 
 /** Phones and their computers keep the lower byte of a word first. */
-function writeLetters(words: Uint16Array, letters: Uint8Array): void {
+function encodeWords(words: Uint16Array, letters: Uint8Array): void {
   tables ??= makeTables()
   const { whole, first, last } = tables
   const fours = new Int32Array(letters.buffer)
@@ -47,7 +47,7 @@ let tables: Record<'whole' | 'first' | 'last', Uint16Array> | null = null
 function makeTables() {
   const whole = Uint16Array.from(
     { length: 1 << 12 },
-    (_, bits) => LETTERS[bits >> 6]! | (LETTERS[bits & 63]! << 8),
+    (_, bits) => ALPHABET[bits >> 6]! | (ALPHABET[bits & 63]! << 8),
   )
   const first = new Uint16Array(1 << 16)
   const last = new Uint16Array(1 << 16)
@@ -59,13 +59,13 @@ function makeTables() {
   return { whole, first, last }
 }
 
-function lastLetters(bytes: Uint8Array): string {
+function encodeRemainder(bytes: Uint8Array): string {
   const letters: number[] = []
   for (let at = 0; at < bytes.length; at += 3) {
     const bits = (bytes[at]! << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
-    letters.push(LETTERS[bits >> 18]!, LETTERS[(bits >> 12) & 63]!)
-    letters.push(at + 1 < bytes.length ? LETTERS[(bits >> 6) & 63]! : PADDING)
-    letters.push(at + 2 < bytes.length ? LETTERS[bits & 63]! : PADDING)
+    letters.push(ALPHABET[bits >> 18]!, ALPHABET[(bits >> 12) & 63]!)
+    letters.push(at + 1 < bytes.length ? ALPHABET[(bits >> 6) & 63]! : PADDING)
+    letters.push(at + 2 < bytes.length ? ALPHABET[bits & 63]! : PADDING)
   }
   return String.fromCharCode(...letters)
 }

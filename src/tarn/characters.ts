@@ -1,6 +1,6 @@
 // Tests of single UTF-16 units: far cheaper than patterns on an engine that doesn't compile hot code.
 
-export const CODE = {
+export const CHARACTER_CODES = {
   bang: 0x21,
   hash: 0x23,
   dollar: 0x24,
@@ -43,14 +43,14 @@ export function isWordCharacter(code: number): boolean {
     (code >= 0x61 && code <= 0x7a) ||
     (code >= 0x41 && code <= 0x5a) ||
     (code >= 0x30 && code <= 0x39) ||
-    code === CODE.underscore
+    code === CHARACTER_CODES.underscore
   )
 }
 
 /** Where the run of one character that holds `from` ends. */
-export function runEnd(text: string, from: number): number {
-  const code = text.charCodeAt(from)
-  let end = from + 1
+export function endOfRepeatedCharacter(text: string, start: number): number {
+  const code = text.charCodeAt(start)
+  let end = start + 1
   while (text.charCodeAt(end) === code) end++
   return end
 }

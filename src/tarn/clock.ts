@@ -20,21 +20,21 @@ export const systemClock: Clock = {
   },
 }
 
-export const pause = (clock: Clock, ms: number) =>
+export const delay = (clock: Clock, ms: number) =>
   new Promise<void>(resolve => {
     clock.after(ms, resolve)
   })
 
 /** The work's own outcome, or a failure once the time is over; the work itself goes on unheard. */
-export async function inTime<Result>(
+export async function withTimeout<Result>(
   clock: Clock,
   ms: number,
   work: Promise<Result>,
-  tooLate: () => Error,
+  timeoutError: () => Error,
 ): Promise<Result> {
   let stop: Stop = () => {}
   const limit = new Promise<never>((_, reject) => {
-    stop = clock.after(ms, () => reject(tooLate()))
+    stop = clock.after(ms, () => reject(timeoutError()))
   })
   try {
     return await Promise.race([work, limit])

@@ -1,7 +1,7 @@
 // Short texts that the link and the conversation share. Each is read in the language of the moment: a text
 // already handed on keeps the one it was read in.
-import { type InEachLanguage, t } from '@/i18n'
-import type { WorkKind } from './conversation/types'
+import { type PerLanguage, t } from '@/i18n'
+import type { ToolWorkKind } from './conversation/types'
 
 /** Sent to the agent in English, whatever the phone's language. */
 export const INTERRUPTED_TASK_CONTINUATION_PROMPT =
@@ -98,12 +98,12 @@ export const copy = {
   },
 
   /** The title of a folded run of work steps. */
-  phaseTitle(kind: WorkKind | 'note', count: number): string {
+  phaseTitle(kind: ToolWorkKind | 'note', count: number): string {
     return t(PHASE_TITLES[kind], { n: count })
   },
 }
 
-const PHASE_TITLES: Readonly<Record<WorkKind | 'note', InEachLanguage>> = {
+const PHASE_TITLES: Readonly<Record<ToolWorkKind | 'note', PerLanguage>> = {
   run: { en: 'Ran a command|Ran {n} commands', zh: '运行了 {n} 条命令' },
   edit: { en: 'Edited a file|Edited {n} files', zh: '编辑了 {n} 个文件' },
   research: { en: 'Explored|Explored {n} places', zh: '查看了 {n} 处' },

@@ -3,34 +3,37 @@ import type { Stop } from './clock'
 
 export class Listeners {
   // Wrapped, so that one function may listen twice and each stop ends only its own.
-  private readonly entries = new Set<{ tell: () => void }>()
+  private readonly entries = new Set<{ notify: () => void }>()
 
   get count(): number {
     return this.entries.size
   }
 
   add(listener: () => void): Stop {
-    const entry = { tell: listener }
+    const entry = { notify: listener }
     this.entries.add(entry)
     return () => {
       this.entries.delete(entry)
     }
   }
 
-  tell(): void {
-    for (const entry of [...this.entries]) entry.tell()
+  notify(): void {
+    for (const entry of [...this.entries]) entry.notify()
   }
 }
 
 /** Resolves once it is so: that is looked at now, and whenever `subscribe` tells. */
-export function until(subscribe: (look: () => void) => Stop, isSo: () => boolean): Promise<void> {
+export function waitUntil(
+  subscribe: (listener: () => void) => Stop,
+  condition: () => boolean,
+): Promise<void> {
   return new Promise(resolve => {
-    const look = () => {
-      if (!isSo()) return
+    const check = () => {
+      if (!condition()) return
       stop()
       resolve()
     }
-    const stop = subscribe(look)
-    look()
+    const stop = subscribe(check)
+    check()
   })
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { createPlatformHttp, type Fetch } from './platformFetch'
+import { createPlatformHttpClient, type Fetch } from './platformFetch'
 import { ManualClock, settle } from './testing/manualClock'
 
 const URL_TEXT = 'http://studio.local/ws/negotiate'
@@ -24,7 +24,7 @@ const client: Fetch = (_, init = {}) => {
   })
 }
 const http = (loadNative = async (): Promise<Fetch | null> => null) =>
-  createPlatformHttp({ clock, standard: client, loadNative })
+  createPlatformHttpClient({ clock, standard: client, loadNative })
 
 test.each([
   [{ timeoutMs: 8000 }, [0, 1500], 8000],
@@ -38,7 +38,7 @@ test.each([
   await clock.advance(20_000)
   await failed
   expect(tries.map(({ at }) => at)).toEqual(asked)
-  expect(clock.waiting).toBe(0)
+  expect(clock.pendingTimers).toBe(0)
 })
 
 test('the second try asks for a fresh connection and keeps the headers it was given', async () => {
@@ -60,7 +60,7 @@ test('a caller who gives up is obeyed at once', async () => {
   controller.abort()
   await failed
   await expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, patience)).rejects.toThrow('aborted')
-  expect([tries.length, clock.waiting]).toEqual([2, 0])
+  expect([tries.length, clock.pendingTimers]).toEqual([2, 0])
 })
 
 test('the native client is used once switched on, with caching as a header; without one the standard is', async () => {

@@ -4,7 +4,7 @@ import type { Clock } from './clock'
 
 export type Fetch = (input: string | URL | Request, init?: RequestInit) => Promise<Response>
 
-export interface Patience {
+export interface FetchTimeouts {
   /** The caller's own abort; it is never followed by a second try. */
   signal?: AbortSignal
   /** For both tries together. */
@@ -13,7 +13,7 @@ export interface Patience {
   firstAttemptTimeoutMs?: number
 }
 
-export interface PlatformHttp {
+export interface PlatformHttpClient {
   /** Switches the native client on at start-up. */
   setAndroidFetchEnabled(enabled: boolean): void
   platformFetch: Fetch
@@ -21,7 +21,11 @@ export interface PlatformHttp {
    * A request whose first try may be stuck on a kept-alive connection that died while the phone slept: it gets
    * little time, and a second try on a fresh connection gets the rest.
    */
-  fetchWithKeepAliveEviction(input: string | URL, init: RequestInit, patience: Patience): Promise<Response>
+  fetchWithKeepAliveEviction(
+    input: string | URL,
+    init: RequestInit,
+    timeouts: FetchTimeouts,
+  ): Promise<Response>
 }
 
 interface HttpClients {
@@ -33,9 +37,9 @@ interface HttpClients {
 
 export const FIRST_HTTP_PROBE_TIMEOUT_MS = 1500
 /** With less time left than this, a second try would only hide the first one's failure. */
-const WORTH_ANOTHER_TRY_MS = 100
+const MIN_SECOND_ATTEMPT_MS = 100
 
-export function createPlatformHttp({ clock, standard, loadNative }: HttpClients): PlatformHttp {
+export function createPlatformHttpClient({ clock, standard, loadNative }: HttpClients): PlatformHttpClient {
   let enabled = false
   let native: Fetch | null = null
 
@@ -44,7 +48,7 @@ export function createPlatformHttp({ clock, standard, loadNative }: HttpClients)
     if (!enabled) return standard
     const loaded = await loadNative().catch(() => null)
     if (!loaded) return standard
-    if (enabled) native = throughNative(loaded)
+    if (enabled) native = adaptNativeFetch(loaded)
     return native ?? standard
   }
 
@@ -86,8 +90,8 @@ export function createPlatformHttp({ clock, standard, loadNative }: HttpClients)
         return await attempt(input, first, Math.min(timeoutMs, firstAttemptTimeoutMs), signal)
       } catch (failure) {
         const left = Math.min(timeoutMs, timeoutMs - (clock.now() - start))
-        if (signal?.aborted || left <= WORTH_ANOTHER_TRY_MS) throw failure
-        const headers = headersWith(init.headers, { connection: 'close', 'cache-control': 'no-store' })
+        if (signal?.aborted || left <= MIN_SECOND_ATTEMPT_MS) throw failure
+        const headers = addMissingHeaders(init.headers, { connection: 'close', 'cache-control': 'no-store' })
         return attempt(input, { ...init, cache: 'no-store', headers }, left, signal)
       }
     },
@@ -95,11 +99,13 @@ export function createPlatformHttp({ clock, standard, loadNative }: HttpClients)
 }
 
 /** Native clients take only some of the standard options, and know caching only as a header. */
-function throughNative(native: Fetch): Fetch {
+function adaptNativeFetch(native: Fetch): Fetch {
   return (input, init = {}) => {
     const url = typeof input === 'string' ? input : input instanceof URL ? input.href : input.url
     const headers =
-      init.cache === 'no-store' ? headersWith(init.headers, { 'cache-control': 'no-store' }) : init.headers
+      init.cache === 'no-store'
+        ? addMissingHeaders(init.headers, { 'cache-control': 'no-store' })
+        : init.headers
     return native(url, {
       ...(init.method && { method: init.method }),
       ...(headers && { headers }),
@@ -112,7 +118,7 @@ function throughNative(native: Fetch): Fetch {
 }
 
 /** The given headers, and those of `more` that they don't hold yet. */
-function headersWith(given: HeadersInit | undefined, more: Record<string, string>): Headers {
+function addMissingHeaders(given: HeadersInit | undefined, more: Record<string, string>): Headers {
   const headers = new Headers(given)
   for (const [name, value] of Object.entries(more)) if (!headers.has(name)) headers.set(name, value)
   return headers

@@ -2,11 +2,11 @@
 // stays the very same one: whoever compares by identity redraws only for real changes.
 import { structuralEqual } from './structuralEqual'
 
-export function sameItems<Item extends { id: string }>(held: Item[], fresh: Item[]): Item[] {
-  const known = new Map(held.map(item => [item.id, item]))
-  return heldList(
-    held,
-    fresh.map(item => {
+export function sameItems<Item extends { id: string }>(currentItems: Item[], newItems: Item[]): Item[] {
+  const known = new Map(currentItems.map(item => [item.id, item]))
+  return sameList(
+    currentItems,
+    newItems.map(item => {
       const before = known.get(item.id)
       return before && structuralEqual(before, item) ? before : item
     }),
@@ -14,8 +14,12 @@ export function sameItems<Item extends { id: string }>(held: Item[], fresh: Item
 }
 
 /** The held list when the fresh one has the very same items. Looked through from the end, where lists change. */
-export function heldList<List extends readonly unknown[]>(held: List | undefined, fresh: List): List {
-  if (!held || held.length !== fresh.length) return fresh
-  for (let place = fresh.length - 1; place >= 0; place--) if (held[place] !== fresh[place]) return fresh
-  return held
+export function sameList<List extends readonly unknown[]>(
+  currentList: List | undefined,
+  newList: List,
+): List {
+  if (!currentList || currentList.length !== newList.length) return newList
+  for (let index = newList.length - 1; index >= 0; index--)
+    if (currentList[index] !== newList[index]) return newList
+  return currentList
 }

@@ -1,26 +1,37 @@
 // Deep equality of plain data. What arrives again with the same content keeps the object that is held, so that
 // readers which remember by identity redraw only for real changes.
-export function structuralEqual(one: unknown, other: unknown): boolean {
-  if (Object.is(one, other)) return true
-  if (one === null || other === null || typeof one !== 'object' || typeof other !== 'object') return false
-  if (Array.isArray(one)) {
-    if (!Array.isArray(other) || one.length !== other.length) return false
-    for (let place = 0; place < one.length; place++) {
-      if (!structuralEqual(one[place], other[place])) return false
+export function structuralEqual(firstValue: unknown, secondValue: unknown): boolean {
+  if (Object.is(firstValue, secondValue)) return true
+  if (
+    firstValue === null ||
+    secondValue === null ||
+    typeof firstValue !== 'object' ||
+    typeof secondValue !== 'object'
+  )
+    return false
+  if (Array.isArray(firstValue)) {
+    if (!Array.isArray(secondValue) || firstValue.length !== secondValue.length) return false
+    for (let place = 0; place < firstValue.length; place++) {
+      if (!structuralEqual(firstValue[place], secondValue[place])) return false
     }
     return true
   }
-  return !Array.isArray(other) && sameFields(one as Fields, other as Fields)
+  return !Array.isArray(secondValue) && sameFields(firstValue as Fields, secondValue as Fields)
 }
 
 /** Whether a record is as it was to become. Fields that it doesn't have say nothing, nor do blanks around a text. */
-export function holds(held: unknown, wished: unknown): boolean {
-  if (typeof held === 'string' && typeof wished === 'string') return held.trim() === wished.trim()
-  if (!isPlain(held) || !isPlain(wished)) return structuralEqual(held ?? null, wished ?? null)
-  return Object.keys(wished).every(name => held[name] === undefined || holds(held[name], wished[name]))
+export function matchesRequestedValues(currentRecord: unknown, requestedRecord: unknown): boolean {
+  if (typeof currentRecord === 'string' && typeof requestedRecord === 'string')
+    return currentRecord.trim() === requestedRecord.trim()
+  if (!isFields(currentRecord) || !isFields(requestedRecord))
+    return structuralEqual(currentRecord ?? null, requestedRecord ?? null)
+  return Object.keys(requestedRecord).every(
+    name =>
+      currentRecord[name] === undefined || matchesRequestedValues(currentRecord[name], requestedRecord[name]),
+  )
 }
 
-const isPlain = (value: unknown): value is Fields =>
+const isFields = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 type Fields = Readonly<Record<string, unknown>>

@@ -1,10 +1,10 @@
 // Answers touches with small vibrations, if the user wants them. Nothing here ever fails or makes a touch wait.
-import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
+import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { vibration } from '@/platform/vibration'
 
 type HapticKind = 'send' | 'present' | 'selection' | 'success' | 'warning'
 
-const setting = keptChoice('tarn.mobile.haptics', oneOf('on', 'off'), 'on')
+const setting = storedPreference('tarn.mobile.haptics', parseOneOf('on', 'off'), 'on')
 const FEEDBACK = new Map<string, keyof NonNullable<typeof vibration>>([
   ['send', 'light'],
   ['present', 'light'],
@@ -18,12 +18,12 @@ export const isHapticsEnabled = () => setting.get() === 'on'
 export const setHapticsEnabled = (on: boolean) => setting.set(on ? 'on' : 'off')
 
 export function useHapticsEnabled(): readonly [boolean, (on: boolean) => void] {
-  const [now] = useKept(setting)
-  return [now === 'on', setHapticsEnabled]
+  const [current] = usePreference(setting)
+  return [current === 'on', setHapticsEnabled]
 }
 
-export async function triggerHaptic(kind: HapticKind): Promise<void> {
-  const feedback = FEEDBACK.get(kind)
+export async function triggerHaptic(hapticKind: HapticKind): Promise<void> {
+  const feedback = FEEDBACK.get(hapticKind)
   if (!isHapticsEnabled() || !feedback) return
   try {
     await vibration?.[feedback]()
@@ -32,15 +32,15 @@ export async function triggerHaptic(kind: HapticKind): Promise<void> {
   }
 }
 
-const play = (kind: HapticKind) => () => {
+const createTrigger = (kind: HapticKind) => () => {
   void triggerHaptic(kind)
 }
 
 export const haptics = {
-  send: play('send'),
-  selection: play('selection'),
-  present: play('present'),
-  success: play('success'),
-  warning: play('warning'),
+  send: createTrigger('send'),
+  selection: createTrigger('selection'),
+  present: createTrigger('present'),
+  success: createTrigger('success'),
+  warning: createTrigger('warning'),
   trigger: triggerHaptic,
 }

@@ -5,20 +5,20 @@ export interface Listeners {
   notify(): void
 }
 
-/** `whileHeard` runs when the first listener comes; what it returns runs when the last one left. */
-export function createListeners(whileHeard?: () => () => void): Listeners {
+/** `onFirstSubscribe` runs when the first listener comes; what it returns runs when the last one left. */
+export function createListeners(onFirstSubscribe?: () => () => void): Listeners {
   // Wrapped, so that one function may subscribe twice and each stop ends only its own.
   const entries = new Set<{ listener: () => void }>()
-  let rest: (() => void) | undefined
+  let onLastUnsubscribe: (() => void) | undefined
   return {
     subscribe(listener) {
       const entry = { listener }
-      if (entries.size === 0) rest = whileHeard?.()
+      if (entries.size === 0) onLastUnsubscribe = onFirstSubscribe?.()
       entries.add(entry)
       return () => {
         if (!entries.delete(entry) || entries.size > 0) return
-        rest?.()
-        rest = undefined
+        onLastUnsubscribe?.()
+        onLastUnsubscribe = undefined
       }
     },
     notify() {

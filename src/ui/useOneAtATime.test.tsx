@@ -7,7 +7,7 @@ import { useOneAtATime } from './useOneAtATime'
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 function RunNow({ work }: { work: () => Promise<void> }) {
-  const { busy, run } = useOneAtATime({ atLeastMs: 800 })
+  const { busy, run } = useOneAtATime({ minBusyMs: 800 })
   return (
     <button type="button" onClick={() => void run('', work)}>
       {busy ? 'busy' : 'at rest'}
@@ -21,13 +21,13 @@ test('a double tap acts once, however quickly the computer answers', async () =>
   const work = vi.fn(async () => void vi.spyOn(performance, 'now').mockReturnValue(1e6))
   const page = document.createElement('div')
   await act(() => createRoot(page).render(<RunNow work={work} />))
-  const pressAfter = async (ms: number) => {
+  const pressAfterPause = async (ms: number) => {
     await act(() => vi.advanceTimersByTimeAsync(ms))
     await act(async () => page.querySelector('button')!.click())
   }
-  for (const pause of [0, 100, 350]) await pressAfter(pause)
+  for (const pause of [0, 100, 350]) await pressAfterPause(pause)
   expect(work).toHaveBeenCalledOnce()
   expect(page.textContent).toBe('busy')
-  await pressAfter(800)
+  await pressAfterPause(800)
   expect(work).toHaveBeenCalledTimes(2)
 })

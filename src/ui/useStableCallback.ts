@@ -2,10 +2,10 @@
 import { useCallback, useLayoutEffect, useRef } from 'react'
 
 /** Not to be called while drawing. */
-export function useStableCallback<Run extends (...args: never[]) => unknown>(run: Run): Run {
-  const latest = useRef(run)
+export function useStableCallback<Run extends (...args: never[]) => unknown>(callback: Run): Run {
+  const latest = useRef(callback)
   useLayoutEffect(() => {
-    latest.current = run
+    latest.current = callback
   })
   return useCallback(((...args) => latest.current(...args)) as Run, [])
 }

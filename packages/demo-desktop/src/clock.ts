@@ -15,8 +15,8 @@ export const systemClock: Clock = {
 }
 
 /** The same clock with shorter waits: at speed 100 an agent's minute takes 0.6 seconds. */
-export function faster(clock: Clock, speed: number): Clock {
-  return { now: () => clock.now(), after: (ms, run) => clock.after(ms / speed, run) }
+export function createAcceleratedClock(clock: Clock, speedFactor: number): Clock {
+  return { now: () => clock.now(), after: (ms, run) => clock.after(ms / speedFactor, run) }
 }
 
 interface Timer {
@@ -26,7 +26,7 @@ interface Timer {
 }
 
 /** A clock that moves only when it is told to. */
-export class HandClock implements Clock {
+export class ManualClock implements Clock {
   private time: number
   private order = 0
   private readonly timers = new Set<Timer>()

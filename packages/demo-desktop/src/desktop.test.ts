@@ -4,7 +4,7 @@ import path from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 import { startDemoDesktop } from './startDemoDesktop.ts'
-import { negotiate, redeem, TestPhone } from './testing/phone.ts'
+import { negotiateProtocol, redeemCode, TestPhone } from './testing/testPhone.ts'
 
 const started: DemoDesktop[] = []
 async function start(options?: DemoDesktopOptions) {
@@ -20,29 +20,29 @@ test('a code is good once, and a repeat of the same request within 12 seconds ge
   const desktop = await start({ time: 'by hand' })
   const link = await desktop.newPairingLink('words')
   const [origin, code] = link.split(' ') as [string, string]
-  const first = await (await redeem(origin, code)).json()
+  const first = await (await redeemCode(origin, code)).json()
   await desktop.advance(11_000)
-  expect(await (await redeem(origin, code)).json()).toEqual(first)
+  expect(await (await redeemCode(origin, code)).json()).toEqual(first)
   await desktop.advance(2_000)
-  expect((await redeem(origin, code)).status).toBe(401)
-  expect((await redeem(origin, 'guessed')).status).toBe(401)
+  expect((await redeemCode(origin, code)).status).toBe(401)
+  expect((await redeemCode(origin, 'guessed')).status).toBe(401)
 })
 
 test('only paired devices and our own pages get an answer', async () => {
   const desktop = await start()
   const phone = await TestPhone.pair(desktop)
-  const session = (headers: HeadersInit) => fetch(`${desktop.origin}/api/auth/session`, { headers })
+  const fetchSession = (headers: HeadersInit) => fetch(`${desktop.origin}/api/auth/session`, { headers })
   const authorization = `Bearer ${phone.bearer}`
-  expect(await (await session({ authorization })).json()).toEqual({ authenticated: true })
-  expect((await session({ authorization: 'Bearer wrong' })).status).toBe(401)
-  const foreign = await session({ authorization, origin: 'http://elsewhere.example' })
+  expect(await (await fetchSession({ authorization })).json()).toEqual({ authenticated: true })
+  expect((await fetchSession({ authorization: 'Bearer wrong' })).status).toBe(401)
+  const foreign = await fetchSession({ authorization, origin: 'http://elsewhere.example' })
   expect([foreign.status, await foreign.text()]).toEqual([403, ''])
-  expect((await negotiate(desktop.origin, '4')).status).toBe(426)
+  expect((await negotiateProtocol(desktop.origin, '4')).status).toBe(426)
   await expect(TestPhone.connect(desktop.origin, 'wrong')).rejects.toThrow()
 
   expect(await (await phone.post('/api/auth/logout')).json()).toEqual({ revoked: true })
-  await phone.until(() => !phone.open)
-  expect((await session({ authorization })).status).toBe(401)
+  await phone.until(() => !phone.isOpen)
+  expect((await fetchSession({ authorization })).status).toBe(401)
 })
 
 test('a paired phone sees the workspace, is told of unknown requests, and is still paired after a restart', async () => {
@@ -52,10 +52,13 @@ test('a paired phone sees the workspace, is told of unknown requests, and is sti
   const { snapshot } = await phone.until(() => shell.values[0])
   expect(snapshot.projects[0].title).toBe('Lighthouse')
   expect(snapshot.threads[0]).not.toHaveProperty('messages')
-  expect(await phone.exitOf('no.such')).toEqual({ _tag: 'Defect', defect: 'Unknown request tag: no.such' })
+  expect(await phone.requestResult('no.such')).toEqual({
+    _tag: 'Defect',
+    defect: 'Unknown request tag: no.such',
+  })
 
   await desktop.restart()
-  await phone.until(() => !phone.open)
+  await phone.until(() => !phone.isOpen)
   const again = await TestPhone.connect(desktop.origin, phone.bearer)
   const thread = await again.request('orchestration.getThreadDetailSnapshot', { threadId: 'thread-welcome' })
   expect(thread.thread.messages).toHaveLength(3)

@@ -1,59 +1,59 @@
 // One run of the desktop: its memory, its areas and the server they answer through.
 import { randomUUID } from 'node:crypto'
-import { Agents } from './agent/agents.ts'
-import { appIconsArea } from './areas/appIcons.ts'
-import { attachedBytes, attachmentsArea, openAttachments } from './areas/attachments.ts'
-import { automationsArea, type KeptAutomations, openAutomations } from './areas/automations.ts'
-import { computerArea } from './areas/computer.ts'
-import { computerHistoryArea } from './areas/computerHistory.ts'
-import { connectorsArea } from './areas/connectors.ts'
-import { conversationsArea } from './areas/conversations.ts'
-import { devServersArea } from './areas/devServers.ts'
-import { filesArea } from './areas/files.ts'
-import { gitArea } from './areas/git.ts'
-import { guestShareArea } from './areas/guestShare.ts'
-import { handshakeArea } from './areas/handshake.ts'
-import { APPS_SERVER, hostedAppsArea } from './areas/hostedApps.ts'
-import { libraryArea } from './areas/library.ts'
-import { linkArea } from './areas/link.ts'
-import { mediaArea } from './areas/media.ts'
-import { Pairing, pairingArea } from './areas/pairing.ts'
-import { pluginMarketsArea } from './areas/pluginMarkets.ts'
-import { previewsArea } from './areas/previews.ts'
-import { projectAgentsArea } from './areas/projectAgents.ts'
-import { providersArea } from './areas/providers.ts'
-import { reportsArea } from './areas/reports.ts'
-import { serverBrowserArea } from './areas/serverBrowser.ts'
-import { servicePluginsArea } from './areas/servicePlugins.ts'
-import { openSettings, settingsArea } from './areas/settings.ts'
-import { shellArea } from './areas/shell.ts'
-import { SignInPages } from './areas/signInPages.ts'
-import { skillsArea } from './areas/skills.ts'
-import { spaceArea } from './areas/space.ts'
-import { tarnbotRoomsArea } from './areas/tarnbotRooms.ts'
-import { threadCommands } from './areas/threadCommands.ts'
-import { threadsArea } from './areas/threads.ts'
-import { todosArea } from './areas/todos.ts'
-import { type Clock, faster } from './clock.ts'
-import { ProjectAgents } from './companions/projectAgents.ts'
-import { Rooms } from './companions/rooms.ts'
-import { Memory } from './keep.ts'
-import { Disk } from './machine/disk.ts'
+import { AgentRunner } from './agent/agentRunner.ts'
+import { appIconEndpoints } from './areas/appIcons.ts'
+import { attachmentEndpoints, openAttachmentStore, readAttachment } from './areas/attachments.ts'
+import { type AutomationStore, automationEndpoints, openAutomationStore } from './areas/automations.ts'
+import { computerEndpoints } from './areas/computer.ts'
+import { computerHistoryEndpoints } from './areas/computerHistory.ts'
+import { createConnectors } from './areas/connectors.ts'
+import { conversationEndpoints } from './areas/conversations.ts'
+import { devServerEndpoints } from './areas/devServers.ts'
+import { fileEndpoints } from './areas/files.ts'
+import { gitEndpoints } from './areas/git.ts'
+import { guestShareEndpoints } from './areas/guestShare.ts'
+import { handshakeEndpoints } from './areas/handshake.ts'
+import { APPS_MCP_SERVER_NAME, createHostedApps } from './areas/hostedApps.ts'
+import { fileLibraryEndpoints } from './areas/library.ts'
+import { mediaGenerationEndpoints } from './areas/media.ts'
+import { PairingManager, pairingEndpoints } from './areas/pairing.ts'
+import { phoneSocketEndpoints } from './areas/phoneSocket.ts'
+import { pluginEndpoints } from './areas/pluginMarkets.ts'
+import { filePreviewEndpoints } from './areas/previews.ts'
+import { projectAgentEndpoints } from './areas/projectAgents.ts'
+import { providerEndpoints } from './areas/providers.ts'
+import { problemReportEndpoints } from './areas/reports.ts'
+import { agentBrowserEndpoints } from './areas/serverBrowser.ts'
+import { servicePluginEndpoints } from './areas/servicePlugins.ts'
+import { desktopSettingsEndpoints, openDesktopSettingsStore } from './areas/settings.ts'
+import { ServiceSignInPages } from './areas/signInPages.ts'
+import { skillEndpoints } from './areas/skills.ts'
+import { spaceEndpoints } from './areas/space.ts'
+import { tarnbotRoomEndpoints } from './areas/tarnbotRooms.ts'
+import { threadCommandEndpoints } from './areas/threadCommands.ts'
+import { threadEndpoints } from './areas/threads.ts'
+import { todoEndpoints } from './areas/todos.ts'
+import { projectAndThreadListEndpoints } from './areas/workspaceLists.ts'
+import { type Clock, createAcceleratedClock } from './clock.ts'
+import { ProjectAgentRegistry } from './companions/projectAgentRegistry.ts'
+import { RoomManager } from './companions/roomManager.ts'
+import { DesktopStorage } from './desktopStorage.ts'
+import { DemoDisk } from './machine/demoDisk.ts'
 import { Git } from './machine/git.ts'
-import { plainly } from './plain.ts'
-import { makeHubFiles, sampleHubs } from './samples/hubs.ts'
-import { makeProjectFiles, sampleRepositories } from './samples/projectFiles.ts'
-import { makeTarnbotFiles, sampleRooms, sampleTarnbots } from './samples/tarnbots.ts'
-import { sampleWorkspace } from './samples/workspace.ts'
-import { takePort } from './service/door.ts'
-import type { Receipts } from './service/receipts.ts'
-import { joinAreas, type Service } from './service/service.ts'
-import type { Trouble } from './service/trouble.ts'
-import { webApp } from './service/webApp.ts'
-import { OpenFiles } from './workspace/openFiles.ts'
+import { createPlainService } from './plain.ts'
+import { createSampleHubs, writeSampleHubFiles } from './samples/hubs.ts'
+import { createSampleRepositoryInitializer, writeSampleProjectFiles } from './samples/projectFiles.ts'
+import { createSampleRooms, createSampleTarnbots, writeSampleTarnbotFiles } from './samples/tarnbots.ts'
+import { createSampleWorkspace } from './samples/workspace.ts'
+import { openDesktopServer } from './service/desktopServer.ts'
+import { createEndpointRegistry, type EndpointRegistry } from './service/endpointRegistry.ts'
+import type { FaultInjector } from './service/faultInjector.ts'
+import type { RequestLog } from './service/requestLog.ts'
+import { createWebAppHandler } from './service/webApp.ts'
+import { FileAccessControl } from './workspace/fileAccessControl.ts'
 import { Workspace } from './workspace/workspace.ts'
 
-interface DesktopPlace {
+interface DesktopConfig {
   /** Everything the desktop keeps lies in here. */
   folder: string
   host: string
@@ -65,122 +65,124 @@ interface DesktopPlace {
   clock: Clock
   /** How much faster than in life the agents work. */
   speed: number
-  trouble: Trouble
-  receipts: Receipts
+  trouble: FaultInjector
+  receipts: RequestLog
   /** Has only the habits that `plain.ts` names. */
   plain?: boolean
 }
 
-export interface Desktop {
+export interface DesktopSimulation {
   port: number
-  pairing: Pairing
+  pairing: PairingManager
   workspace: Workspace
-  agents: Agents
-  automations: KeptAutomations
-  companions: ProjectAgents
-  rooms: Rooms
-  service: Service
-  dropEveryLink(): void
+  agents: AgentRunner
+  automations: AutomationStore
+  companions: ProjectAgentRegistry
+  rooms: RoomManager
+  service: EndpointRegistry
+  dropConnections(): void
   close(): Promise<void>
 }
 
-export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
-  const { clock, trouble, receipts, plain = false } = place
+export async function startDesktopSimulation(config: DesktopConfig): Promise<DesktopSimulation> {
+  const { clock, trouble: faults, receipts: requestLog, plain = false } = config
   // The port first: whoever can't have it must not touch the folder of the desktop that has it.
-  const door = await takePort(place.host, place.port)
+  const server = await openDesktopServer(config.host, config.port)
 
-  const memory = new Memory(place.folder, clock)
-  const pairing = new Pairing(memory, clock)
-  const disk = new Disk(place.folder)
-  makeProjectFiles(disk)
-  makeTarnbotFiles(disk)
-  makeHubFiles(disk)
-  const workspace = new Workspace(memory, disk, clock, () => sampleWorkspace(clock.now()))
-  const openFiles = new OpenFiles(workspace)
-  pairing.onRevoked(deviceId => openFiles.forget(deviceId))
-  const agents = new Agents(workspace, place.speed === 1 ? clock : faster(clock, place.speed), id =>
-    attachedBytes(place.folder, id),
+  const storage = new DesktopStorage(config.folder, clock)
+  const pairing = new PairingManager(storage, clock)
+  const disk = new DemoDisk(config.folder)
+  writeSampleProjectFiles(disk)
+  writeSampleTarnbotFiles(disk)
+  writeSampleHubFiles(disk)
+  const workspace = new Workspace(storage, disk, clock, () => createSampleWorkspace(clock.now()))
+  const openFiles = new FileAccessControl(workspace)
+  pairing.onDeviceRevoked(deviceId => openFiles.revokeFileGrants(deviceId))
+  const agents = new AgentRunner(
+    workspace,
+    config.speed === 1 ? clock : createAcceleratedClock(clock, config.speed),
+    id => readAttachment(config.folder, id),
   )
-  const attachments = openAttachments(memory)
-  const companions = new ProjectAgents(memory, workspace, agents, () => [
-    ...sampleTarnbots(clock.now()),
-    ...sampleHubs(clock.now()),
+  const attachments = openAttachmentStore(storage)
+  const companions = new ProjectAgentRegistry(storage, workspace, agents, () => [
+    ...createSampleTarnbots(clock.now()),
+    ...createSampleHubs(clock.now()),
   ])
-  const rooms = new Rooms(memory, companions, agents, () => sampleRooms(clock.now()))
-  const automations = openAutomations(memory, clock)
-  const settings = openSettings(memory)
-  const providers = providersArea(settings, clock)
-  const signIns = new SignInPages(clock, pairing)
-  const connectors = connectorsArea(memory, settings, signIns)
-  const hostedApps = hostedAppsArea(memory, settings, signIns, clock)
+  const rooms = new RoomManager(storage, companions, agents, () => createSampleRooms(clock.now()))
+  const automations = openAutomationStore(storage, clock)
+  const settings = openDesktopSettingsStore(storage)
+  const providers = providerEndpoints(settings, clock)
+  const signIns = new ServiceSignInPages(clock, pairing)
+  const connectors = createConnectors(storage, settings, signIns)
+  const hostedApps = createHostedApps(storage, settings, signIns, clock)
   const instanceId = randomUUID()
-  const git = new Git(disk, trouble)
-  const repositoryIn = sampleRepositories(disk, folder =>
-    workspace.projects.now.some(({ workspaceRoot }) => workspaceRoot === folder),
+  const git = new Git(disk, faults)
+  const ensureRepository = createSampleRepositoryInitializer(disk, folder =>
+    workspace.projects.current.some(({ workspaceRoot }) => workspaceRoot === folder),
   )
 
-  const ownService = joinAreas(
+  const fullService = createEndpointRegistry(
     [
-      handshakeArea(instanceId),
-      linkArea(instanceId, pairing, () => ({ service, trouble, receipts, clock })),
-      pairingArea(pairing),
-      shellArea(workspace),
-      threadsArea(workspace),
-      threadCommands(workspace, agents, attachments, plain, ({ name, server }) =>
-        server === APPS_SERVER ? hostedApps.isConnected(name) : connectors.serves(server),
+      handshakeEndpoints(instanceId),
+      phoneSocketEndpoints(instanceId, pairing, () => ({ service, faults, requestLog, clock })),
+      pairingEndpoints(pairing),
+      projectAndThreadListEndpoints(workspace),
+      threadEndpoints(workspace),
+      threadCommandEndpoints(workspace, agents, attachments, plain, ({ name, server }) =>
+        server === APPS_MCP_SERVER_NAME ? hostedApps.isConnected(name) : connectors.isServerConnected(server),
       ),
-      conversationsArea(workspace, agents),
-      attachmentsArea(place.folder, attachments, workspace, rooms),
+      conversationEndpoints(workspace, agents),
+      attachmentEndpoints(config.folder, attachments, workspace, rooms),
       providers,
-      settingsArea(settings, providers.statuses),
-      reportsArea(),
-      filesArea(workspace, openFiles),
-      previewsArea(workspace, openFiles),
-      libraryArea(memory, workspace, clock),
-      mediaArea({ folder: place.folder, memory, workspace, clock, speed: place.speed }),
-      devServersArea(workspace.websites, clock, pairing),
-      computerArea(workspace.screen, settings, workspace),
-      computerHistoryArea(settings, clock),
-      serverBrowserArea({ browsers: workspace.browsers, settings, pairing, clock, trouble, receipts }),
-      gitArea(git, workspace, repositoryIn, plain),
-      spaceArea(workspace),
-      guestShareArea(memory, workspace, agents, clock),
-      automationsArea({
-        state: automations,
+      desktopSettingsEndpoints(settings, providers.statuses),
+      problemReportEndpoints(),
+      fileEndpoints(workspace, openFiles),
+      filePreviewEndpoints(workspace, openFiles),
+      fileLibraryEndpoints(storage, workspace, clock),
+      mediaGenerationEndpoints({ folder: config.folder, storage, workspace, clock, speed: config.speed }),
+      devServerEndpoints(workspace.devServers, clock, pairing),
+      computerEndpoints(workspace.screen, settings, workspace),
+      computerHistoryEndpoints(settings, clock),
+      agentBrowserEndpoints({ browsers: workspace.browsers, settings, pairing, clock, faults, requestLog }),
+      gitEndpoints(git, workspace, ensureRepository, plain),
+      spaceEndpoints(workspace),
+      guestShareEndpoints(storage, workspace, agents, clock),
+      automationEndpoints({
+        store: automations,
         companions,
         workspace,
         agents,
         clock,
-        copyOf: (folder, branch) => git.addWorktree(repositoryIn(folder), branch),
+        createWorktree: (folder, branch) => git.addWorktree(ensureRepository(folder), branch),
       }),
-      todosArea(memory, workspace, clock),
-      signIns.area(),
-      appIconsArea(),
+      todoEndpoints(storage, workspace, clock),
+      signIns.endpoints(),
+      appIconEndpoints(),
       connectors,
       hostedApps,
-      servicePluginsArea(memory, disk, signIns, clock),
-      pluginMarketsArea(memory, disk, hostedApps),
-      skillsArea(disk),
-      projectAgentsArea(companions, memory, automations),
-      tarnbotRoomsArea(rooms, companions, attachments, memory),
+      servicePluginEndpoints(storage, disk, signIns, clock),
+      pluginEndpoints(storage, disk, hostedApps),
+      skillEndpoints(disk),
+      projectAgentEndpoints(companions, storage, automations),
+      tarnbotRoomEndpoints(rooms, companions, attachments, storage),
     ],
-    { memory, clock, receipts },
+    { memory: storage, clock, requestLog },
   )
-  const service: Service = plain ? plainly(ownService, workspace, clock) : ownService
-  door.open({
+  const service: EndpointRegistry = plain ? createPlainService(fullService, workspace, clock) : fullService
+  server.serve({
     service,
-    keeper: {
-      callerOf: request => pairing.callerOf(request),
-      callerOfSocket: (request, url) => pairing.callerOfSocket(request, url),
-      isOurApp: origin => place.appOrigins.has(origin),
+    authenticator: {
+      authenticate: request => pairing.authenticate(request),
+      authenticateSocket: (request, url) => pairing.authenticateSocket(request, url),
+      isOurApp: origin => config.appOrigins.has(origin),
     },
-    trouble,
-    webApp: place.web ? webApp(place.web) : null,
-    note: (tag, outcome) => receipts.note({ tag, payload: {}, at: clock.now(), outcome }),
+    faults,
+    webApp: config.web ? createWebAppHandler(config.web) : null,
+    logRequest: (tag, outcome) => requestLog.addRequest({ tag, payload: {}, at: clock.now(), outcome }),
   })
 
   return {
-    port: door.port,
+    port: server.port,
     pairing,
     workspace,
     agents,
@@ -188,13 +190,13 @@ export async function openDesktop(place: DesktopPlace): Promise<Desktop> {
     companions,
     rooms,
     // Who sits at it sees everything as it is.
-    service: ownService,
-    dropEveryLink: door.dropEverySocket,
+    service: fullService,
+    dropConnections: server.dropConnections,
     async close() {
-      agents.close()
+      agents.stopAllAgents()
       service.close()
-      await door.close()
-      memory.close()
+      await server.close()
+      storage.close()
     },
   }
 }

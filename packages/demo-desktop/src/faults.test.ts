@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { startDemoDesktop } from './startDemoDesktop.ts'
-import { TestPhone } from './testing/phone.ts'
+import { TestPhone } from './testing/testPhone.ts'
 
 const threadId = 'thread-tests'
 
@@ -11,14 +11,14 @@ test('in its own process it drops, stalls, cuts, repeats and restarts, and still
   try {
     let phone = await TestPhone.pair(desktop)
     const { bearer } = phone
-    await desktop.startFaults({ seed, oneIn: 3, upToMs: 5 })
+    await desktop.startRandomFaults({ seed, oneIn: 3, upToMs: 5 })
 
     /** Sends a command under the same id until it is answered, over as many links as that takes. */
-    async function insist(command: object): Promise<void> {
+    async function sendUntilAnswered(command: object): Promise<void> {
       for (;;) {
         try {
-          if (!phone.open) phone = await TestPhone.connect(desktop.origin, bearer)
-          const exit = await phone.exitOf('orchestration.dispatchCommand', command)
+          if (!phone.isOpen) phone = await TestPhone.connect(desktop.origin, bearer)
+          const exit = await phone.requestResult('orchestration.dispatchCommand', command)
           if (exit._tag === 'Success') return
         } catch {
           await new Promise(resolve => setImmediate(resolve))
@@ -28,10 +28,10 @@ test('in its own process it drops, stalls, cuts, repeats and restarts, and still
     const texts = Array.from({ length: 40 }, (_, index) => `message ${index}`)
     for (const text of texts) {
       const message = { messageId: randomUUID(), role: 'user', text, attachments: [] }
-      await insist({ type: 'thread.turn.start', commandId: randomUUID(), threadId, message })
+      await sendUntilAnswered({ type: 'thread.turn.start', commandId: randomUUID(), threadId, message })
     }
 
-    await desktop.behave()
+    await desktop.clearFaults()
     const counts = await Promise.all(texts.map(text => desktop.countMessages(text)))
     expect(counts, `seed ${seed}`).toEqual(texts.map(() => 1))
   } finally {
@@ -44,23 +44,23 @@ test('it refuses what it is told to refuse, and says nothing while it is stalled
   const phone = await TestPhone.pair(desktop)
   const refusal = { code: 'BUSY', retryable: true, retryAfterMs: 40 }
   await desktop.refuse('git.status', 'Not now.', refusal, 1)
-  const status = () => phone.exitOf('git.status', { cwd: '/home/demo/logbook' })
+  const status = () => phone.requestResult('git.status', { cwd: '/home/demo/logbook' })
   expect((await status()).cause.error).toEqual({ message: 'Not now.', ...refusal })
   expect((await status())._tag).toBe('Success')
 
-  let answered = 0
-  const ask = () => phone.request('server.getConfig').then(() => answered++)
+  let responseCount = 0
+  const requestConfig = () => phone.request('server.getConfig').then(() => responseCount++)
   // As many turns of the event loop as an answer takes several times over.
-  const someTurns = async () => {
+  const waitSomeTicks = async () => {
     for (let turn = 0; turn < 100; turn++) await new Promise(resolve => setImmediate(resolve))
   }
-  const first = ask()
-  await someTurns()
-  expect(answered).toBe(1)
+  const first = requestConfig()
+  await waitSomeTicks()
+  expect(responseCount).toBe(1)
   await desktop.stall()
-  const second = ask()
-  await someTurns()
-  expect(answered).toBe(1)
+  const second = requestConfig()
+  await waitSomeTicks()
+  expect(responseCount).toBe(1)
   await desktop.resume()
   await Promise.all([first, second])
   await desktop.close()
@@ -73,24 +73,24 @@ test('a command that is asked for again is done once, however late, also after i
   const chat = { threadId: 'new', projectId: 'project-logbook', title: 'New', modelSelection }
   const message = { messageId: 'words', role: 'user', text: 'First words', attachments: [] }
   const create = () => phone.command('thread.create', { ...chat, commandId: 'new' })
-  const say = (commandId: string) =>
+  const sendMessage = (commandId: string) =>
     phone.command('thread.turn.start', { threadId: 'new', commandId, message })
   await create()
-  await say('words')
+  await sendMessage('words')
   await phone.command('thread.message.edit-and-resend', {
     threadId: 'new',
     messageId: 'words',
     text: 'Better words',
   })
-  const said = async () => (await desktop.thread('new'))?.messages.map(({ text }) => text)
+  const messageTexts = async () => (await desktop.thread('new'))?.messages.map(({ text }) => text)
   await desktop.restart()
-  await phone.until(() => !phone.open)
+  await phone.until(() => !phone.isOpen)
   const later = await TestPhone.connect(desktop.origin, phone.bearer)
   await desktop.advance(86_400_000)
   expect(await later.command('thread.turn.start', { threadId: 'new', commandId: 'words', message })).toEqual({
     commandId: 'words',
   })
-  expect(await said()).toEqual(['Better words'])
+  expect(await messageTexts()).toEqual(['Better words'])
 
   await later.command('thread.delete', { threadId: 'new' })
   expect(await later.command('thread.create', { ...chat, commandId: 'new' })).toEqual({ commandId: 'new' })
@@ -105,12 +105,13 @@ test('a copy of a large project is listed before it is whole', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const phone = await TestPhone.pair(desktop)
   const cwd = '/home/demo/lighthouse'
-  const lookAt = async (cwd: string) => (await phone.request('git.status', { cwd })).workingTree.files.length
-  await desktop.copySlowly(60_000)
-  let isMade = false
+  const countChanges = async (cwd: string) =>
+    (await phone.request('git.status', { cwd })).workingTree.files.length
+  await desktop.setWorktreeDelay(60_000)
+  let isCopied = false
   const asked = { cwd, ref: 'HEAD', path: null, newBranch: 'tarn/copy' }
   const making = phone.request('git.createDetachedWorktree', asked).then(() => {
-    isMade = true
+    isCopied = true
   })
   const listed = async () => {
     const { branches } = await phone.request('git.listBranches', { cwd })
@@ -118,11 +119,11 @@ test('a copy of a large project is listed before it is whole', async () => {
   }
   let copy: string | undefined
   while (!copy) copy = await listed()
-  expect(await lookAt(copy)).toBeGreaterThan(5)
+  expect(await countChanges(copy)).toBeGreaterThan(5)
   await desktop.advance(59_000)
-  expect(isMade).toBe(false)
-  await desktop.behave()
+  expect(isCopied).toBe(false)
+  await desktop.clearFaults()
   await making
-  expect(await lookAt(copy)).toBe(0)
+  expect(await countChanges(copy)).toBe(0)
   await desktop.close()
 })

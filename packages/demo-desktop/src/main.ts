@@ -1,6 +1,6 @@
 // npx node packages/demo-desktop/src/main.ts --web dist/web --port 4310 --data .cache/desktop --network
 import { parseArgs } from 'node:util'
-import { runDemoDesktop } from './run.ts'
+import { runDemoDesktop } from './runDemoDesktop.ts'
 
 const { values } = parseArgs({
   options: {

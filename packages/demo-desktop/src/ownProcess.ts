@@ -1,13 +1,13 @@
 // The other end of startElsewhere: a process that is one demo desktop at a time and nothing else.
 import type { DemoDesktop } from './demoDesktop.ts'
-import type { Call, Reply } from './startElsewhere.ts'
-import { startHere } from './startHere.ts'
+import type { DesktopMethodCall, DesktopMethodResult } from './startInOwnProcess.ts'
+import { startInThisProcess } from './startInThisProcess.ts'
 
 let desktop: DemoDesktop | null = null
 
-async function pull({ lever, given }: Call): Promise<unknown> {
+async function callMethod({ lever, given }: DesktopMethodCall): Promise<unknown> {
   if (!desktop) {
-    desktop = await startHere(given[0] as Parameters<typeof startHere>[0])
+    desktop = await startInThisProcess(given[0] as Parameters<typeof startInThisProcess>[0])
     return { origin: desktop.origin, port: desktop.port }
   }
   const levers = desktop as unknown as Record<string, (...given: unknown[]) => Promise<unknown>>
@@ -16,9 +16,10 @@ async function pull({ lever, given }: Call): Promise<unknown> {
   return value
 }
 
-process.on('message', (call: Call) => {
-  const reply = (rest: Omit<Reply, 'id'>) => process.send?.({ id: call.id, ...rest } satisfies Reply)
-  pull(call).then(
+process.on('message', (call: DesktopMethodCall) => {
+  const reply = (rest: Omit<DesktopMethodResult, 'id'>) =>
+    process.send?.({ id: call.id, ...rest } satisfies DesktopMethodResult)
+  callMethod(call).then(
     value => reply({ value }),
     error => reply({ failed: String(error instanceof Error ? error.message : error) }),
   )

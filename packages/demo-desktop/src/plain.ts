@@ -8,77 +8,86 @@
 //   is refused.
 // - An edited message keeps its id (`threadCommands`), and the lines of new files aren't counted (`git`).
 import { randomUUID } from 'node:crypto'
-import { shellArea } from './areas/shell.ts'
+import { projectAndThreadListEndpoints } from './areas/workspaceLists.ts'
 import type { Clock } from './clock.ts'
-import type { RequestAnswer, StreamAnswer, Subscriber } from './service/area.ts'
-import { type Fields, fieldsOf, text } from './service/fields.ts'
-import { Refusal } from './service/refusal.ts'
-import { DISPATCH, type Service } from './service/service.ts'
+import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './service/endpointRegistry.ts'
+import type { RequestHandler, StreamHandler, StreamSubscriber } from './service/endpoints.ts'
+import { asJsonObject, type JsonObject, readTextField } from './service/fields.ts'
+import { RequestError } from './service/requestError.ts'
 import type { ShellChange, Thread, ThreadActivity } from './workspace/records.ts'
-import type { KeptThread, Workspace } from './workspace/workspace.ts'
+import type { ThreadStore, Workspace } from './workspace/workspace.ts'
 
-const LATE_MS = 1000
-const ITSELF = { deviceId: 'desktop', origin: '' }
+const DELAY_MS = 1000
+const DESKTOP_CALLER = { deviceId: 'desktop', origin: '' }
 
-interface ToldThread {
+interface ThreadSnapshot {
   thread: Thread
   snapshotSequence: number
 }
 
-export function plainly(service: Service, workspace: Workspace, clock: Clock): Service {
-  const requests = new Map<string, RequestAnswer>()
-  const streams = new Map<string, StreamAnswer>()
+export function createPlainService(
+  service: EndpointRegistry,
+  workspace: Workspace,
+  clock: Clock,
+): EndpointRegistry {
+  const requests = new Map<string, RequestHandler>()
+  const streams = new Map<string, StreamHandler>()
 
-  const listsNow = () => shellArea(workspace).requests!['orchestration.getShellSnapshot']!({}, ITSELF)
-  let lists = listsNow()
-  const followers = new Set<Subscriber>()
-  const threads = new Map<string, ToldThread>()
-  const followed = new WeakSet<KeptThread>()
-  const follow = (id: string) => {
-    const kept = workspace.thread(id)
-    if (!kept || followed.has(kept)) return
-    followed.add(kept)
-    const tell = () => {
-      const then = toldOf(kept)
-      clock.after(LATE_MS, () => workspace.thread(id) === kept && threads.set(id, then))
+  const currentLists = () =>
+    projectAndThreadListEndpoints(workspace).requests!['orchestration.getShellSnapshot']!({}, DESKTOP_CALLER)
+  let visibleLists = currentLists()
+  const listSubscribers = new Set<StreamSubscriber>()
+  const visibleThreads = new Map<string, ThreadSnapshot>()
+  const trackedThreads = new WeakSet<ThreadStore>()
+  const trackThread = (id: string) => {
+    const threadStore = workspace.findThreadStore(id)
+    if (!threadStore || trackedThreads.has(threadStore)) return
+    trackedThreads.add(threadStore)
+    const publishLater = () => {
+      const then = snapshotOf(threadStore)
+      clock.after(
+        DELAY_MS,
+        () => workspace.findThreadStore(id) === threadStore && visibleThreads.set(id, then),
+      )
     }
-    kept.follow(tell)
-    tell()
+    threadStore.subscribe(publishLater)
+    publishLater()
   }
   for (const { id } of workspace.allThreads()) {
-    threads.set(id, toldOf(workspace.thread(id)!))
-    follow(id)
+    visibleThreads.set(id, snapshotOf(workspace.findThreadStore(id)!))
+    trackThread(id)
   }
-  workspace.follow((change: ShellChange) => {
-    const then = listsNow()
-    if (change.kind === 'thread-upserted') follow(change.thread.id)
-    clock.after(LATE_MS, () => {
-      lists = then
-      if (change.kind === 'thread-removed') threads.delete(change.threadId)
-      for (const follower of followers) follower.send(change)
+  workspace.subscribe((change: ShellChange) => {
+    const then = currentLists()
+    if (change.kind === 'thread-upserted') trackThread(change.thread.id)
+    clock.after(DELAY_MS, () => {
+      visibleLists = then
+      if (change.kind === 'thread-removed') visibleThreads.delete(change.threadId)
+      for (const follower of listSubscribers) follower.send(change)
     })
   })
 
-  requests.set('orchestration.getShellSnapshot', () => lists)
+  requests.set('orchestration.getShellSnapshot', () => visibleLists)
   streams.set('orchestration.subscribeShell', (_, subscriber) => {
-    subscriber.send({ kind: 'snapshot', snapshot: lists })
-    followers.add(subscriber)
-    return () => followers.delete(subscriber)
+    subscriber.send({ kind: 'snapshot', snapshot: visibleLists })
+    listSubscribers.add(subscriber)
+    return () => listSubscribers.delete(subscriber)
   })
   requests.set('orchestration.getThreadDetailSnapshot', payload => {
-    const id = text(payload, 'threadId')
-    const told = threads.get(id)
-    if (!told) throw new Refusal(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
-    return withoutAsking(told)
+    const id = readTextField(payload, 'threadId')
+    const snapshot = visibleThreads.get(id)
+    if (!snapshot) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
+    return withoutGenerations(snapshot)
   })
   streams.set('orchestration.subscribeThread', (payload, subscriber, caller) => {
-    const kept = workspace.thread(text(payload, 'threadId'))
-    if (!kept) return () => {}
-    const send = (item: unknown) => subscriber.send(plainItem(item))
+    const threadStore = workspace.findThreadStore(readTextField(payload, 'threadId'))
+    if (!threadStore) return () => {}
+    const send = (item: unknown) => subscriber.send(toPlainItem(item))
     const stops = [
-      service.stream('orchestration.subscribeThread')!(payload, { ...subscriber, send }, caller),
-      kept.follow(
-        ({ type }) => type === 'thread.session-set' && send({ kind: 'snapshot', snapshot: toldOf(kept) }),
+      service.streamHandler('orchestration.subscribeThread')!(payload, { ...subscriber, send }, caller),
+      threadStore.subscribe(
+        ({ type }) =>
+          type === 'thread.session-set' && send({ kind: 'snapshot', snapshot: snapshotOf(threadStore) }),
       ),
     ]
     return () => {
@@ -86,16 +95,16 @@ export function plainly(service: Service, workspace: Workspace, clock: Clock): S
     }
   })
   streams.set('automation.subscribe', (payload, subscriber, caller) => {
-    const send = (item: unknown) => void clock.after(LATE_MS, () => subscriber.send(item))
-    return service.stream('automation.subscribe')!(payload, { ...subscriber, send }, caller)
+    const send = (item: unknown) => void clock.after(DELAY_MS, () => subscriber.send(item))
+    return service.streamHandler('automation.subscribe')!(payload, { ...subscriber, send }, caller)
   })
-  requests.set(DISPATCH, (command, caller) => {
-    const message = fieldsOf(command.message)
+  requests.set(DISPATCH_COMMAND_REQUEST_TAG, (command, caller) => {
+    const message = asJsonObject(command.message)
     if (/\.respond$/.test(String(command.type)) && !command.lifecycleGeneration)
-      throw new Refusal('This request is no longer open.', { code: 'NOT_PENDING' })
-    const known = workspace.thread(String(command.threadId))?.now.messages ?? []
-    const isKnown = known.some(({ id }) => id === message.messageId)
-    return service.request(DISPATCH)!(
+      throw new RequestError('This request is no longer open.', { code: 'NOT_PENDING' })
+    const knownMessages = workspace.findThreadStore(String(command.threadId))?.current.messages ?? []
+    const isKnown = knownMessages.some(({ id }) => id === message.messageId)
+    return service.requestHandler(DISPATCH_COMMAND_REQUEST_TAG)!(
       {
         ...command,
         commandId: randomUUID(),
@@ -107,39 +116,46 @@ export function plainly(service: Service, workspace: Workspace, clock: Clock): S
 
   for (const tag of ['automation.create', 'pages.mutate'])
     requests.set(tag, (payload, caller) =>
-      service.request(tag)!({ ...payload, requestId: randomUUID() }, caller),
+      service.requestHandler(tag)!({ ...payload, requestId: randomUUID() }, caller),
     )
 
   return {
     ...service,
-    stream: tag => streams.get(tag) ?? service.stream(tag),
-    request: tag => requests.get(tag) ?? service.request(tag),
+    streamHandler: tag => streams.get(tag) ?? service.streamHandler(tag),
+    requestHandler: tag => requests.get(tag) ?? service.requestHandler(tag),
   }
 }
 
-const toldOf = ({ now: thread, sequence }: KeptThread): ToldThread => ({ thread, snapshotSequence: sequence })
-
-function plainItem(item: unknown): unknown {
-  const { snapshot, event, events } = item as { snapshot?: ToldThread; event?: Fields; events?: Fields[] }
-  return {
-    ...(item as object),
-    ...(snapshot && { snapshot: withoutAsking(snapshot) }),
-    ...(event && { event: plainEvent(event) }),
-    ...(events && { events: events.map(plainEvent) }),
-  }
-}
-
-const withoutAsking = ({ thread, ...rest }: ToldThread) => ({
-  ...rest,
-  thread: { ...thread, activities: thread.activities.map(plainActivity) },
+const snapshotOf = ({ current: thread, sequence }: ThreadStore): ThreadSnapshot => ({
+  thread,
+  snapshotSequence: sequence,
 })
 
-function plainEvent(event: Fields): Fields {
-  const { activity } = fieldsOf(event.payload)
-  return activity ? { ...event, payload: { activity: plainActivity(activity as ThreadActivity) } } : event
+function toPlainItem(item: unknown): unknown {
+  const { snapshot, event, events } = item as {
+    snapshot?: ThreadSnapshot
+    event?: JsonObject
+    events?: JsonObject[]
+  }
+  return {
+    ...(item as object),
+    ...(snapshot && { snapshot: withoutGenerations(snapshot) }),
+    ...(event && { event: toPlainEvent(event) }),
+    ...(events && { events: events.map(toPlainEvent) }),
+  }
 }
 
-function plainActivity(activity: ThreadActivity): ThreadActivity {
+const withoutGenerations = ({ thread, ...rest }: ThreadSnapshot) => ({
+  ...rest,
+  thread: { ...thread, activities: thread.activities.map(toPlainActivity) },
+})
+
+function toPlainEvent(event: JsonObject): JsonObject {
+  const { activity } = asJsonObject(event.payload)
+  return activity ? { ...event, payload: { activity: toPlainActivity(activity as ThreadActivity) } } : event
+}
+
+function toPlainActivity(activity: ThreadActivity): ThreadActivity {
   const { lifecycleGeneration, ...payload } = activity.payload
   return lifecycleGeneration === undefined ? activity : { ...activity, payload }
 }

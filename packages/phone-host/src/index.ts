@@ -1,7 +1,11 @@
 // A phone without a phone: runs the JavaScript of an Android or iOS build on a native side written in Node.
 
-export { describeApp } from './describeApp.ts'
-export { Device, type DeviceOptions, type Platform } from './device.ts'
-export type { Wanted } from './finger/eyes.ts'
-export type { Point } from './finger/finger.ts'
+export {
+  type PhonePlatform as Platform,
+  SimulatedPhone as Device,
+  type SimulatedPhoneOptions as DeviceOptions,
+} from './device.ts'
+export type { DisplayPoint as Point } from './finger/touchInput.ts'
+export type { ViewTextMatcher as Wanted } from './finger/visibleViews.ts'
 export { RunningApp } from './runningApp.ts'
+export { writeModuleDefinitions as describeApp } from './writeModuleDefinitions.ts'

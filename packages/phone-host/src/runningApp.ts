@@ -2,172 +2,182 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
-import { type Bundle, bundleOf } from './bundle.ts'
-import type { Device } from './device.ts'
-import type { Foreign } from './engine/engine.ts'
-import { installGlobals } from './engine/globals.ts'
-import { installExpo } from './expo/modules.ts'
-import { Eyes, type Wanted } from './finger/eyes.ts'
-import { Finger, type Point } from './finger/finger.ts'
-import { Host } from './host.ts'
-import { installModules } from './modules/reactNative.ts'
-import { renderer } from './views/renderer.ts'
-import { type Family, isPage, type ViewNode } from './views/view.ts'
+import { SimulatedAppHost } from './appHost.ts'
+import type { SimulatedPhone } from './device.ts'
+import { installReactNativeGlobals } from './engine/installReactNativeGlobals.ts'
+import type { AppEngineValue } from './engine/jsEngine.ts'
+import { installExpoModules } from './expo/installExpoModules.ts'
+import { type DisplayPoint, SimulatedTouchInput } from './finger/touchInput.ts'
+import { type ViewTextMatcher, VisibleViews } from './finger/visibleViews.ts'
+import { type LoadedAppBundle, loadAppBundle } from './loadBundle.ts'
+import { installNativeModules } from './modules/installNativeModules.ts'
+import { createFabricUIManager } from './views/createFabricUIManager.ts'
+import { isNavigationScreen, type ViewFamily, type ViewNode } from './views/view.ts'
 
-export interface AppOptions {
+export interface RunningAppOptions {
   /** What `describeApp` and the bundler left there for the device's platform. */
-  build: string
+  buildFolder: string
   /** The link that opens the app. */
   link?: string
   /** How long the eyes look for what isn't there yet; 10 s when left out. */
-  patienceMs?: number
+  timeoutMs?: number
 }
 
 /** A view that an entrance is about to move stands still for a few frames first. */
-const AT_REST_LOOKS = 6
-const STILL_MS = 80
+const STABLE_CHECKS = 6
+const IDLE_MS = 80
 
 export class RunningApp {
-  private readonly host: Host
-  private readonly eyes: Eyes
-  private readonly finger: Finger
-  private readonly bundle: Bundle
-  private readonly patienceMs: number
+  private readonly host: SimulatedAppHost
+  private readonly visibleViews: VisibleViews
+  private readonly touchInput: SimulatedTouchInput
+  private readonly bundle: LoadedAppBundle
+  private readonly timeoutMs: number
 
-  constructor(device: Device, { build, link, patienceMs = 10_000 }: AppOptions) {
-    const bundle = path.join(build, `${device.platform}.js`)
-    const { project, modules } = JSON.parse(readFileSync(path.join(build, `${device.platform}.json`), 'utf8'))
-    const host = new Host({ device, bundle, project, link })
+  constructor(device: SimulatedPhone, { buildFolder, link, timeoutMs = 10_000 }: RunningAppOptions) {
+    const bundle = path.join(buildFolder, `${device.platform}.js`)
+    const { project, modules } = JSON.parse(
+      readFileSync(path.join(buildFolder, `${device.platform}.json`), 'utf8'),
+    )
+    const host = new SimulatedAppHost({ device, bundleFile: bundle, projectFolder: project, link })
     this.host = host
-    this.eyes = new Eyes(host)
-    this.finger = new Finger(host)
-    this.bundle = bundleOf(bundle)
-    this.patienceMs = patienceMs
-    installGlobals(host)
-    installModules(host)
-    installExpo(host, modules)
-    host.app.global.nativeFabricUIManager = renderer(host)
+    this.visibleViews = new VisibleViews(host)
+    this.touchInput = new SimulatedTouchInput(host)
+    this.bundle = loadAppBundle(bundle)
+    this.timeoutMs = timeoutMs
+    installReactNativeGlobals(host)
+    installNativeModules(host)
+    installExpoModules(host, modules)
+    host.app.global.nativeFabricUIManager = createFabricUIManager(host)
 
-    host.guard('The start', () => {
-      host.app.start(this.bundle.script)
-      const first = host.app.give({ rootTag: 11, initialProps: {}, fabric: true })
+    host.runSafely('The start', () => {
+      host.app.runScript(this.bundle.script)
+      const first = host.app.copyIntoEngine({ rootTag: 11, initialProps: {}, fabric: true })
       host.app.global.RN$AppRegistry.runApplication('main', first, 1)
     })
   }
 
   /** Errors, warnings, and whatever a phone would have refused. */
-  get complaints(): string[] {
-    return this.host.complaints.all
+  get problems(): string[] {
+    return this.host.problems.all
   }
 
-  async see(wanted: Wanted, ms = this.patienceMs): Promise<void> {
-    await this.until(`${wanted} is not on the display`, () => this.eyes.find(wanted), ms)
+  async waitUntilVisible(target: ViewTextMatcher, ms = this.timeoutMs): Promise<void> {
+    await this.waitUntil(`${target} is not on the display`, () => this.visibleViews.findView(target), ms)
   }
 
-  async seeNoMore(wanted: Wanted, ms = this.patienceMs): Promise<void> {
-    await this.until(`${wanted} is still on the display`, () => !this.eyes.find(wanted), ms)
+  async waitUntilGone(target: ViewTextMatcher, ms = this.timeoutMs): Promise<void> {
+    await this.waitUntil(`${target} is still on the display`, () => !this.visibleViews.findView(target), ms)
   }
 
   /** VoiceOver and TalkBack add this value to the label of a row, wherever the row is on its page. */
-  async hearValue(label: string, value: Wanted, ms = this.patienceMs): Promise<void> {
+  async waitForAccessibilityValue(label: string, value: ViewTextMatcher, ms = this.timeoutMs): Promise<void> {
     const isRead = () => {
-      const text = this.eyes.valueOf(label)
+      const text = this.visibleViews.accessibilityValueOf(label)
       return typeof value === 'string' ? text === value : value.test(text)
     }
-    await this.until(
-      `"${label}" isn't read with ${value}, but with "${this.eyes.valueOf(label)}"`,
+    await this.waitUntil(
+      `"${label}" isn't read with ${value}, but with "${this.visibleViews.accessibilityValueOf(label)}"`,
       isRead,
       ms,
     )
   }
 
-  async tap(wanted: Wanted): Promise<void> {
-    await this.tapAt(await this.reach(wanted))
+  async tap(target: ViewTextMatcher): Promise<void> {
+    await this.tapAt(await this.waitUntilTappable(target))
   }
 
   /** Whatever lies there by now. */
-  tapAt(place: Point): Promise<void> {
-    return this.finger.press(place)
+  tapAt(point: DisplayPoint): Promise<void> {
+    return this.touchInput.touchAt(point)
   }
 
-  tapAgainAt(place: Point, afterMs: number): Promise<void> {
-    return this.finger.pressAgain(place, afterMs)
+  tapAgainAt(point: DisplayPoint, afterMs: number): Promise<void> {
+    return this.touchInput.touchAgainAt(point, afterMs)
   }
 
-  async hold(wanted: Wanted): Promise<void> {
-    await this.finger.press(await this.reach(wanted), 700)
+  async longPress(target: ViewTextMatcher): Promise<void> {
+    await this.touchInput.touchAt(await this.waitUntilTappable(target), 700)
   }
 
   /** The finger goes down there and stays, or glides on at once. */
-  async touch(wanted: Wanted, on?: Wanted): Promise<void> {
-    const [from, to] = [await this.reach(wanted), on && (await this.reach(on))]
-    this.finger.down(from)
-    if (to) await this.finger.moveTo(to)
+  async touchDown(target: ViewTextMatcher, destination?: ViewTextMatcher): Promise<void> {
+    const [from, to] = [
+      await this.waitUntilTappable(target),
+      destination && (await this.waitUntilTappable(destination)),
+    ]
+    this.touchInput.putFingerDown(from)
+    if (to) await this.touchInput.moveFingerTo(to)
   }
 
   /** One more finger comes down, beside those that stay. */
-  addFinger(place: Point): void {
-    this.finger.down(place)
+  addFinger(point: DisplayPoint): void {
+    this.touchInput.putFingerDown(point)
   }
 
-  async glideTo(to: Wanted | Point): Promise<void> {
+  async moveFingerTo(to: ViewTextMatcher | DisplayPoint): Promise<void> {
     const isNamed = typeof to === 'string' || to instanceof RegExp
-    await this.finger.moveTo(isNamed ? await this.reach(to) : to)
+    await this.touchInput.moveFingerTo(isNamed ? await this.waitUntilTappable(to) : to)
   }
 
-  lift(): Promise<void> {
-    return this.finger.up()
+  liftFingers(): Promise<void> {
+    return this.touchInput.liftAllFingers()
   }
 
-  drag(from: Point, to: Point): Promise<void> {
-    return this.finger.drag(from, to)
+  drag(from: DisplayPoint, to: DisplayPoint): Promise<void> {
+    return this.touchInput.drag(from, to)
   }
 
   /** Taps a field, which brings the keyboard, and replaces its text. */
-  async type(wanted: Wanted, text: string): Promise<void> {
+  async fill(target: ViewTextMatcher, text: string): Promise<void> {
     const { views, keyboard } = this.host
-    await this.finger.press(await this.reachField(wanted))
-    const { family } = await this.until(`${wanted} takes no text`, () => {
-      const field = this.eyes.field(wanted)
-      return field && keyboard.writesInto(field.family) ? field : null
+    await this.touchInput.touchAt(await this.waitUntilFieldTappable(target))
+    const { family } = await this.waitUntil(`${target} takes no text`, () => {
+      const field = this.visibleViews.findTextField(target)
+      return field && keyboard.canTypeInto(field.family) ? field : null
     })
-    family.typed++
-    views.tell(family, 'topChange', { text, eventCount: family.typed })
+    family.editCount++
+    views.dispatchEvent(family, 'topChange', { text, eventCount: family.editCount })
     await rest(20)
   }
 
   /** The keyboard's own, while it writes there. */
-  pressReturn(wanted: Wanted): void {
-    const { family, props } = this.eyes.field(wanted)!
-    this.host.views.tell(family, 'topSubmitEditing', { text: props.text })
+  pressReturn(target: ViewTextMatcher): void {
+    const { family, props } = this.visibleViews.findTextField(target)!
+    this.host.views.dispatchEvent(family, 'topSubmitEditing', { text: props.text })
   }
 
-  reachField(wanted: Wanted): Promise<Point> {
-    return this.reach(wanted, () => this.eyes.field(wanted))
+  waitUntilFieldTappable(target: ViewTextMatcher): Promise<DisplayPoint> {
+    return this.waitUntilTappable(target, () => this.visibleViews.findTextField(target))
   }
 
   /** How far down a field reaches, or what else is called so. */
-  endOf(wanted: Wanted): number {
-    const place = this.host.views.place((this.eyes.field(wanted) ?? this.eyes.find(wanted))!)
+  bottomEdgeOf(target: ViewTextMatcher): number {
+    const place = this.host.views.positionOf(
+      (this.visibleViews.findTextField(target) ?? this.visibleViews.findView(target))!,
+    )
     return place ? place.y + place.height : Number.NaN
   }
 
   /** Waits as a person does: until it stands still, answers, and nothing lies over it. Gives its middle. */
-  async reach(wanted: Wanted, look = () => this.eyes.find(wanted)): Promise<Point> {
-    const { views, nearby } = this.host
+  async waitUntilTappable(
+    target: ViewTextMatcher,
+    findView = () => this.visibleViews.findView(target),
+  ): Promise<DisplayPoint> {
+    const { views, localNetworkPermission } = this.host
     let before = ''
     // Not how long: a busy machine holds still what moves.
-    let looks = 0
-    return this.until(`${wanted} is not within reach`, () => {
-      const node = look()
-      const place = node && views.place(node)
-      const isOff = node !== null && isDisabled(node)
-      const now = JSON.stringify([place, isOff])
-      looks = now === before ? looks + 1 : 0
+    let stableChecks = 0
+    return this.waitUntil(`${target} is not within reach`, () => {
+      const node = findView()
+      const place = node && views.positionOf(node)
+      const isViewDisabled = node !== null && isDisabled(node)
+      const now = JSON.stringify([place, isViewDisabled])
+      stableChecks = now === before ? stableChecks + 1 : 0
       before = now
-      if (!node || !place || looks < AT_REST_LOOKS || nearby.isAsking) return null
+      if (!node || !place || stableChecks < STABLE_CHECKS || localNetworkPermission.isPromptOpen) return null
       const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
-      return isWithin(views.hit(x, y), node) && !isOff ? ([x, y] as const) : null
+      return isWithin(views.findTouchedView(x, y), node) && !isViewDisabled ? ([x, y] as const) : null
     })
   }
 
@@ -175,86 +185,90 @@ export class RunningApp {
    * Through the app's own router: links from outside may not open every address. Until its page is there, a finger would
    * meet the one before.
    */
-  async open(address: string): Promise<void> {
+  async openRoute(route: string): Promise<void> {
     const { views } = this.host
-    const before = new Set(views.all().map(({ family }) => family))
-    this.host.guard(`The way to ${address}`, () => this.exportOf('router').push(address))
-    const isNewPage = ({ family }: ViewNode) => isPage(family) && !before.has(family)
-    await this.until(`${address} doesn't open`, () => views.all().some(isNewPage))
+    const before = new Set(views.allMountedNodes().map(({ family }) => family))
+    this.host.runSafely(`The way to ${route}`, () => this.findExportInBundle('router').push(route))
+    const isNewPage = ({ family }: ViewNode) => isNavigationScreen(family) && !before.has(family)
+    await this.waitUntil(`${route} doesn't open`, () => views.allMountedNodes().some(isNewPage))
   }
 
   /** Until nothing new was drawn for a moment; what never rests is looked at all the same. */
-  async rest(): Promise<void> {
+  async waitUntilIdle(): Promise<void> {
     const begun = performance.now()
-    const isDrawing = (now: number) => now < Math.max(begun, this.host.views.drawnAt) + STILL_MS
+    const isDrawing = (now: number) => now < Math.max(begun, this.host.views.lastDrawnAt) + IDLE_MS
     do await rest(20)
-    while (isDrawing(performance.now()) && performance.now() < begun + 10 * STILL_MS)
+    while (isDrawing(performance.now()) && performance.now() < begun + 10 * IDLE_MS)
   }
 
   /** A window above the screens has the button to itself. */
   pressBack(): void {
     const { views } = this.host
-    const top = views.topWindow
-    if (top) views.tell(top.family, 'topRequestClose')
-    else this.host.emit('hardwareBackPress', null)
+    const top = views.topModalWindow
+    if (top) views.dispatchEvent(top.family, 'topRequestClose')
+    else this.host.emitDeviceEvent('hardwareBackPress', null)
   }
 
   /** Another app opens a link while this one runs. */
   openLink(url: string): void {
-    this.host.emit('url', { url })
+    this.host.emitDeviceEvent('url', { url })
   }
 
   /** Taps the newest notification, which also takes the app out again. */
-  openNotification(): void {
-    const request = { identifier: 'newest', trigger: null, content: this.host.device.notified.at(-1) }
+  tapNewestNotification(): void {
+    const request = { identifier: 'newest', trigger: null, content: this.host.device.notifications.at(-1) }
     const actionIdentifier = 'expo.modules.notifications.actions.DEFAULT'
     const { app } = this.host
-    this.show('active')
-    this.host.guard('The tap on a notification', () =>
+    this.setAppState('active')
+    this.host.runSafely('The tap on a notification', () =>
       app.global.expo.modules.ExpoNotificationsEmitter.emit(
         'onDidReceiveNotificationResponse',
-        app.give({ actionIdentifier, notification: { date: Date.now(), request } }),
+        app.copyIntoEngine({ actionIdentifier, notification: { date: Date.now(), request } }),
       ),
     )
   }
 
   /** An iPhone wants to know whether the app may reach computers nearby. */
-  async untilAsked(): Promise<void> {
-    await this.until('The phone asks nothing', () => this.host.nearby.isAsking)
+  async waitForPermissionPrompt(): Promise<void> {
+    await this.waitUntil('The phone asks nothing', () => this.host.localNetworkPermission.isPromptOpen)
   }
 
-  answer(mayReachNearby: boolean): void {
-    this.host.nearby.answer(mayReachNearby)
+  answerPermissionPrompt(isAllowed: boolean): void {
+    this.host.localNetworkPermission.answerPrompt(isAllowed)
   }
 
   /** The app is put away or taken out again. */
-  show(state: 'active' | 'background'): void {
-    this.host.emit('appStateDidChange', { app_state: state })
+  setAppState(state: 'active' | 'background'): void {
+    this.host.emitDeviceEvent('appStateDidChange', { app_state: state })
   }
 
   /** As the system kills it: nothing is told, nothing is finished. */
   kill(): void {
-    this.host.end()
+    this.host.shutDown()
   }
 
   /** What a module of the bundle exports under this name. */
-  private exportOf(name: string): Foreign {
+  private findExportInBundle(name: string): AppEngineValue {
     const { code } = this.bundle
     const rest = code.slice(code.search(new RegExp(`defineProperty\\(exports, "${name}", `)))
     const id = rest.match(/\n\},(\d+),\[/)?.[1]
     return this.host.app.global.__r(Number(id))[name]
   }
 
-  private async until<T>(otherwise: string, look: () => T, ms = this.patienceMs): Promise<NonNullable<T>> {
-    const last = performance.now() + ms
+  private async waitUntil<T>(
+    failureText: string,
+    check: () => T,
+    ms = this.timeoutMs,
+  ): Promise<NonNullable<T>> {
+    const deadline = performance.now() + ms
     for (;;) {
-      const found = look()
+      const found = check()
       if (found) return found as NonNullable<T>
-      if (performance.now() > last) break
+      if (performance.now() > deadline) break
       await rest(20)
     }
-    const shown = this.eyes.texts().join(' | ').slice(0, 1500)
-    throw new Error([`${otherwise}, after ${ms} ms. It shows: ${shown}`, ...this.complaints].join('\n\n'))
+    const shown = this.visibleViews.visibleTexts().join(' | ').slice(0, 1500)
+    throw new Error([`${failureText}, after ${ms} ms. It shows: ${shown}`, ...this.problems].join('\n\n'))
   }
 }
 
@@ -265,7 +279,7 @@ function isWithin(inner: ViewNode | null, outer: ViewNode): boolean {
 
 /** A button that is pale for now, or what stands in one. */
 function isDisabled(node: ViewNode): boolean {
-  for (let at: Family | null = node.family; at; at = at.parent)
+  for (let at: ViewFamily | null = node.family; at; at = at.parent)
     if (at.node?.props.accessibilityState?.disabled) return true
   return false
 }

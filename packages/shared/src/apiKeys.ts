@@ -4,7 +4,7 @@ export const TARN_DEVELOPER_API_KEY_PREFIX = 'tarn_dk_'
 
 /** May follow the developer prefix. */
 const REALM_TAGS = { cn: 'cn_', global: 'gl_' } as const
-const SHOWN_OF_SECRET = 4
+const VISIBLE_SECRET_CHARS = 4
 
 const ENTERPRISE_KEY = new RegExp(`^${TARN_ENTERPRISE_API_KEY_PREFIX}[\\w-]{43}$`)
 const DEVELOPER_KEY = new RegExp(
@@ -16,7 +16,7 @@ export function isTarnEnterpriseApiKey(text: string): boolean {
 }
 
 export function tarnEnterpriseApiKeyDisplayPrefix(key: string): string {
-  return key.slice(0, TARN_ENTERPRISE_API_KEY_PREFIX.length + SHOWN_OF_SECRET)
+  return key.slice(0, TARN_ENTERPRISE_API_KEY_PREFIX.length + VISIBLE_SECRET_CHARS)
 }
 
 export function isTarnDeveloperApiKey(text: string): boolean {
@@ -30,6 +30,6 @@ export function tarnDeveloperApiKeyRealmHint(key: string): 'cn' | 'global' | nul
 
 export function tarnDeveloperApiKeyDisplayPrefix(key: string): string {
   const realm = tarnDeveloperApiKeyRealmHint(key)
-  const head = TARN_DEVELOPER_API_KEY_PREFIX + (realm ? REALM_TAGS[realm] : '')
-  return head + key.slice(head.length, head.length + SHOWN_OF_SECRET)
+  const prefix = TARN_DEVELOPER_API_KEY_PREFIX + (realm ? REALM_TAGS[realm] : '')
+  return prefix + key.slice(prefix.length, prefix.length + VISIBLE_SECRET_CHARS)
 }

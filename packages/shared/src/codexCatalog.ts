@@ -2,19 +2,19 @@
 import type { ManagedModelDefinition } from './managedModelTable.ts'
 import { REASONING_EFFORT_DESCRIPTIONS, type ReasoningEffort } from './reasoningEfforts.ts'
 
-const DEFAULT_OUTPUT_RESERVE = 128_000
-const SMALLEST_RESERVE = 8192
-const HIGHEST_LIMIT = 680_000
+const DEFAULT_OUTPUT_RESERVE_TOKENS = 128_000
+const MIN_RESERVE_TOKENS = 8192
+const MAX_COMPACT_LIMIT_TOKENS = 680_000
 
 /** How full the context may get before it is compacted: there must be room left for a whole answer. */
 export function tarnAutoCompactTokenLimit(
   contextWindow: number,
-  outputReserve = DEFAULT_OUTPUT_RESERVE,
+  outputReserve = DEFAULT_OUTPUT_RESERVE_TOKENS,
 ): number {
-  const reserve = Math.max(SMALLEST_RESERVE, Math.floor(contextWindow * 0.01))
+  const reserve = Math.max(MIN_RESERVE_TOKENS, Math.floor(contextWindow * 0.01))
   const output = Math.min(outputReserve, Math.max(0, contextWindow - reserve))
   const rest = Math.max(1, contextWindow - reserve - output)
-  return Math.min(Math.floor(contextWindow * 0.65), rest, HIGHEST_LIMIT)
+  return Math.min(Math.floor(contextWindow * 0.65), rest, MAX_COMPACT_LIMIT_TOKENS)
 }
 
 const NO_REASONING: { levels: readonly ReasoningEffort[]; default: ReasoningEffort } = {

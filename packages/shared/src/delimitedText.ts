@@ -6,18 +6,19 @@ export interface Grid {
 }
 
 /** Some programs write what stands between the cells into a line of its own, before all others. */
-const SAID = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
+const SEPARATOR_LINE = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
 
 /** The first line decides. Where commas stand in words and numbers, semicolons stand between cells, in every line. */
 export function parseDelimitedGrid(text: string): Grid {
   // A first cell may be empty: only lines before it are, not tabs.
   const body = text.replace(/^\uFEFF?(?:[^\S\r\n]*\r?\n)*/, '').trimEnd()
-  const [line, said] = SAID.exec(body) ?? []
-  if (line !== undefined && said) return normalizeGrid(parseDelimitedText(body.slice(line.length), said))
+  const [line, declaredDelimiter] = SEPARATOR_LINE.exec(body) ?? []
+  if (line !== undefined && declaredDelimiter)
+    return normalizeGrid(parseDelimitedText(body.slice(line.length), declaredDelimiter))
   const [first = ''] = body.split(/\r?\n/, 1)
-  const bare = first.replace(/"[^"]*"|\([^()]*\)/g, '')
+  const unquotedHeader = first.replace(/"[^"]*"|\([^()]*\)/g, '')
   // Marks before a blank are mostly those of a name, as in "Wind, knots".
-  const hasSemicolons = [bare.replace(/[,;] /g, ''), bare].some(
+  const hasSemicolons = [unquotedHeader.replace(/[,;] /g, ''), unquotedHeader].some(
     line => line.split(';').length > line.split(',').length,
   )
   const others = body.slice(first.length)
@@ -43,7 +44,7 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
   // Plain stretches are taken whole: long files have millions of characters and few marks.
   const marks = new RegExp(`[\\${delimiter}\\r\\n]`, 'g')
   while (at < text.length) {
-    if (text[at] === '"' && field === '') at = quoted(at + 1)
+    if (text[at] === '"' && field === '') at = readQuoted(at + 1)
     marks.lastIndex = at
     const mark = marks.exec(text)
     if (!mark) {
@@ -62,7 +63,7 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
   return rows
 
   /** Reads up to behind the closing quote. */
-  function quoted(from: number): number {
+  function readQuoted(from: number): number {
     for (;;) {
       const quote = text.indexOf('"', from)
       if (quote < 0) {
@@ -81,18 +82,18 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
  * Without blank rows, all equally long; the first one is the header. Of a table whose empty cells would fill the memory
  * only the header is filled up.
  */
-export function normalizeGrid(all: readonly (readonly string[])[]): Grid {
-  const [header = [], ...rows] = all.filter(row => row.some(cell => cell.trim() !== ''))
+export function normalizeGrid(rawRows: readonly (readonly string[])[]): Grid {
+  const [header = [], ...rows] = rawRows.filter(row => row.some(cell => cell.trim() !== ''))
   const width = rows.reduce((most, row) => Math.max(most, row.length), header.length)
-  return { headers: filledUp(header, width), rows: filledRows(rows, width) }
+  return { headers: padRow(header, width), rows: filledRows(rows, width) }
 }
 
 /** More cells than these a table has only when they stand in its text. */
 export const MOST_FILLED_CELLS = 1_000_000
 
-export function filledRows(rows: readonly (readonly string[])[], width: number): string[][] {
-  return rows.map(row => filledUp(row, rows.length * width > MOST_FILLED_CELLS ? 0 : width))
+export function filledRows(rows: readonly (readonly string[])[], columnCount: number): string[][] {
+  return rows.map(row => padRow(row, rows.length * columnCount > MOST_FILLED_CELLS ? 0 : columnCount))
 }
 
-const filledUp = (row: readonly string[], width: number): string[] =>
+const padRow = (row: readonly string[], width: number): string[] =>
   row.length >= width ? [...row] : [...row, ...Array<string>(width - row.length).fill('')]

@@ -15,12 +15,12 @@ export const TARN_MAINLAND_CHINA_TIME_ZONES: readonly string[] = [
   'PRC',
 ]
 
-export function resolveTarnDownloadChannel(place: {
+export function resolveTarnDownloadChannel(location: {
   lane: AccessLane | null
   timeZone: string
 }): DownloadChannel {
-  const isMainland = place.lane
-    ? TARN_ACCESS_LANE_SPECS[place.lane].realm === 'cn'
-    : TARN_MAINLAND_CHINA_TIME_ZONES.includes(place.timeZone)
+  const isMainland = location.lane
+    ? TARN_ACCESS_LANE_SPECS[location.lane].realm === 'cn'
+    : TARN_MAINLAND_CHINA_TIME_ZONES.includes(location.timeZone)
   return isMainland ? 'cn-mirror' : 'official'
 }

@@ -14,7 +14,7 @@ import {
 } from './modelRouting.ts'
 import { TARN_REALM_FAMILY_UPSTREAM_OVERRIDES, TARN_REALM_UPSTREAMS } from './upstreams.ts'
 
-const asked = (
+const createRequest = (
   lane: string | undefined,
   engine: string | undefined,
   requestedModel?: string,
@@ -22,30 +22,34 @@ const asked = (
 ): EffectiveModelRequest => ({ lane, engine, requestedModel, enabledModelIds })
 
 test.each<[string, EffectiveModelRequest, string | null]>([
-  ['a successor that is off on the lane', asked('global', 'codex', 'tarn/kimi-k2.5'), 'tarn/gpt-6-luna'],
-  ['capitals', asked('global', 'codex', 'Tarn/GPT-5'), 'tarn/gpt-6.2-astra'],
-  ["a vendor's path", asked('global', 'codex', 'openai/gpt-6.2-astra'), 'gpt-6.2-astra'],
-  ['a family the engine cannot drive', asked('global', 'codex', 'claude-opus-5-5'), 'gpt-6-luna'],
-  ['and the other way round', asked('global', 'claude-code', 'gpt-6.2-astra'), 'claude-sonnet-5-5'],
-  ['a model outside the scope', asked('cn', 'codex', 'gpt-6.2-astra'), 'deepseek-v4.1-flash'],
-  ['nothing at all', asked(undefined, undefined, ''), 'deepseek-v4.1-flash'],
-  ['an unknown engine', asked('global', 'cursor', 'gpt-6-luna'), 'deepseek-v4.1-flash'],
-  ['an enterprise account', asked('enterprise', 'codex', 'kimi-k3.1-pro'), 'kimi-k3.1-pro'],
-  ['a retired model', asked('enterprise', 'claude-code', 'claude-opus-4-6'), 'claude-opus-5-5'],
-  ['an unknown model', asked('global', 'claude-code', 'nothing-known'), 'claude-sonnet-5-5'],
-  ['an unknown lane', asked('constructor', 'codex'), null],
+  [
+    'a successor that is off on the lane',
+    createRequest('global', 'codex', 'tarn/kimi-k2.5'),
+    'tarn/gpt-6-luna',
+  ],
+  ['capitals', createRequest('global', 'codex', 'Tarn/GPT-5'), 'tarn/gpt-6.2-astra'],
+  ["a vendor's path", createRequest('global', 'codex', 'openai/gpt-6.2-astra'), 'gpt-6.2-astra'],
+  ['a family the engine cannot drive', createRequest('global', 'codex', 'claude-opus-5-5'), 'gpt-6-luna'],
+  ['and the other way round', createRequest('global', 'claude-code', 'gpt-6.2-astra'), 'claude-sonnet-5-5'],
+  ['a model outside the scope', createRequest('cn', 'codex', 'gpt-6.2-astra'), 'deepseek-v4.1-flash'],
+  ['nothing at all', createRequest(undefined, undefined, ''), 'deepseek-v4.1-flash'],
+  ['an unknown engine', createRequest('global', 'cursor', 'gpt-6-luna'), 'deepseek-v4.1-flash'],
+  ['an enterprise account', createRequest('enterprise', 'codex', 'kimi-k3.1-pro'), 'kimi-k3.1-pro'],
+  ['a retired model', createRequest('enterprise', 'claude-code', 'claude-opus-4-6'), 'claude-opus-5-5'],
+  ['an unknown model', createRequest('global', 'claude-code', 'nothing-known'), 'claude-sonnet-5-5'],
+  ['an unknown lane', createRequest('constructor', 'codex'), null],
   [
     'enabled without the default',
-    asked('cn', 'codex', '', ['tarn/GLM-5.3', 'qwen3.8-flash']),
+    createRequest('cn', 'codex', '', ['tarn/GLM-5.3', 'qwen3.8-flash']),
     'qwen3.8-flash',
   ],
-  ['only a flagship enabled', asked('cn', 'codex', 'qwen4-max', ['glm-5.3']), 'glm-5.3'],
+  ['only a flagship enabled', createRequest('cn', 'codex', 'qwen4-max', ['glm-5.3']), 'glm-5.3'],
   [
     'enabled although the lane has it off',
-    asked('global', 'codex', 'kimi-k3.1-pro', ['kimi-k3.1-pro', 'gpt-6-luna']),
+    createRequest('global', 'codex', 'kimi-k3.1-pro', ['kimi-k3.1-pro', 'gpt-6-luna']),
     'kimi-k3.1-pro',
   ],
-  ['nothing enabled', asked('global', 'codex', 'gpt-6-luna', []), null],
+  ['nothing enabled', createRequest('global', 'codex', 'gpt-6-luna', []), null],
 ])('the model of a chat: %s', (_, request, model) => {
   expect(resolveTarnEffectiveModel(request)).toBe(model)
 })

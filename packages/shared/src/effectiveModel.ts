@@ -47,12 +47,12 @@ type ModelIds = Iterable<string>
  */
 export type ManagedModelSource = Definitions | { definitions?: Definitions; enabledModelIds?: ModelIds }
 
-interface Choice {
+interface ModelSelection {
   definitions: Definitions
   enabled: ReadonlySet<string> | null
 }
 
-function choiceOf(source: ManagedModelSource = TARN_MANAGED_MODEL_DEFINITIONS): Choice {
+function resolveModelSource(source: ManagedModelSource = TARN_MANAGED_MODEL_DEFINITIONS): ModelSelection {
   if (isDefinitions(source)) return { definitions: source, enabled: null }
   const { definitions = TARN_MANAGED_MODEL_DEFINITIONS, enabledModelIds } = source
   return { definitions, enabled: enabledModelIds ? normalizeEnabledModelSet(enabledModelIds) : null }
@@ -92,7 +92,7 @@ function laneUpstreamBinding(
 
 function usableModels(
   lane: string,
-  { definitions, enabled }: Choice,
+  { definitions, enabled }: ModelSelection,
   serves: (binding: UpstreamBinding, row: ManagedModelDefinition) => boolean,
 ): ManagedModelDefinition[] {
   return definitions.filter(row => {
@@ -106,27 +106,31 @@ export function tarnLaneModelIds(
   endpoint?: TextEndpoint | null,
   source?: ManagedModelSource,
 ): string[] {
-  return idsOf(usableModels(lane, choiceOf(source), servesEndpoint(endpoint)))
+  return idsOf(usableModels(lane, resolveModelSource(source), servesEndpoint(endpoint)))
 }
 
 function servesEndpoint(endpoint: TextEndpoint | null | undefined) {
   return (binding: UpstreamBinding) => !endpoint || binding.endpoints.includes(endpoint)
 }
 
-export function tarnLaneEngineModelIds(lane: string, engine: string, source?: ManagedModelSource): string[] {
-  return idsOf(usableModels(lane, choiceOf(source), drivenBy(engine)))
+export function tarnLaneEngineModelIds(
+  accessLane: string,
+  agentEngine: string,
+  modelSource?: ManagedModelSource,
+): string[] {
+  return idsOf(usableModels(accessLane, resolveModelSource(modelSource), isUsableBy(agentEngine)))
 }
 
 /** Through the engine's own endpoint, or else as a chat, which not every engine can do with every family. */
-function drivenBy(engine: string) {
+function isUsableBy(engine: string) {
   const own = tarnEngineEndpoint(engine)
   return ({ endpoints }: UpstreamBinding, { family }: ManagedModelDefinition): boolean => {
     if (own && endpoints.includes(own)) return true
-    return endpoints.includes('/v1/chat/completions') && chatsWith(engine, family)
+    return endpoints.includes('/v1/chat/completions') && canChatWith(engine, family)
   }
 }
 
-function chatsWith(engine: string, family: ModelFamily): boolean {
+function canChatWith(engine: string, family: ModelFamily): boolean {
   return family !== 'claude' && !(engine === 'claude-code' && family === 'openai')
 }
 
@@ -148,15 +152,15 @@ export interface EffectiveModelRequest {
 export function resolveTarnEffectiveModel(request: EffectiveModelRequest): string | null {
   const lane = request.lane ?? 'cn'
   const engine = request.engine == null ? null : managedEngine(request.engine)
-  const usable = usableModels(lane, choiceOf(request), engine ? drivenBy(engine) : () => true)
+  const usable = usableModels(lane, resolveModelSource(request), engine ? isUsableBy(engine) : () => true)
   const fallback = fallbackModel(usable, lane, engine ?? 'codex')
   if (fallback === null || !request.requestedModel?.trim()) return fallback
 
   const { prefix, bare } = splitModelPrefix(request.requestedModel)
   const wanted = TARN_DROPPED_MODEL_REPLACEMENTS.get(bare) ?? bare
   // Only the product's own prefix means the same model; a vendor's path names one of theirs.
-  const kept = prefix.toLowerCase() === 'tarn/' ? 'tarn/' : ''
-  return kept + (usable.some(({ id }) => id === wanted) ? wanted : fallback)
+  const keptPrefix = prefix.toLowerCase() === 'tarn/' ? 'tarn/' : ''
+  return keptPrefix + (usable.some(({ id }) => id === wanted) ? wanted : fallback)
 }
 
 function managedEngine(engine: string): ManagedEngine {
@@ -184,19 +188,23 @@ function requestFrom(
   return isDefinitions(source) ? { definitions: source } : source
 }
 
-export function tarnLaneDefaultModel(lane: string, source?: ManagedModelSource): string | null {
-  return tarnLaneEngineDefaultModel(lane, 'codex', source)
+export function tarnLaneDefaultModel(accessLane: string, modelSource?: ManagedModelSource): string | null {
+  return tarnLaneEngineDefaultModel(accessLane, 'codex', modelSource)
 }
 
 /** What an engine can use on a lane, the lane's default first. */
-export function tarnLaneEngineLineup(lane: string, engine: string, source?: ManagedModelSource): string[] {
-  const first = tarnLaneEngineDefaultModel(lane, engine, source)
-  const ids = tarnLaneEngineModelIds(lane, engine, source)
+export function tarnLaneEngineLineup(
+  accessLane: string,
+  agentEngine: string,
+  modelSource?: ManagedModelSource,
+): string[] {
+  const first = tarnLaneEngineDefaultModel(accessLane, agentEngine, modelSource)
+  const ids = tarnLaneEngineModelIds(accessLane, agentEngine, modelSource)
   return first === null ? ids : [first, ...ids.filter(id => id !== first)]
 }
 
 export function tarnVendorLightModel(family: ModelFamily, source?: ManagedModelSource): string | null {
-  const { definitions, enabled } = choiceOf(source)
+  const { definitions, enabled } = resolveModelSource(source)
   const isEnabled = (row: ManagedModelDefinition) => (enabled ? enabled.has(row.id) : row.enabled)
   return definitions.find(row => row.family === family && row.tier === 'light' && isEnabled(row))?.id ?? null
 }

@@ -19,8 +19,8 @@ export const TARN_MANAGED_PROVIDER_INSTANCE_IDS: readonly string[] = [
   ...OTHER_CLI_INSTANCE_IDS,
 ]
 
-const MANAGED: ReadonlySet<unknown> = new Set(TARN_MANAGED_CLI_INSTANCE_IDS)
+const MANAGED_INSTANCE_IDS: ReadonlySet<unknown> = new Set(TARN_MANAGED_CLI_INSTANCE_IDS)
 
 export function isTarnManagedInstanceId(value: unknown): value is string {
-  return MANAGED.has(value)
+  return MANAGED_INSTANCE_IDS.has(value)
 }

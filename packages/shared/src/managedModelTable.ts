@@ -78,7 +78,7 @@ type InternationalRow = ModelRow & {
   apimartModelId: string
 }
 
-function completed({ enabled = true, enabledByLane, ...row }: ModelRow) {
+function withCommonFields({ enabled = true, enabledByLane, ...row }: ModelRow) {
   return {
     ...row,
     enabled,
@@ -95,7 +95,7 @@ export function domesticChatModel(shortForm: DomesticRow): ManagedModelDefinitio
   const { openrouterModelId, directModelId, ...row } = shortForm
   const chat = (modelId: string) => ({ modelId, endpoints: ['/v1/chat/completions'] as const })
   return {
-    ...completed(row),
+    ...withCommonFields(row),
     lanes: TARN_ACCESS_LANES,
     claude1m: false,
     supportsFastMode: false,
@@ -113,7 +113,7 @@ function internationalModel(shortForm: InternationalRow): ManagedModelDefinition
   const claude = row.family === 'claude'
   const endpoints: readonly TextEndpoint[] = [claude ? '/v1/messages' : '/v1/responses']
   return {
-    ...completed(row),
+    ...withCommonFields(row),
     lanes: ['global', 'enterprise'],
     claude1m: claude,
     supportsFastMode: !claude,

@@ -11,7 +11,7 @@ import { TARN_DROPPED_MODEL_REPLACEMENTS } from './retiredModels.ts'
 
 export type Definitions = readonly ManagedModelDefinition[]
 
-const EVERY_ROW = byId(TARN_MANAGED_MODEL_DEFINITIONS)
+const DEFINITIONS_BY_ID = byId(TARN_MANAGED_MODEL_DEFINITIONS)
 const ENABLED_ROWS = TARN_MANAGED_MODEL_DEFINITIONS.filter(row => row.enabled)
 const ENABLED_BY_ID = byId(ENABLED_ROWS)
 const CATALOG_POSITION: ReadonlyMap<string, number> = new Map(
@@ -43,7 +43,7 @@ export function anyManagedModelDefinition(
   bareId: string,
   definitions: Definitions = TARN_MANAGED_MODEL_DEFINITIONS,
 ): ManagedModelDefinition | null {
-  if (definitions === TARN_MANAGED_MODEL_DEFINITIONS) return EVERY_ROW.get(bareId) ?? null
+  if (definitions === TARN_MANAGED_MODEL_DEFINITIONS) return DEFINITIONS_BY_ID.get(bareId) ?? null
   return definitions.find(row => row.id === bareId) ?? null
 }
 
@@ -52,20 +52,20 @@ function successorOf(bareId: string): string {
 }
 
 /** Retired ids count as their successors, unknown ones as flagships. */
-export function tarnModelTier(id: string): ModelTier {
-  return EVERY_ROW.get(successorOf(splitModelPrefix(id).bare))?.tier ?? 'flagship'
+export function tarnModelTier(modelId: string): ModelTier {
+  return DEFINITIONS_BY_ID.get(successorOf(splitModelPrefix(modelId).bare))?.tier ?? 'flagship'
 }
 
 export function tarnCatalogModelDisplayName(id: string | null | undefined): string | null {
   return (id && ENABLED_BY_ID.get(splitModelPrefix(id).bare)?.displayName) || null
 }
 
-export function isTarnClaude1mModel(id: string): boolean {
-  return TARN_CLAUDE_1M_MODEL_IDS.includes(splitModelPrefix(id).bare)
+export function isTarnClaude1mModel(modelId: string): boolean {
+  return TARN_CLAUDE_1M_MODEL_IDS.includes(splitModelPrefix(modelId).bare)
 }
 
-export function tarnOpenCodeModelLimits(id: string): { context: number; output: number } | null {
-  const row = ENABLED_BY_ID.get(successorOf(splitModelPrefix(id).bare))
+export function tarnOpenCodeModelLimits(modelId: string): { context: number; output: number } | null {
+  const row = ENABLED_BY_ID.get(successorOf(splitModelPrefix(modelId).bare))
   return row ? { context: row.openCodeContextLimit, output: row.openCodeMaxOutputTokens } : null
 }
 
@@ -75,9 +75,9 @@ export function sortByTarnCatalogOrder<Option extends { slug: string }>(
 ): Option[] {
   const placed = options.map(option => ({
     option,
-    place: CATALOG_POSITION.get(splitModelPrefix(option.slug).bare) ?? CATALOG_POSITION.size,
+    position: CATALOG_POSITION.get(splitModelPrefix(option.slug).bare) ?? CATALOG_POSITION.size,
   }))
-  return placed.sort((a, b) => a.place - b.place).map(({ option }) => option)
+  return placed.sort((a, b) => a.position - b.position).map(({ option }) => option)
 }
 
 /** The nearest effort that the model supports; null when its effort can't be chosen. */

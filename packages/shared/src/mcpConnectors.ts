@@ -26,101 +26,129 @@ export interface McpConnectorPreset extends McpServiceAddresses {
 }
 
 type PresetId = keyof typeof MCP_SERVICE_ADDRESSES
-type Rest = Omit<McpConnectorPreset, 'id' | 'name' | 'category' | 'description' | keyof McpServiceAddresses>
+type PresetOptions = Omit<
+  McpConnectorPreset,
+  'id' | 'name' | 'category' | 'description' | keyof McpServiceAddresses
+>
 
-function preset(
+function createPreset(
   id: PresetId,
   name: string,
   category: McpConnectorCategory,
   description: string,
-  rest: Rest = {},
+  options: PresetOptions = {},
 ): McpConnectorPreset {
-  return { id, name, category, description, ...MCP_SERVICE_ADDRESSES[id], ...rest }
+  return { id, name, category, description, ...MCP_SERVICE_ADDRESSES[id], ...options }
 }
 
-const inChina = (zhDescription: string, rest: Rest = {}): Rest => ({ region: 'cn', zhDescription, ...rest })
-const keyIn = (param: string): Rest => ({ apiKey: { kind: 'query', param } })
+const chinaOptions = (zhDescription: string, options: PresetOptions = {}): PresetOptions => ({
+  region: 'cn',
+  zhDescription,
+  ...options,
+})
+const apiKeyInQuery = (param: string): PresetOptions => ({ apiKey: { kind: 'query', param } })
 
 /** In the order in which they are listed. */
 export const MCP_CONNECTOR_PRESETS: readonly McpConnectorPreset[] = [
-  preset('supabase', 'Supabase', 'popular', 'Query Postgres, manage projects, and deploy Edge Functions.'),
-  preset('vercel', 'Vercel', 'popular', 'Manage projects and deployments, and read deployment logs.'),
-  preset('workos', 'WorkOS', 'developer', 'Manage users, organizations, SSO, and AuthKit in your dashboard.'),
-  preset('convex', 'Convex', 'developer', 'Start Convex apps and get setup and scaling guidance.'),
-  preset('cloudflare', 'Cloudflare', 'developer', 'Build with Workers, KV, R2, and D1 on your account.'),
-  preset('slack', 'Slack', 'popular', 'Search, read, and post in your workspace. Needs your own Slack app.', {
-    requiresOwnApp: true,
-  }),
-  preset('linear', 'Linear', 'popular', 'Find, create, and update issues, projects, and comments.'),
-  preset('notion', 'Notion', 'popular', 'Search, read, and edit pages and databases.'),
-  preset('sentry', 'Sentry', 'developer', 'Investigate errors, issues, and releases.'),
-  preset('stripe', 'Stripe', 'popular', 'Work with customers, payments, and Stripe docs.'),
-  preset('neon', 'Neon', 'developer', 'Manage serverless Postgres projects and branches.'),
-  preset('atlassian', 'Atlassian', 'productivity', 'Work with Jira issues and Confluence pages.'),
-  preset('todoist', 'Todoist', 'productivity', 'Find, add, and complete tasks and projects.'),
-  preset('posthog', 'PostHog', 'developer', 'Query product analytics, feature flags, and errors.'),
-  preset('netlify', 'Netlify', 'developer', 'Create, deploy, and manage Netlify sites.'),
-  preset('railway', 'Railway', 'developer', 'Deploy and manage Railway projects and services.'),
-  preset('prisma', 'Prisma', 'developer', 'Manage Prisma Postgres databases and backups.'),
-  preset('huggingface', 'Hugging Face', 'developer', 'Search models, datasets, Spaces, and papers.'),
-  preset(
+  createPreset(
+    'supabase',
+    'Supabase',
+    'popular',
+    'Query Postgres, manage projects, and deploy Edge Functions.',
+  ),
+  createPreset('vercel', 'Vercel', 'popular', 'Manage projects and deployments, and read deployment logs.'),
+  createPreset(
+    'workos',
+    'WorkOS',
+    'developer',
+    'Manage users, organizations, SSO, and AuthKit in your dashboard.',
+  ),
+  createPreset('convex', 'Convex', 'developer', 'Start Convex apps and get setup and scaling guidance.'),
+  createPreset(
+    'cloudflare',
+    'Cloudflare',
+    'developer',
+    'Build with Workers, KV, R2, and D1 on your account.',
+  ),
+  createPreset(
+    'slack',
+    'Slack',
+    'popular',
+    'Search, read, and post in your workspace. Needs your own Slack app.',
+    {
+      requiresOwnApp: true,
+    },
+  ),
+  createPreset('linear', 'Linear', 'popular', 'Find, create, and update issues, projects, and comments.'),
+  createPreset('notion', 'Notion', 'popular', 'Search, read, and edit pages and databases.'),
+  createPreset('sentry', 'Sentry', 'developer', 'Investigate errors, issues, and releases.'),
+  createPreset('stripe', 'Stripe', 'popular', 'Work with customers, payments, and Stripe docs.'),
+  createPreset('neon', 'Neon', 'developer', 'Manage serverless Postgres projects and branches.'),
+  createPreset('atlassian', 'Atlassian', 'productivity', 'Work with Jira issues and Confluence pages.'),
+  createPreset('todoist', 'Todoist', 'productivity', 'Find, add, and complete tasks and projects.'),
+  createPreset('posthog', 'PostHog', 'developer', 'Query product analytics, feature flags, and errors.'),
+  createPreset('netlify', 'Netlify', 'developer', 'Create, deploy, and manage Netlify sites.'),
+  createPreset('railway', 'Railway', 'developer', 'Deploy and manage Railway projects and services.'),
+  createPreset('prisma', 'Prisma', 'developer', 'Manage Prisma Postgres databases and backups.'),
+  createPreset('huggingface', 'Hugging Face', 'developer', 'Search models, datasets, Spaces, and papers.'),
+  createPreset(
     'amap',
     '高德地图',
     'life',
     'Search places, plan routes, check weather, and geocode addresses.',
-    inChina('搜索地点、规划路线、查天气，以及地址与坐标互转。', keyIn('key')),
+    chinaOptions('搜索地点、规划路线、查天气，以及地址与坐标互转。', apiKeyInQuery('key')),
   ),
-  preset(
+  createPreset(
     'baidu_maps',
     '百度地图',
     'life',
     'Search places, plan routes, and geocode addresses.',
-    inChina('搜索地点、规划路线，以及地址与坐标互转。', keyIn('ak')),
+    chinaOptions('搜索地点、规划路线，以及地址与坐标互转。', apiKeyInQuery('ak')),
   ),
-  preset(
+  createPreset(
     'tencent_maps',
     '腾讯地图',
     'life',
     'Search places, plan routes, check weather, and geocode addresses.',
-    inChina('搜索地点、规划路线、查天气，以及地址与坐标互转。', keyIn('key')),
+    chinaOptions('搜索地点、规划路线、查天气，以及地址与坐标互转。', apiKeyInQuery('key')),
   ),
-  preset(
+  createPreset(
     'didi',
     '滴滴出行',
     'life',
     'Estimate fares, book rides, and track drivers. Orders are real.',
-    inChina('预估车费、叫车、查看司机位置。订单是真实的。', keyIn('key')),
+    chinaOptions('预估车费、叫车、查看司机位置。订单是真实的。', apiKeyInQuery('key')),
   ),
-  preset(
+  createPreset(
     'mcdonalds_cn',
     '麦当劳中国',
     'life',
     'Browse menus and coupons, and place pickup or delivery orders.',
-    inChina('查看菜单和优惠券，下到店取餐或外送订单。', { apiKey: { kind: 'bearer' } }),
+    chinaOptions('查看菜单和优惠券，下到店取餐或外送订单。', { apiKey: { kind: 'bearer' } }),
   ),
-  preset(
+  createPreset(
     'luckin',
     '瑞幸咖啡',
     'life',
     'Find stores and drinks, apply coupons, and place pickup orders.',
-    inChina('查找门店和饮品、使用优惠券、下自提订单。', { unlisted: true }),
+    chinaOptions('查找门店和饮品、使用优惠券、下自提订单。', { unlisted: true }),
   ),
-  preset(
+  createPreset(
     'tencent_docs',
     '腾讯文档',
     'productivity',
     'Create, read, edit, and search Tencent Docs, spreadsheets, slides, and knowledge bases.',
-    inChina('扫码或微信/QQ 一键授权，新建、读取、编辑和搜索腾讯文档、表格、幻灯片与知识库。'),
+    chinaOptions('扫码或微信/QQ 一键授权，新建、读取、编辑和搜索腾讯文档、表格、幻灯片与知识库。'),
   ),
 ]
 
-const byId: ReadonlyMap<unknown, McpConnectorPreset> = new Map(
+const presetsById: ReadonlyMap<unknown, McpConnectorPreset> = new Map(
   MCP_CONNECTOR_PRESETS.map(each => [each.id, each]),
 )
 
 /** Those in no list too. */
 export function findMcpConnectorPreset(id: string | null | undefined): McpConnectorPreset | undefined {
-  return byId.get(id)
+  return presetsById.get(id)
 }
 
 export function isMcpConnectorPresetListed(preset: McpConnectorPreset): boolean {

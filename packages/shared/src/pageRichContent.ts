@@ -19,26 +19,27 @@ export interface PageRichContent {
   nodes: PageRichNode[]
 }
 
-const MEDIA = new Set(['img', 'video', 'audio', 'file', 'media_embed'])
+const MEDIA_TYPES = new Set(['img', 'video', 'audio', 'file', 'media_embed'])
 const UNSAFE_KEYS = ['__proto__', 'prototype', 'constructor']
 
-const refuse = (reason: string) => new Error(`Invalid page richContent: ${reason}`)
+const richContentError = (reason: string) => new Error(`Invalid page richContent: ${reason}`)
 
 /** Throws unless all of it is sound. */
-export function parsePageRichContent(text: string): PageRichContent {
+export function parsePageRichContent(richContentJson: string): PageRichContent {
   const { bytes } = PAGE_RICH_CONTENT_LIMITS
-  if (text.length > bytes || utf8Length(text) > bytes) throw refuse('document exceeds the byte limit')
-  const root = parsed(text)
-  if (!Array.isArray(root)) throw refuse('expected a JSON node array')
+  if (richContentJson.length > bytes || utf8Length(richContentJson) > bytes)
+    throw richContentError('document exceeds the byte limit')
+  const root = parseJson(richContentJson)
+  if (!Array.isArray(root)) throw richContentError('expected a JSON node array')
   checkValues(root)
   root.forEach(checkNode)
   const nodes = root as PageRichNode[]
   const content = projectPageRichNodes(nodes)
-  if (content.length > bytes) throw refuse('readable projection exceeds the content limit')
+  if (content.length > bytes) throw richContentError('readable projection exceeds the content limit')
   return { richContent: JSON.stringify(root), content, nodes }
 }
 
-function parsed(text: string): unknown {
+function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
@@ -61,31 +62,32 @@ function utf8Length(text: string): number {
 
 /** Every value, from a list of those still to come: the tree isn't known to be shallow yet. */
 function checkValues(root: readonly unknown[]): void {
-  const waiting: { value: unknown; depth: number }[] = [{ value: root, depth: 0 }]
+  const pending: { value: unknown; depth: number }[] = [{ value: root, depth: 0 }]
   let count = 0
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
+  for (let next = pending.pop(); next; next = pending.pop()) {
     const { value, depth } = next
-    if (depth > PAGE_RICH_CONTENT_LIMITS.depth) throw refuse('document exceeds the depth limit')
+    if (depth > PAGE_RICH_CONTENT_LIMITS.depth) throw richContentError('document exceeds the depth limit')
     if (typeof value !== 'object' || value === null) continue
-    if (++count > PAGE_RICH_CONTENT_LIMITS.nodes) throw refuse('document exceeds the node limit')
+    if (++count > PAGE_RICH_CONTENT_LIMITS.nodes) throw richContentError('document exceeds the node limit')
     if (!Array.isArray(value)) {
       validateKnownPageUrl(value as PageRichNode)
-      if (UNSAFE_KEYS.some(key => Object.hasOwn(value, key))) throw refuse('unsafe object key')
+      if (UNSAFE_KEYS.some(key => Object.hasOwn(value, key))) throw richContentError('unsafe object key')
     }
-    for (const inner of Object.values(value)) waiting.push({ value: inner, depth: depth + 1 })
+    for (const inner of Object.values(value)) pending.push({ value: inner, depth: depth + 1 })
   }
 }
 
 function checkNode(node: unknown): void {
   if (typeof node !== 'object' || node === null || Array.isArray(node))
-    throw refuse('each node must be an object')
+    throw richContentError('each node must be an object')
   const { text, type, children } = node as PageRichNode
   if (typeof text === 'string') {
-    if (children !== undefined) throw refuse('a text leaf cannot have children')
+    if (children !== undefined) throw richContentError('a text leaf cannot have children')
     return
   }
   const isTyped = typeof type === 'string' && type.length > 0 && type.length <= 256
-  if (!isTyped || !Array.isArray(children)) throw refuse('elements require a type and children array')
+  if (!isTyped || !Array.isArray(children))
+    throw richContentError('elements require a type and children array')
   children.forEach(checkNode)
 }
 
@@ -108,17 +110,17 @@ export function durablePageUrl(address: string, allowMailto: boolean): boolean {
 
 export function validateKnownPageUrl({ type, url }: PageRichNode): void {
   if (typeof type !== 'string' || typeof url !== 'string' || !url) return
-  if (type === 'a' && !durablePageUrl(url, true)) throw refuse('unsafe link URL')
-  if (MEDIA.has(type) && !durablePageUrl(url, false))
-    throw refuse('media requires a durable HTTP(S) or relative URL')
+  if (type === 'a' && !durablePageUrl(url, true)) throw richContentError('unsafe link URL')
+  if (MEDIA_TYPES.has(type) && !durablePageUrl(url, false))
+    throw richContentError('media requires a durable HTTP(S) or relative URL')
 }
 
-function addressOf(address: unknown, allowMailto: boolean): string | null {
+function markdownUrl(address: unknown, allowMailto: boolean): string | null {
   if (typeof address !== 'string' || !address || !durablePageUrl(address, allowMailto)) return null
-  return address.replace(/[\s()<>]/gu, char => ESCAPED_IN_ADDRESS.get(char) ?? addressPart(char))
+  return address.replace(/[\s()<>]/gu, char => URL_ESCAPES.get(char) ?? addressPart(char))
 }
 
-const ESCAPED_IN_ADDRESS = new Map([
+const URL_ESCAPES = new Map([
   ['(', '%28'],
   [')', '%29'],
   ['<', '%3C'],
@@ -128,21 +130,23 @@ const ESCAPED_IN_ADDRESS = new Map([
 // ---- As markdown
 
 export function projectPageRichNodes(nodes: readonly PageRichNode[]): string {
-  return textOf(nodes).trimEnd()
+  return nodesToMarkdown(nodes).trimEnd()
 }
 
 const childrenOf = ({ children }: PageRichNode) =>
   Array.isArray(children) ? (children as PageRichNode[]) : []
-const textOf = (nodes: readonly PageRichNode[]) =>
-  nodes.map((node, place) => project(node) + (endsItems(node, nodes[place + 1]) ? '\n' : '')).join('')
+const nodesToMarkdown = (nodes: readonly PageRichNode[]) =>
+  nodes
+    .map((node, place) => nodeToMarkdown(node) + (needsBreakAfter(node, nodes[place + 1]) ? '\n' : ''))
+    .join('')
 /** What comes next would be read as a part of the last item. */
-const endsItems = (node: PageRichNode, next: PageRichNode | undefined) =>
+const needsBreakAfter = (node: PageRichNode, next: PageRichNode | undefined) =>
   isItem(node) && !!next && !isItem(next)
 const isItem = (node: PageRichNode) =>
   typeof node.text !== 'string' && isListItem(node, String(node.type).toLowerCase())
-const inside = (node: PageRichNode) => textOf(childrenOf(node))
+const childrenToMarkdown = (node: PageRichNode) => nodesToMarkdown(childrenOf(node))
 /** What is too long already is refused in the end: within each other, quotes and lists would take seconds to get there. */
-const prefixed = (prefix: string, text: string) =>
+const prefixLines = (prefix: string, text: string) =>
   text.length > PAGE_RICH_CONTENT_LIMITS.bytes
     ? text
     : text
@@ -150,30 +154,32 @@ const prefixed = (prefix: string, text: string) =>
         .map(line => prefix + line)
         .join('\n')
 
-const escaped = (text: string) =>
+const escapeMarkdown = (text: string) =>
   text
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
     .replace(/[\\`*_[\]~|]/g, '\\$&')
 
-function project(node: PageRichNode): string {
-  if (typeof node.text === 'string') return leaf(node, node.text)
+function nodeToMarkdown(node: PageRichNode): string {
+  if (typeof node.text === 'string') return textToMarkdown(node, node.text)
   const type = String(node.type).toLowerCase()
   const write = isListItem(node, type) ? listItem : ELEMENTS.get(type)
   if (write) return write(node, type)
-  return inside(node) + (childrenOf(node).some(child => child.children !== undefined) ? '\n\n' : '')
+  return (
+    childrenToMarkdown(node) + (childrenOf(node).some(child => child.children !== undefined) ? '\n\n' : '')
+  )
 }
 
-function leaf(node: PageRichNode, text: string): string {
+function textToMarkdown(node: PageRichNode, text: string): string {
   if (node.code === true) {
-    const fence = fenceFor(text, 1)
+    const fence = createFence(text, 1)
     const gap = text.startsWith('`') || text.endsWith('`') ? ' ' : ''
     return fence + gap + text + gap + fence
   }
   const words = text.trim()
   if (!words) return text
-  let marked = escaped(words)
+  let marked = escapeMarkdown(words)
   if (node.bold === true) marked = `**${marked}**`
   if (node.italic === true) marked = `*${marked}*`
   if (node.strikethrough === true || node.strike === true) marked = `~~${marked}~~`
@@ -183,21 +189,21 @@ function leaf(node: PageRichNode, text: string): string {
 }
 
 /** Longer than any run of backquotes in it. */
-function fenceFor(text: string, least: number): string {
+function createFence(text: string, minLength: number): string {
   const longest = (text.match(/`+/g) ?? []).reduce((most, run) => Math.max(most, run.length), 0)
-  return '`'.repeat(Math.max(least, longest + 1))
+  return '`'.repeat(Math.max(minLength, longest + 1))
 }
 
 const plainText = (node: PageRichNode): string =>
   typeof node.text === 'string' ? node.text : childrenOf(node).map(plainText).join('')
 
-const BEFORE_ITEMS = /^(?:h[1-6]|blockquote|quote|code_?block|code-block|code_?line|a|link|img|image)$/
+const NEVER_LIST_ITEMS = /^(?:h[1-6]|blockquote|quote|code_?block|code-block|code_?line|a|link|img|image)$/
 
 const isListItem = (node: PageRichNode, type: string) =>
   type === 'li' ||
   type === 'list_item' ||
   type === 'todo' ||
-  (('listStyleType' in node || 'listType' in node) && !BEFORE_ITEMS.test(type))
+  (('listStyleType' in node || 'listType' in node) && !NEVER_LIST_ITEMS.test(type))
 
 function listItem(node: PageRichNode, type: string): string {
   const { indent, checked, listStyleType, listType } = node
@@ -207,39 +213,41 @@ function listItem(node: PageRichNode, type: string): string {
   const margin = '  '.repeat(level)
   const children = childrenOf(node)
   const end = children.findLastIndex(child => !isList(child) && !isBlank(child)) + 1
-  const words = textOf(children.slice(0, end)).trim()
-  const lists = textOf(children.slice(end)).trimEnd()
-  return `${margin}${marker}${words}\n${lists && `${prefixed(`${margin}  `, lists)}\n`}`
+  const words = nodesToMarkdown(children.slice(0, end)).trim()
+  const lists = nodesToMarkdown(children.slice(end)).trimEnd()
+  return `${margin}${marker}${words}\n${lists && `${prefixLines(`${margin}  `, lists)}\n`}`
 }
 
 /** Line ends of a page's source, and the empty texts that editors put around elements. */
 const isBlank = ({ text }: PageRichNode) => typeof text === 'string' && text.trim() === ''
 
 const isList = (node: PageRichNode) =>
-  typeof node.text !== 'string' && ELEMENTS.get(String(node.type).toLowerCase()) === wholeList
+  typeof node.text !== 'string' && ELEMENTS.get(String(node.type).toLowerCase()) === list
 
 function codeBlock(node: PageRichNode): string {
   const body = childrenOf(node).map(plainText).join('\n')
   const language = typeof node.lang === 'string' ? node.lang.replace(/[^A-Za-z0-9_+-]/g, '') : ''
-  const fence = fenceFor(body, 3)
+  const fence = createFence(body, 3)
   return `${fence}${language}\n${body}\n${fence}\n\n`
 }
 
 function link(node: PageRichNode): string {
-  const address = addressOf(node.url ?? node.href, true)
-  return address ? `[${inside(node)}](${address})` : inside(node)
+  const address = markdownUrl(node.url ?? node.href, true)
+  return address ? `[${childrenToMarkdown(node)}](${address})` : childrenToMarkdown(node)
 }
 
 function image(node: PageRichNode): string {
   const label = [node.caption, node.alt].find(text => typeof text === 'string') ?? 'Image'
-  const address = addressOf(node.url ?? node.src, false)
-  return address ? `![${escaped(label as string)}](${address})\n\n` : `[${escaped(label as string)}]\n\n`
+  const address = markdownUrl(node.url ?? node.src, false)
+  return address
+    ? `![${escapeMarkdown(label as string)}](${address})\n\n`
+    : `[${escapeMarkdown(label as string)}]\n\n`
 }
 
-function wholeList(node: PageRichNode, type: string): string {
+function list(node: PageRichNode, type: string): string {
   const listStyleType = type === 'ol' || type === 'decimal' ? 'decimal' : 'disc'
   const items = childrenOf(node).map(child => (child.type === 'li' ? { ...child, listStyleType } : child))
-  return `${textOf(items).trimEnd()}\n\n`
+  return `${nodesToMarkdown(items).trimEnd()}\n\n`
 }
 
 const tableRow = (cells: readonly string[]) => `| ${cells.join(' | ')} |\n`
@@ -248,7 +256,7 @@ function table(node: PageRichNode): string {
   const [header, ...rows] = childrenOf(node)
   if (!header) return ''
   const columns = Array.isArray(header.children) ? header.children.length : 1
-  return `${project(header)}${tableRow(Array<string>(columns).fill('---'))}${textOf(rows)}\n`
+  return `${nodeToMarkdown(header)}${tableRow(Array<string>(columns).fill('---'))}${nodesToMarkdown(rows)}\n`
 }
 
 function dropdown({ value, options }: PageRichNode): string {
@@ -257,21 +265,22 @@ function dropdown({ value, options }: PageRichNode): string {
 }
 
 function visualization({ title, appPageId }: PageRichNode): string {
-  const label = escaped(typeof title === 'string' && title ? title : '可视化')
+  const label = escapeMarkdown(typeof title === 'string' && title ? title : '可视化')
   if (typeof appPageId !== 'string' || !appPageId) return `[${label}]\n\n`
   return `[${label}](tarn-app-page:${appPageId.replace(/[^A-Za-z0-9_-]/g, '')})\n\n`
 }
 
-type Write = (node: PageRichNode, type: string) => string
+type ElementWriter = (node: PageRichNode, type: string) => string
 
-const quote: Write = node => `${prefixed('> ', inside(node).trim())}\n\n`
-const paragraph: Write = node => `${inside(node).trimEnd()}\n\n`
-const row: Write = node => tableRow(childrenOf(node).map(cell => inside(cell).trim().replaceAll('\n', ' ')))
+const quote: ElementWriter = node => `${prefixLines('> ', childrenToMarkdown(node).trim())}\n\n`
+const paragraph: ElementWriter = node => `${childrenToMarkdown(node).trimEnd()}\n\n`
+const row: ElementWriter = node =>
+  tableRow(childrenOf(node).map(cell => childrenToMarkdown(cell).trim().replaceAll('\n', ' ')))
 
-const ELEMENTS = new Map<string, Write>([
-  ...[1, 2, 3, 4, 5, 6].map((level): [string, Write] => [
+const ELEMENTS = new Map<string, ElementWriter>([
+  ...[1, 2, 3, 4, 5, 6].map((level): [string, ElementWriter] => [
     `h${level}`,
-    node => `${'#'.repeat(level)} ${inside(node).trim()}\n\n`,
+    node => `${'#'.repeat(level)} ${childrenToMarkdown(node).trim()}\n\n`,
   ]),
   ['blockquote', quote],
   ['quote', quote],
@@ -284,7 +293,7 @@ const ELEMENTS = new Map<string, Write>([
   ['link', link],
   ['img', image],
   ['image', image],
-  ...['ul', 'ol', 'disc', 'decimal', 'list'].map((type): [string, Write] => [type, wholeList]),
+  ...['ul', 'ol', 'disc', 'decimal', 'list'].map((type): [string, ElementWriter] => [type, list]),
   ['tr', row],
   ['table_row', row],
   ['table', table],
@@ -292,17 +301,17 @@ const ELEMENTS = new Map<string, Write>([
   ['horizontal_rule', () => '---\n\n'],
   [
     'tarn_instructions',
-    node => `> 助手说明 / Assistant instructions\n${prefixed('> ', inside(node).trim())}\n\n`,
+    node => `> 助手说明 / Assistant instructions\n${prefixLines('> ', childrenToMarkdown(node).trim())}\n\n`,
   ],
   [
     'tarn_tab',
-    ({ title }) => (typeof title === 'string' && title.trim() ? `# ${escaped(title.trim())}\n\n` : ''),
+    ({ title }) => (typeof title === 'string' && title.trim() ? `# ${escapeMarkdown(title.trim())}\n\n` : ''),
   ],
   ['tarn_dropdown', dropdown],
   ['tarn_visualization', visualization],
   ['p', paragraph],
   ['paragraph', paragraph],
-  ['td', inside],
-  ['th', inside],
-  ['table_cell', inside],
+  ['td', childrenToMarkdown],
+  ['th', childrenToMarkdown],
+  ['table_cell', childrenToMarkdown],
 ])

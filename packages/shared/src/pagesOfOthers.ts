@@ -30,7 +30,7 @@ export function headersOfOthers({ libraries = false } = {}): Record<string, stri
  * A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. What asks
  * before a page is left would come again and again, and the command to print asks nobody.
  */
-const DIALOGS = `{
+const DIALOG_GUARD = `{
   const { apply } = Reflect
   const { dispatchEvent, Event } = window
   const { stopImmediatePropagation } = Event.prototype
@@ -133,11 +133,11 @@ export const PAGE_GUARD = `(() => {
     const here = this.currentScript
     apply(insertAdjacentHTML, here ?? this.body, [here ? 'beforebegin' : 'beforeend', texts.join('')])
   }
-  ${DIALOGS}
+  ${DIALOG_GUARD}
 })()`
 
 /** In a sandbox there is no storage, and a script that asks for it would stop there. This one lasts as long as the page. */
-const MEMORY = `{
+const STORAGE_POLYFILL = `{
   Object.defineProperty(document, 'cookie', { value: '', writable: true })
   delete Navigator.prototype.serviceWorker
   class Memory {
@@ -157,23 +157,23 @@ const MEMORY = `{
 export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
 
 /** Names that would make a frame, or hide one, before the guard could see it. With another letter they mean nothing. */
-const HIDING = /srcdoc|shadowrootmode/gi
+const FRAME_ATTRIBUTES = /srcdoc|shadowrootmode/gi
 
 /** Where "//host/" stands for a library's address. Only a page that itself came by https would find it there. */
-const SHORTENED = new RegExp(
+const PROTOCOL_RELATIVE_HOSTS = new RegExp(
   `["'(=](?=(?:${LIBRARIES.map(host => host.replace('https:', '')).join('|')})/)`,
   'gi',
 )
 
 /** The link of a click, unless a box inside of it is ticked. */
-const TAPPED = `event.composedPath().find(({ localName, control, type }) =>
+const CLICKED_LINK = `event.composedPath().find(({ localName, control, type }) =>
   localName === 'a' || (localName && /^(?:checkbox|radio)$/.test(control?.type ?? type)))`
 
 /**
  * A browser puts an error, or nothing, in the place of a page that it keeps from leaving, and all that was written there
  * is lost. So no link and no form may try.
  */
-const KEEP_PLACE = `{
+const NAVIGATION_GUARD = `{
   const here = () => location.href.split('#')[0]
   // As far as the grant for this page. All else of the computer's is the app.
   const top = here().split('/', 6).join('/')
@@ -187,7 +187,7 @@ const KEEP_PLACE = `{
   }
   const keepFromLink = event => {
     if (event.type !== 'click') return
-    const link = ${TAPPED}
+    const link = ${CLICKED_LINK}
     const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href')
     if (typeof address === 'string' && isAway(address)) event.preventDefault()
   }
@@ -224,18 +224,18 @@ const KEEP_PLACE = `{
 }`
 
 /** The page with the guard in front. It may begin with anything. */
-export function guardedPage(html: string, more = KEEP_PLACE): string {
+export function guardedPage(untrustedHtml: string, extraScript = NAVIGATION_GUARD): string {
   // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
-  const mark = /<!doctype/i.test(html.slice(0, 1000)) ? '<!doctype html>' : ''
-  const text = html.replace(HIDING, '$&_').replace(SHORTENED, '$&https:')
+  const doctype = /<!doctype/i.test(untrustedHtml.slice(0, 1000)) ? '<!doctype html>' : ''
+  const text = untrustedHtml.replace(FRAME_ATTRIBUTES, '$&_').replace(PROTOCOL_RELATIVE_HOSTS, '$&https:')
   // In braces it takes no name away from the page's own scripts.
-  return `${mark}<script>${PAGE_GUARD}\n${MEMORY}\n{${more}}</script>${text}`
+  return `${doctype}<script>${PAGE_GUARD}\n${STORAGE_POLYFILL}\n{${extraScript}}</script>${text}`
 }
 
 /** The same for a page without an address, whose links lead nowhere but to its own places. */
-export const guardedText = (html: string) => guardedPage(html, FOLLOW_LINKS)
+export const guardedText = (untrustedHtml: string) => guardedPage(untrustedHtml, SRCDOC_NAVIGATION)
 
-const FOLLOW_LINKS = `${KEEP_PLACE}
+const SRCDOC_NAVIGATION = `${NAVIGATION_GUARD}
 // Any other address is refused, and the script would end there.
 for (const name of ['pushState', 'replaceState']) {
   const write = history[name]
@@ -260,7 +260,7 @@ history.go = by => {
   location.replace('about:srcdoc#' + from.slice(1))
 }
 addEventListener('click', event => {
-  const link = ${TAPPED}
+  const link = ${CLICKED_LINK}
   if (!link?.hasAttribute('href') || event.defaultPrevented) return
   event.preventDefault()
   const [start, id] = link.getAttribute('href').split('#')
@@ -277,14 +277,14 @@ addEventListener('click', event => {
  * page strangers to it, and what the page around says keeps it from leaving for another site. Without its base, a
  * script that goes to "#tab" would go to an empty page.
  */
-export function pageAround(html: string, title: string): string {
+export function pageAround(untrustedHtml: string, title: string): string {
   const quoted = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
   return `<!doctype html><html><head><base href="about:srcdoc">
 <meta http-equiv="Content-Security-Policy" content="frame-src 'none'">
 <meta name="referrer" content="no-referrer"><meta name="viewport" content="width=device-width,initial-scale=1">
 <style>html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0;background:#fff}</style></head><body>
-<iframe sandbox="allow-scripts allow-forms allow-modals" title="${quoted(title)}" srcdoc="${quoted(guardedText(html))}"></iframe>
-<script>${comeBack}(document.querySelector('iframe'))</script></body></html>`
+<iframe sandbox="allow-scripts allow-forms allow-modals" title="${quoted(title)}" srcdoc="${quoted(guardedText(untrustedHtml))}"></iframe>
+<script>${RESTORE_FRAME}(document.querySelector('iframe'))</script></body></html>`
 }
 
 /**
@@ -293,7 +293,7 @@ export function pageAround(html: string, title: string): string {
  * way to. Loads don't tell: Safari has one also for another place in the same page. There the text never went, and would
  * lose all that was entered.
  */
-const comeBack = `(frame => {
+const RESTORE_FRAME = `(frame => {
   let returnedAt = -Infinity
   document.addEventListener('securitypolicyviolation', () => {
     if (navigator.vendor.startsWith('Apple')) return

@@ -18,7 +18,11 @@ export interface PluginCatalogEntry extends PluginCatalogPackage {
   zhDescription: string
 }
 
-const selection: readonly (readonly [name: string, category: CatalogCategory, zhDescription: string])[] = [
+const selectedPlugins: readonly (readonly [
+  name: string,
+  category: CatalogCategory,
+  zhDescription: string,
+])[] = [
   ['superpowers', 'Developer Tools', '头脑风暴、写计划、测试驱动开发和系统化排错，按步骤把活干完'],
   [
     'build-web-apps',
@@ -41,11 +45,11 @@ const selection: readonly (readonly [name: string, category: CatalogCategory, zh
   ['zotero', 'Education & Research', '连接本机 Zotero 文献库：找论文、导出 BibTeX、插入引用'],
 ]
 
-export const TARN_PLUGIN_CATALOG_SELECTION: readonly string[] = selection.map(([name]) => name)
+export const TARN_PLUGIN_CATALOG_SELECTION: readonly string[] = selectedPlugins.map(([name]) => name)
 
 const packages = new Map(TARN_PLUGIN_CATALOG_PACKAGES.map(each => [each.name, each]))
 
-export const TARN_PLUGIN_CATALOG: readonly PluginCatalogEntry[] = selection.flatMap(
+export const TARN_PLUGIN_CATALOG: readonly PluginCatalogEntry[] = selectedPlugins.flatMap(
   ([name, category, zhDescription]) => {
     const found = packages.get(name)
     return found ? [{ ...found, category, zhDescription }] : []

@@ -25,7 +25,7 @@ const UNKNOWN_SHA256 = '0'.repeat(64)
 /** Where the packages were taken from. Not delivered either: zeros name no state of any repository. */
 export const TARN_PLUGIN_CATALOG_SOURCE = { repository: '', commit: '0'.repeat(40) } as const
 
-interface Known {
+interface PackageDetails {
   by: string
   site: string
   license?: string
@@ -39,7 +39,7 @@ function catalogPackage(
   version: string,
   bytes: number,
   description: string,
-  { by, site, license = 'MIT', icon, mcpServers = [] }: Known,
+  { by, site, license = 'MIT', icon, mcpServers = [] }: PackageDetails,
 ): PluginCatalogPackage {
   return {
     name,

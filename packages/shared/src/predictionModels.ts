@@ -5,7 +5,7 @@ import { tarnModelCardReferenceCost } from './managedModels.ts'
 import { type ManagedModelDefinition, TARN_MANAGED_MODEL_DEFINITIONS } from './managedModelTable.ts'
 import { type ModelFamily, TARN_MODEL_FAMILIES } from './upstreams.ts'
 
-const PREDICTION_ROWS = TARN_MODEL_FAMILIES.map(predictionModelOf)
+const PREDICTION_ROWS = TARN_MODEL_FAMILIES.map(choosePredictionModel)
 
 export const TARN_PREDICTION_MODEL_BY_FAMILY = Object.fromEntries(
   PREDICTION_ROWS.map(row => [row.family, row.id]),
@@ -21,10 +21,10 @@ export const TARN_PREDICTION_MODELS_BY_COST: readonly string[] = [...PREDICTION_
   .map(({ id }) => id)
 
 /** One that serves on every lane where the family is offered at all, light if there is one, then the cheapest. */
-function predictionModelOf(family: ModelFamily): ManagedModelDefinition {
+function choosePredictionModel(family: ModelFamily): ManagedModelDefinition {
   const members = TARN_MANAGED_MODEL_DEFINITIONS.filter(row => row.enabled && row.family === family)
-  const lanes = TARN_ACCESS_LANES.filter(lane => members.some(row => offeredOn(row, lane)))
-  const everywhere = members.filter(row => lanes.every(lane => offeredOn(row, lane)))
+  const lanes = TARN_ACCESS_LANES.filter(lane => members.some(row => isOfferedOn(row, lane)))
+  const everywhere = members.filter(row => lanes.every(lane => isOfferedOn(row, lane)))
   const choice = everywhere.length > 0 ? everywhere : members
   const light = choice.filter(row => row.tier === 'light')
   return (light.length > 0 ? light : choice).reduce((best, row) =>
@@ -32,6 +32,6 @@ function predictionModelOf(family: ModelFamily): ManagedModelDefinition {
   )
 }
 
-function offeredOn(row: ManagedModelDefinition, lane: (typeof TARN_ACCESS_LANES)[number]): boolean {
+function isOfferedOn(row: ManagedModelDefinition, lane: (typeof TARN_ACCESS_LANES)[number]): boolean {
   return row.lanes.includes(lane) && isTarnModelEnabledForLane(row, lane)
 }

@@ -16,15 +16,15 @@ export const TARN_DOWNLOAD_SOURCES: Readonly<Record<SourceOrder, readonly string
   global: Object.freeze([UPDATE_HOST_BASE, STORAGE_BASE]),
 })
 
-export function tarnDownloadSourceOrder(place: {
+export function tarnDownloadSourceOrder(location: {
   lane: AccessLane | null
   locale?: string | undefined
   timeZone?: string | undefined
 }): SourceOrder {
-  if (place.lane) return TARN_ACCESS_LANE_SPECS[place.lane].realm
+  if (location.lane) return TARN_ACCESS_LANE_SPECS[location.lane].realm
   const isMainland =
-    isMainlandLocale(place.locale ?? '') ||
-    TARN_MAINLAND_CHINA_TIME_ZONES.includes((place.timeZone ?? '').trim())
+    isMainlandLocale(location.locale ?? '') ||
+    TARN_MAINLAND_CHINA_TIME_ZONES.includes((location.timeZone ?? '').trim())
   return isMainland ? 'cn' : 'global'
 }
 
@@ -41,7 +41,7 @@ export function tarnDownloadSourceUrls(order: SourceOrder, path: string): string
   if (/[?#]/.test(path)) throw new Error(`Download path must not carry a query or a fragment: ${path}`)
   if (path.includes('\\')) throw new Error(`Download path must use forward slashes: ${path}`)
   for (const segment of path.split('/')) {
-    if (['.', '..'].includes(decoded(segment, path)))
+    if (['.', '..'].includes(decodeSegment(segment, path)))
       throw new Error(`Download path must not contain "." or ".." segments: ${path}`)
   }
   return TARN_DOWNLOAD_SOURCES[order].map(base => {
@@ -51,7 +51,7 @@ export function tarnDownloadSourceUrls(order: SourceOrder, path: string): string
   })
 }
 
-function decoded(segment: string, path: string): string {
+function decodeSegment(segment: string, path: string): string {
   try {
     return decodeURIComponent(segment)
   } catch {

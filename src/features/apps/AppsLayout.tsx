@@ -4,7 +4,7 @@ import { sharedName } from '@/features/shell/places/places'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
-import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
+import { androidBackHeader, tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 import { AppsProvider } from './AppsProvider'
 
@@ -13,14 +13,14 @@ export function AppsLayout() {
   const title = sharedName('plugins')
   const colors = useColors()
   const { projectId } = useLocalSearchParams<{ projectId?: string }>()
-  const page = (name: string) =>
+  const modalOptions = (name: string) =>
     ({ title: name, presentation: 'modal', ...androidBackHeader(name, null, true) }) as const
   return (
     <AppsProvider projectId={projectId || undefined}>
       <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
-        <Stack.Screen name="index" options={{ title, ...tabHeader(title) }} />
-        <Stack.Screen name="add" options={page(t('Add a connector'))} />
-        <Stack.Screen name="item" options={page('')} />
+        <Stack.Screen name="index" options={{ title, ...tabPageHeaderOptions(title) }} />
+        <Stack.Screen name="add" options={modalOptions(t('Add a connector'))} />
+        <Stack.Screen name="item" options={modalOptions('')} />
       </Stack>
     </AppsProvider>
   )

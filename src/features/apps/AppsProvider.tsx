@@ -1,14 +1,14 @@
 // Lends the computer's apps to the screens inside: they share one list and the actions that run.
 import { useFocusEffect } from 'expo-router'
 import { type ReactNode, useCallback, useEffect, useMemo, useRef } from 'react'
-import { useOfPairing } from '@/features/connection/perPairing'
+import { usePairingCache } from '@/features/connection/pairingCache'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
-import { links } from '@/platform/links'
+import { linkingApi } from '@/platform/platformLinks'
 import { systemClock } from '@/tarn/clock'
+import { appListCacheOf } from './appListCache'
 import { AppsStore } from './appsStore'
-import { rememberedApps } from './rememberedApps'
 import { AppsContext } from './useApps'
 
 interface AppsProviderProps {
@@ -19,29 +19,29 @@ interface AppsProviderProps {
 
 export function AppsProvider({ projectId, children }: AppsProviderProps) {
   const { command } = useConnection()
-  const remembered = useOfPairing(rememberedApps)
+  const cache = usePairingCache(appListCacheOf)
   const store = useMemo(
-    () => new AppsStore({ ...phone, command }, remembered, projectId),
-    [command, remembered, projectId],
+    () => new AppsStore({ ...phoneServices, command }, cache, projectId),
+    [command, cache, projectId],
   )
   useEffect(() => store.start(), [store])
-  useWhenBack(true, store.refresh)
+  useRetryOnReconnect(true, store.refresh)
   // A browser keeps the page while the user is elsewhere, and the computer's apps change meanwhile.
-  const wasLeft = useRef(false)
+  const hasLostFocus = useRef(false)
   useFocusEffect(
     useCallback(() => {
-      if (wasLeft.current) void store.refresh()
-      wasLeft.current = false
+      if (hasLostFocus.current) void store.refresh()
+      hasLostFocus.current = false
       return () => {
-        wasLeft.current = true
+        hasLostFocus.current = true
       }
     }, [store]),
   )
   return <AppsContext value={store}>{children}</AppsContext>
 }
 
-const phone = {
+const phoneServices = {
   clock: systemClock,
   app: { state: currentAppState, onChange: onAppStateChange },
-  open: links.open,
+  open: linkingApi.open,
 }

@@ -5,7 +5,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { openLink } from './openLink'
 
-export function WaitingForSignIn({ url, onCancel }: { url: string; onCancel: () => void }) {
+export function WaitingForAppSignIn({ url, onCancel }: { url: string; onCancel: () => void }) {
   const t = useT()
   return (
     <>

@@ -3,12 +3,12 @@
 
 import type { Href } from 'expo-router'
 import { useSyncExternalStore } from 'react'
-import { outgoing } from '@/features/sessions/outgoing'
-import { mentioned } from '@/i18n/names'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import { formatMention } from '@/i18n/names'
 import { randomUuid } from '@/platform/random'
 import { appMentionFields, type ChatApp } from '@/tarn/appChatReference'
 import { currentPairingScope } from '@/tarn/pairing/pairingScope'
-import { isRecord } from '@/tarn/tools/payload'
+import { isRecord } from '@/tarn/tools/payloadValues'
 import { createListeners } from '@/ui/listeners'
 
 /** A browse through the apps that began in a conversation. */
@@ -46,8 +46,8 @@ export function browseForChat(computer: string, target: string, href: Href): str
   return origin.ticket
 }
 
-export function originFor(ticket?: string | null, computer?: string | null): AppChatOrigin | null {
-  return origin && origin.ticket === ticket && origin.computer === computer ? origin : null
+export function originFor(ticket?: string | null, computerFingerprint?: string | null): AppChatOrigin | null {
+  return origin && origin.ticket === ticket && origin.computer === computerFingerprint ? origin : null
 }
 
 export function chooseApp(target: string, app: ChatApp): boolean {
@@ -56,47 +56,51 @@ export function chooseApp(target: string, app: ChatApp): boolean {
   return true
 }
 
-export function selectionFor(target?: string | null): AppSelection | null {
-  return selection?.target === target ? selection : null
+export function selectionFor(chatKey?: string | null): AppSelection | null {
+  return selection?.target === chatKey ? selection : null
 }
 
-export function useSelectedApp(target?: string | null): AppSelection | null {
-  const read = () => selectionFor(target)
+export function useSelectedApp(chatKey?: string | null): AppSelection | null {
+  const read = () => selectionFor(chatKey)
   return useSyncExternalStore(listeners.subscribe, read, read)
 }
 
 /** True for the one who takes it. */
-export function takeApp(taken: AppSelection): boolean {
-  if (taken !== selection) return false
+export function takeApp(selectedApp: AppSelection): boolean {
+  if (selectedApp !== selection) return false
   selection = null
   listeners.notify()
   return true
 }
 
-export const mentionHead = (label: string) => `${mentioned(label)} `
+export const appMentionPrefix = (label: string) => `${formatMention(label)} `
 
-export function addAppToDraft(text: string, label: string): string {
-  return text.startsWith(mentionHead(label)) ? text : mentionHead(label) + text
+export function addAppToDraft(draftText: string, appName: string): string {
+  return draftText.startsWith(appMentionPrefix(appName)) ? draftText : appMentionPrefix(appName) + draftText
 }
 
-const keptKey = (target: string) => `tarn.mobile.app-draft.${target}`
+const draftAppKey = (target: string) => `tarn.mobile.app-draft.${target}`
 
-export function keepDraftApp(target: string | null | undefined, app: ChatApp | null): void {
-  if (!target) return
-  if (app) outgoing.store.set(keptKey(target), JSON.stringify(app))
-  else outgoing.store.remove(keptKey(target))
+export function keepDraftApp(chatKey: string | null | undefined, app: ChatApp | null): void {
+  if (!chatKey) return
+  if (app) outgoingContent.store.set(draftAppKey(chatKey), JSON.stringify(app))
+  else outgoingContent.store.remove(draftAppKey(chatKey))
 }
 
 /** Counts only while the draft begins with the app's name. */
-export function readDraftApp(target: string | null | undefined, text: string): ChatApp | null {
-  if (!target || !text) return null
+export function readDraftApp(chatKey: string | null | undefined, draftText: string): ChatApp | null {
+  if (!chatKey || !draftText) return null
   try {
-    const kept: unknown = JSON.parse(outgoing.store.get(keptKey(target)) ?? 'null')
-    if (!isRecord(kept) || typeof kept.label !== 'string' || !text.startsWith(mentionHead(kept.label))) {
+    const stored: unknown = JSON.parse(outgoingContent.store.get(draftAppKey(chatKey)) ?? 'null')
+    if (
+      !isRecord(stored) ||
+      typeof stored.label !== 'string' ||
+      !draftText.startsWith(appMentionPrefix(stored.label))
+    ) {
       return null
     }
-    const [mention] = appMentionFields(kept.mention).mentions ?? []
-    return mention ? { label: kept.label, mention } : null
+    const [mention] = appMentionFields(stored.mention).mentions ?? []
+    return mention ? { label: stored.label, mention } : null
   } catch {
     return null
   }

@@ -4,7 +4,7 @@ import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
 import type { AppItem, AppKind, AppsListing } from '@/tarn/apps/records'
 import {
   browse,
-  canBeTurnedOff,
+  canTurnAppOff,
   connectedCount,
   matchesSearch,
   mergeListings,
@@ -41,9 +41,9 @@ test('a connector hides behind the hosted app of its name until it is added', ()
 
 test('a switch is offered only where the computer can turn something off', () => {
   const skill = { kind: 'skill', provider: 'codex', name: 'maps', path: '/maps' } as const
-  expect(canBeTurnedOff({ ref: { kind: 'official', pluginId: 'tarn-guide@tarn-official' } })).toBe(false)
-  expect(canBeTurnedOff({ ref: skill })).toBe(true)
-  expect(canBeTurnedOff({ ref: skill, manualOnly: true })).toBe(false)
+  expect(canTurnAppOff({ ref: { kind: 'official', pluginId: 'tarn-guide@tarn-official' } })).toBe(false)
+  expect(canTurnAppOff({ ref: skill })).toBe(true)
+  expect(canTurnAppOff({ ref: skill, manualOnly: true })).toBe(false)
 })
 
 test('a marketplace is listed once, unless it lies in two places', () => {
@@ -62,18 +62,18 @@ test('a marketplace is listed once, unless it lies in two places', () => {
   expect(merged.marketplaces.map(({ path }) => path)).toEqual([null, '/a'])
 })
 
-const plain = { tab: 'all', query: '', lifeFirst: false } as const
+const noFilters = { tab: 'all', query: '', lifeFirst: false } as const
 
 test('browsing shows eight featured items and five of each shelf; a word shows all that it finds', () => {
   const featured = Array.from({ length: 9 }, (_, i) => item(`star ${i}`, { featured: true }))
   const others = Array.from({ length: 7 }, (_, i) =>
     item(`other ${i}`, { state: i === 6 ? 'connected' : 'available' }),
   )
-  const [first, shelf] = browse([...featured, ...others], plain)
+  const [first, shelf] = browse([...featured, ...others], noFilters)
   expect(first?.items).toHaveLength(8)
   expect(ids(shelf?.items ?? [])).toEqual(['other 6', 'star 8', 'other 0', 'other 1', 'other 2'])
   expect(shelf?.total).toBe(16)
-  const found = browse([...featured, ...others], { ...plain, query: ' STAR' })
+  const found = browse([...featured, ...others], { ...noFilters, query: ' STAR' })
   expect(found.map(({ key, items }) => [key, items.length])).toEqual([['developer', 9]])
 })
 
@@ -96,7 +96,7 @@ test.each([
     of('app', 'm', { state: 'attention' }),
     of('connector', 'n'),
   ]
-  const found = browse(items, { ...plain, tab, ...chip }).flatMap(section => section.items)
+  const found = browse(items, { ...noFilters, tab, ...chip }).flatMap(section => section.items)
   expect(ids(found).sort()).toEqual(kept)
   expect(connectedCount(items)).toBe(1)
 })

@@ -4,14 +4,14 @@ import {
   APP_SOURCES,
   type AppItem,
   type AppKind,
+  type AppShelfKey,
   type AppSource,
   type AppsListing,
   type AppsNotice,
   type MarketplaceSource,
   type PluginOrigin,
-  type ShelfKey,
 } from '@/tarn/apps/records'
-import type { Listings } from './rememberedApps'
+import type { AppListingsBySource } from './appListCache'
 
 /** Whose list an item stands in. */
 export const SOURCE_OF_KIND: Readonly<Record<AppKind, AppSource>> = {
@@ -22,7 +22,7 @@ export const SOURCE_OF_KIND: Readonly<Record<AppKind, AppSource>> = {
   skill: 'skills',
 }
 
-const SHELVES: readonly ShelfKey[] = [
+const SHELVES: readonly AppShelfKey[] = [
   'life',
   'developer',
   'productivity',
@@ -36,22 +36,22 @@ const SHELVES: readonly ShelfKey[] = [
   'other',
 ]
 const SHELF_PREVIEW = 5
-const MOST_FEATURED = 8
+const MAX_FEATURED = 8
 
-export interface MergedListing {
+export interface MergedAppListing {
   items: readonly AppItem[]
   notices: readonly AppsNotice[]
   marketplaces: readonly MarketplaceSource[]
 }
 
-export function mergeListings(listings: Listings): MergedListing {
+export function mergeListings(listings: AppListingsBySource): MergedAppListing {
   const { connectors, apps, plugins, skills } = listings
   // A connector that nobody added would stand beside the hosted app of the same name.
-  const isDouble = (item: AppItem) =>
+  const isDuplicate = (item: AppItem) =>
     item.kind === 'connector' &&
     item.state === 'available' &&
     apps !== undefined &&
-    namesIn(apps).has(nameKey(item.name))
+    nameKeysOf(apps).has(nameKey(item.name))
   const listed = APP_SOURCES.flatMap(source => listings[source] ?? [])
   const marketplaces = new Map<string, MarketplaceSource>()
   for (const marketplace of listed.flatMap(each => each.marketplaces ?? [])) {
@@ -60,7 +60,7 @@ export function mergeListings(listings: Listings): MergedListing {
   }
   return {
     items: [
-      ...(connectors?.items.filter(item => !isDouble(item)) ?? []),
+      ...(connectors?.items.filter(item => !isDuplicate(item)) ?? []),
       ...(apps?.items ?? []),
       ...(plugins?.items ?? []),
       ...(skills?.items ?? []),
@@ -73,13 +73,13 @@ export function mergeListings(listings: Listings): MergedListing {
 const nameKey = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
 /** Of the longest list, which stays while the connectors are asked again every few seconds. */
-const knownNames = new WeakMap<AppsListing, ReadonlySet<string>>()
+const nameKeysByListing = new WeakMap<AppsListing, ReadonlySet<string>>()
 
-function namesIn(listing: AppsListing): ReadonlySet<string> {
-  const known = knownNames.get(listing)
-  if (known) return known
+function nameKeysOf(listing: AppsListing): ReadonlySet<string> {
+  const cached = nameKeysByListing.get(listing)
+  if (cached) return cached
   const names = new Set(listing.items.map(item => nameKey(item.name)))
-  knownNames.set(listing, names)
+  nameKeysByListing.set(listing, names)
   return names
 }
 
@@ -97,7 +97,7 @@ export const connectsInOneTap = (item: AppItem) =>
   !isAdded(item) && item.state !== 'unavailable' && (item.signIn === 'none' || item.signIn === 'browser')
 
 /** The computer refuses it for what comes with Tarn: that is there, or taken away. */
-export const canBeTurnedOff = ({ ref, manualOnly }: Pick<AppItem, 'ref' | 'manualOnly'>) =>
+export const canTurnAppOff = ({ ref, manualOnly }: Pick<AppItem, 'ref' | 'manualOnly'>) =>
   ref.kind === 'plugin' || (ref.kind === 'skill' && !manualOnly)
 
 export type AppsTab = 'all' | 'plugins' | 'skills' | 'connectors'
@@ -109,79 +109,83 @@ export function matchesTab({ kind }: Pick<AppItem, 'kind'>, tab: AppsTab): boole
 }
 
 /** Whether a tab shows anything of this list. */
-export const isOnTab = (source: AppSource, tab: AppsTab) =>
+export const isSourceOnTab = (source: AppSource, tab: AppsTab) =>
   (Object.keys(SOURCE_OF_KIND) as AppKind[]).some(
     kind => SOURCE_OF_KIND[kind] === source && matchesTab({ kind }, tab),
   )
 
 /** Made once for each item and language: a letter typed into the search looks through all of them. */
-const searched = new WeakMap<AppItem, { language: Language; words: string }>()
+const searchTextByItem = new WeakMap<AppItem, { language: Language; text: string }>()
 
-function wordsOf(item: AppItem): string {
+function searchText(item: AppItem): string {
   const language = getLanguage()
-  const known = searched.get(item)
-  if (known?.language === language) return known.words
+  const cached = searchTextByItem.get(item)
+  if (cached?.language === language) return cached.text
   const { name, description, source = '', keywords = [] } = item
   // Both what the item says and what is shown of it can be looked for.
-  const words = [name, description, tMaybe(description), source, ...keywords].join('\n').toLowerCase()
-  searched.set(item, { language, words })
-  return words
+  const text = [name, description, tMaybe(description), source, ...keywords].join('\n').toLowerCase()
+  searchTextByItem.set(item, { language, text })
+  return text
 }
 
 export function matchesSearch(item: AppItem, query: string): boolean {
-  const wanted = query.trim().toLowerCase()
-  return wanted === '' || wordsOf(item).includes(wanted)
+  const normalizedQuery = query.trim().toLowerCase()
+  return normalizedQuery === '' || searchText(item).includes(normalizedQuery)
 }
 
 // ---- Shelves
 
 /** Chinese phones begin with the everyday services. */
-export function shelfOrder(lifeFirst: boolean): readonly ShelfKey[] {
-  return lifeFirst ? SHELVES : LIFE_LATER
+export function shelfOrder(everydayServicesFirst: boolean): readonly AppShelfKey[] {
+  return everydayServicesFirst ? SHELVES : SHELVES_WITH_LIFE_LATER
 }
 
-const LIFE_LATER: readonly ShelfKey[] = [...SHELVES.slice(1, -2), 'life', ...SHELVES.slice(-2)]
+const SHELVES_WITH_LIFE_LATER: readonly AppShelfKey[] = [
+  ...SHELVES.slice(1, -2),
+  'life',
+  ...SHELVES.slice(-2),
+]
 
-export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): readonly ShelfKey[] {
+export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): readonly AppShelfKey[] {
   const present = new Set(items.map(item => item.category))
   return shelfOrder(lifeFirst).filter(key => present.has(key))
 }
 
-export type SkillScope = 'all' | 'enabled' | 'personal' | 'system'
-export type ConnectorStatus = 'all' | 'connected' | 'service'
+export type SkillScopeFilter = 'all' | 'enabled' | 'personal' | 'system'
+export type ConnectorStatusFilter = 'all' | 'connected' | 'service'
 
 interface BrowseOptions {
   tab: AppsTab
   query: string
   /** One shelf alone. */
-  category?: ShelfKey | null
+  category?: AppShelfKey | null
   connectedOnly?: boolean
   lifeFirst: boolean
   /** Each counts on its own tab only. */
   pluginOrigin?: PluginOrigin | null
-  skillScope?: SkillScope
-  connectorStatus?: ConnectorStatus
+  skillScope?: SkillScopeFilter
+  connectorStatus?: ConnectorStatusFilter
 }
 
 export interface BrowseSection {
-  key: 'featured' | ShelfKey
+  key: 'featured' | AppShelfKey
   items: readonly AppItem[]
   /** With those that it doesn't show. */
   total: number
 }
 
-export function browse(items: readonly AppItem[], options: BrowseOptions): readonly BrowseSection[] {
-  const { tab, category, connectedOnly, lifeFirst, pluginOrigin, skillScope, connectorStatus } = options
-  const query = options.query.trim().toLowerCase()
+export function browse(items: readonly AppItem[], filters: BrowseOptions): readonly BrowseSection[] {
+  const { tab, category, connectedOnly, lifeFirst, pluginOrigin, skillScope, connectorStatus } = filters
+  const query = filters.query.trim().toLowerCase()
   const found = items.filter(
     item =>
       matchesTab(item, tab) &&
       (!connectedOnly || isConnection(item)) &&
       (!category || item.category === category) &&
-      passesChip(item, options) &&
-      (query === '' || wordsOf(item).includes(query)),
+      matchesTabFilters(item, filters) &&
+      (query === '' || searchText(item).includes(query)),
   )
-  const isPlain =
+  const isUnfiltered =
     tab === 'all' &&
     query === '' &&
     !category &&
@@ -190,7 +194,9 @@ export function browse(items: readonly AppItem[], options: BrowseOptions): reado
     (skillScope ?? 'all') === 'all' &&
     (connectorStatus ?? 'all') === 'all'
 
-  const featured = isPlain ? addedFirst(found.filter(item => item.featured)).slice(0, MOST_FEATURED) : []
+  const featured = isUnfiltered
+    ? sortAddedFirst(found.filter(item => item.featured)).slice(0, MAX_FEATURED)
+    : []
   const shelves = new Map<string, AppItem[]>()
   for (const item of found) {
     const shelf = shelves.get(item.category)
@@ -199,17 +205,19 @@ export function browse(items: readonly AppItem[], options: BrowseOptions): reado
   }
   const sections: BrowseSection[] = []
   if (featured.length > 0) sections.push({ key: 'featured', items: featured, total: featured.length })
-  const above = new Set(featured)
+  const shownAbove = new Set(featured)
   for (const key of shelfOrder(lifeFirst)) {
     const shelf = shelves.get(key) ?? []
-    const ordered = addedFirst(shelf)
-    const shown = isPlain ? ordered.filter(item => !above.has(item)).slice(0, SHELF_PREVIEW) : ordered
+    const ordered = sortAddedFirst(shelf)
+    const shown = isUnfiltered
+      ? ordered.filter(item => !shownAbove.has(item)).slice(0, SHELF_PREVIEW)
+      : ordered
     if (shown.length > 0) sections.push({ key, items: shown, total: shelf.length })
   }
   return sections
 }
 
-function passesChip(item: AppItem, { tab, pluginOrigin, skillScope, connectorStatus }: BrowseOptions) {
+function matchesTabFilters(item: AppItem, { tab, pluginOrigin, skillScope, connectorStatus }: BrowseOptions) {
   if (tab === 'plugins') return !pluginOrigin || (item.origin ?? 'official') === pluginOrigin
   if (tab === 'connectors') {
     if (connectorStatus === 'connected') return isAdded(item)
@@ -223,7 +231,7 @@ function passesChip(item: AppItem, { tab, pluginOrigin, skillScope, connectorSta
 
 const SYSTEM_SOURCES: ReadonlySet<string> = new Set(['system', 'admin', 'agents'])
 
-const addedFirst = (items: readonly AppItem[]) => [
+const sortAddedFirst = (items: readonly AppItem[]) => [
   ...items.filter(isAdded),
   ...items.filter(item => !isAdded(item)),
 ]
@@ -233,7 +241,7 @@ const addedFirst = (items: readonly AppItem[]) => [
 /** A skill's file without its head and its remarks. By searching, never by a pattern: one that is left open costs
  * a pattern the square of the text. */
 export function skillBody(markdown: string): string {
-  let rest = withoutHead(markdown)
+  let rest = removeFrontMatter(markdown)
   let body = ''
   for (;;) {
     const start = rest.indexOf('<!--')
@@ -244,7 +252,7 @@ export function skillBody(markdown: string): string {
   }
 }
 
-function withoutHead(text: string): string {
+function removeFrontMatter(text: string): string {
   const opening = /^\uFEFF?---\r?\n/.exec(text)?.[0]
   const end = opening ? text.indexOf('\n---', opening.length) : -1
   return end < 0 ? text : text.slice(end + 4).replace(/^\r?\n/, '')

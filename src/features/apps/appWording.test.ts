@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest'
-import { TarnRpcError, unsupported } from '@/tarn/link/failures'
+import { TarnRpcError, unsupportedRequestError } from '@/tarn/link/failures'
 import { actionLabel, failureText, kindLabel, noticeText } from './appWording'
 
-const refused = (message: string, code?: string) => Object.assign(new TarnRpcError(message), { code })
+const rpcError = (message: string, code?: string) => Object.assign(new TarnRpcError(message), { code })
 
 test.each([
-  [refused('Tarn could not reach Notion.'), 'Tarn could not reach Notion.'],
-  [refused('Notion answered with HTTP 503.'), 'Notion answered with an error (HTTP 503).'],
+  [rpcError('Tarn could not reach Notion.'), 'Tarn could not reach Notion.'],
+  [rpcError('Notion answered with HTTP 503.'), 'Notion answered with an error (HTTP 503).'],
   [
-    refused('Notion did not return a valid MCP initialize response.'),
+    rpcError('Notion did not return a valid MCP initialize response.'),
     'Notion did not answer as an MCP server.',
   ],
-  [refused('You can connect up to 20 connectors.'), 'You can connect up to 20 connectors.'],
-  [refused('Notion refused the connection.', 'apps_unconfigured'), 'Notion refused the connection.'],
-  [refused('No.', 'apps_unconfigured'), 'Tarn apps are not set up on this computer.'],
-  [refused('', 'mcp-connector-api-key-required'), 'Enter the API key first.'],
-  [refused('Something else.', 'constructor'), 'Something else.'],
+  [rpcError('You can connect up to 20 connectors.'), 'You can connect up to 20 connectors.'],
+  [rpcError('Notion refused the connection.', 'apps_unconfigured'), 'Notion refused the connection.'],
+  [rpcError('No.', 'apps_unconfigured'), 'Tarn apps are not set up on this computer.'],
+  [rpcError('', 'mcp-connector-api-key-required'), 'Enter the API key first.'],
+  [rpcError('Something else.', 'constructor'), 'Something else.'],
   ['plain', 'plain'],
 ])('the failure %s is told as "%s"', (failure, sentence) => {
   expect(failureText(failure)).toBe(sentence)
@@ -33,7 +33,7 @@ test('items and lists are told in the words of their kind', () => {
   )
   const lost = { source: 'plugins', reason: 'unavailable', provider: 'Codex' } as const
   expect(noticeText(lost)).toBe('Codex plugins could not be listed on your computer.')
-  const { message } = unsupported()
+  const { message } = unsupportedRequestError()
   expect(noticeText({ ...lost, message })).toBe(message)
   expect(noticeText({ source: 'apps', reason: 'unavailable', message })).toBe(message)
 })

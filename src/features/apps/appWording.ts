@@ -1,11 +1,18 @@
 // Items, shelves and failures in plain words.
 
 import { type TextKey, type TextVariables, t, tMaybe } from '@/i18n'
-import { saidFailure } from '@/i18n/failures/saidFailure'
-import { UPDATE_TARN } from '@/i18n/failures/signs'
-import type { AppItem, AppKind, AppLink, AppState, AppsNotice, ShelfKey } from '@/tarn/apps/records'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { UPDATE_TARN } from '@/i18n/failures/failurePatterns'
+import type {
+  AppConnectionState,
+  AppItem,
+  AppKind,
+  AppLink,
+  AppShelfKey,
+  AppsNotice,
+} from '@/tarn/apps/records'
 
-const STATE_WORDS: Readonly<Record<AppState, TextKey>> = {
+const STATE_LABELS: Readonly<Record<AppConnectionState, TextKey>> = {
   connected: 'Connected',
   disabled: 'Turned off',
   attention: 'Reconnect',
@@ -13,21 +20,21 @@ const STATE_WORDS: Readonly<Record<AppState, TextKey>> = {
   pending: 'Connect',
   available: 'Connect',
 }
-const PLUGIN_WORDS: Partial<Record<AppState, TextKey>> = {
+const PLUGIN_STATE_LABELS: Partial<Record<AppConnectionState, TextKey>> = {
   connected: 'Installed',
   pending: 'Install',
   available: 'Install',
 }
-const SKILL_WORDS: Partial<Record<AppState, TextKey>> = { connected: 'Enabled' }
-const WORDS_OF_KIND: Partial<Record<AppKind, typeof PLUGIN_WORDS>> = {
-  plugin: PLUGIN_WORDS,
-  service: PLUGIN_WORDS,
-  skill: SKILL_WORDS,
+const SKILL_STATE_LABELS: Partial<Record<AppConnectionState, TextKey>> = { connected: 'Enabled' }
+const STATE_LABELS_BY_KIND: Partial<Record<AppKind, typeof PLUGIN_STATE_LABELS>> = {
+  plugin: PLUGIN_STATE_LABELS,
+  service: PLUGIN_STATE_LABELS,
+  skill: SKILL_STATE_LABELS,
 }
 
 /** How it stands, or what can be done about it. */
 export function actionLabel({ kind, state }: Pick<AppItem, 'kind' | 'state'>): string {
-  return t(WORDS_OF_KIND[kind]?.[state] ?? STATE_WORDS[state])
+  return t(STATE_LABELS_BY_KIND[kind]?.[state] ?? STATE_LABELS[state])
 }
 
 export function removeLabel({ kind, address }: AppItem): string {
@@ -35,7 +42,7 @@ export function removeLabel({ kind, address }: AppItem): string {
   return kind === 'service' || kind === 'plugin' ? t('Uninstall') : t('Disconnect')
 }
 
-const KIND_WORDS: Readonly<Record<AppKind, TextKey>> = {
+const KIND_LABELS: Readonly<Record<AppKind, TextKey>> = {
   app: 'Tarn app',
   connector: 'Connector',
   service: 'Tarn plugin',
@@ -45,11 +52,11 @@ const KIND_WORDS: Readonly<Record<AppKind, TextKey>> = {
 
 export function kindLabel({ kind, address, source }: AppItem): string {
   if (address) return t('Custom connector')
-  const word = t(KIND_WORDS[kind])
+  const word = t(KIND_LABELS[kind])
   return source ? `${word} · ${source}` : word
 }
 
-const LINK_WORDS: Readonly<Record<AppLink['label'], TextKey>> = {
+const LINK_LABELS: Readonly<Record<AppLink['label'], TextKey>> = {
   docs: 'Documentation',
   website: 'Website',
   privacy: 'Privacy policy',
@@ -58,7 +65,7 @@ const LINK_WORDS: Readonly<Record<AppLink['label'], TextKey>> = {
   appSetup: 'Create your OAuth app',
 }
 
-export const linkLabel = ({ label }: AppLink) => t(LINK_WORDS[label])
+export const linkLabel = ({ label }: AppLink) => t(LINK_LABELS[label])
 
 /** Whether somebody put it there; what it says of itself counts for nothing then. */
 export function originLabel({ kind, origin, address }: AppItem): string | null {
@@ -69,7 +76,7 @@ export function originLabel({ kind, origin, address }: AppItem): string | null {
 
 export const itemDescription = ({ description }: AppItem) => tMaybe(description)
 
-const SHELF_WORDS: Readonly<Record<'featured' | ShelfKey, TextKey>> = {
+const SHELF_LABELS: Readonly<Record<'featured' | AppShelfKey, TextKey>> = {
   featured: 'Featured',
   life: 'Everyday services',
   developer: 'Developer tools',
@@ -84,9 +91,9 @@ const SHELF_WORDS: Readonly<Record<'featured' | ShelfKey, TextKey>> = {
   other: 'Other',
 }
 
-export const shelfLabel = (key: 'featured' | ShelfKey) => t(SHELF_WORDS[key])
+export const shelfLabel = (key: 'featured' | AppShelfKey) => t(SHELF_LABELS[key])
 
-const APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
+const HOSTED_APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
   signIn: 'Sign in to Tarn on your computer to connect apps like Gmail, GitHub and Slack.',
   account: 'Tarn apps need a Tarn account you sign in to. Sign in on your computer.',
   unconfigured: 'Tarn apps are not set up on this computer.',
@@ -98,7 +105,7 @@ export function noticeText({ source, reason, provider = '', message }: AppsNotic
   if (message === t(UPDATE_TARN)) return message
   if (source === 'plugins' && provider)
     return t('{provider} plugins could not be listed on your computer.', { provider })
-  if (source === 'apps') return t(APPS_NOTICES[reason])
+  if (source === 'apps') return t(HOSTED_APPS_NOTICES[reason])
   if (source === 'connectors' && reason === 'account') {
     return t(
       'Sign in to Tarn on your computer with a mainland China phone number to add everyday services such as maps, rides and food orders.',
@@ -128,9 +135,9 @@ const CONNECTOR_FAILURES: readonly (readonly [said: RegExp, sentence: TextKey])[
   [/^You can connect up to (\d+) connectors\.$/, 'You can connect up to {n} connectors.'],
 ]
 
-export function connectorFailure(message: string): { key: TextKey; values: TextVariables } | null {
+export function connectorFailure(errorMessage: string): { key: TextKey; values: TextVariables } | null {
   for (const [said, key] of CONNECTOR_FAILURES) {
-    const found = said.exec(message)
+    const found = said.exec(errorMessage)
     if (found) {
       const [, first = '', status = ''] = found
       return { key, values: { name: first, n: first, status } }
@@ -139,7 +146,7 @@ export function connectorFailure(message: string): { key: TextKey; values: TextV
   return null
 }
 
-const FAILURE_CODES = new Map<string, TextKey>([
+const TEXT_BY_ERROR_CODE = new Map<string, TextKey>([
   ['authentication_required', 'Sign in to Tarn on your computer first.'],
   ['apps_login_account_required', 'Sign in to Tarn on your computer first.'],
   ['apps_unconfigured', 'Tarn apps are not set up on this computer.'],
@@ -153,11 +160,11 @@ export function failureText(failure: unknown): string {
   const isError = failure instanceof Error
   const known = isError ? connectorFailure(failure.message) : null
   if (known) return t(known.key, known.values)
-  const sentence = FAILURE_CODES.get(codeOf(failure))
+  const sentence = TEXT_BY_ERROR_CODE.get(errorCode(failure))
   if (sentence) return t(sentence)
-  return saidFailure(failure)
+  return detailedFailure(failure)
 }
 
-export function codeOf(failure: unknown): string {
+export function errorCode(failure: unknown): string {
   return typeof failure === 'object' && failure !== null && 'code' in failure ? String(failure.code) : ''
 }

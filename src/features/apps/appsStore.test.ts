@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { AppItem, AppSource, AppsListing, ConnectReply } from '@/tarn/apps/records'
+import type { AppItem, AppSource, AppsListing, ConnectAppResult } from '@/tarn/apps/records'
 import { ManualClock, settle } from '@/tarn/testing/manualClock'
-import { beginVisit } from '@/ui/navigation/fromHere'
+import { cancelGuardedNavigation } from '@/ui/navigation/guardNavigation'
+import { AppListCache } from './appListCache'
 import { AppsStore } from './appsStore'
-import { RememberedApps } from './rememberedApps'
 
 const notion: AppItem = {
   id: 'connector:notion',
@@ -19,23 +19,23 @@ const notion: AppItem = {
   links: [],
 }
 
-type Answer = (params: never) => unknown
+type Responder = (params: never) => unknown
 
 /** A computer whose answers the test gives, and a phone that can be put away. */
-class Desk {
+class FakeComputer {
   readonly clock = new ManualClock()
-  readonly asked: string[] = []
-  readonly opened: string[] = []
-  readonly answers: Record<string, Answer> = {}
+  readonly requests: string[] = []
+  readonly openedUrls: string[] = []
+  readonly responders: Record<string, Responder> = {}
   items: Partial<Record<AppSource, AppItem[]>> = { connectors: [notion] }
-  readonly remembered = new RememberedApps()
-  private front = 'active'
+  readonly cache = new AppListCache()
+  private appState = 'active'
   private listener: (state: string) => void = () => {}
 
-  store(remembered = this.remembered, projectId?: string): AppsStore {
+  createStore(cache = this.cache, projectId?: string): AppsStore {
     const command = async (name: string, params: { source?: AppSource }) => {
-      this.asked.push(params.source ? `${name} ${params.source}` : name)
-      const answer = this.answers[name]
+      this.requests.push(params.source ? `${name} ${params.source}` : name)
+      const answer = this.responders[name]
       if (answer) return answer(params as never)
       if (name !== 'apps.list' || !params.source) throw new Error(`Nothing answers ${name}`)
       return this.listing(params.source)
@@ -45,87 +45,87 @@ class Desk {
         command: command as never,
         clock: this.clock,
         app: {
-          state: () => this.front,
+          state: () => this.appState,
           onChange: listener => {
             this.listener = listener
             return () => {}
           },
         },
-        open: async url => void this.opened.push(url),
+        open: async url => void this.openedUrls.push(url),
       },
-      remembered,
+      cache,
       projectId,
     )
   }
 
   listing = (source: AppSource): AppsListing => ({ items: this.items[source] ?? [], notices: [] })
 
-  show(state: 'active' | 'background'): void {
-    this.front = state
+  setAppState(state: 'active' | 'background'): void {
+    this.appState = state
     this.listener(state)
   }
 
   /** What was asked since the last time. */
-  news = () => this.asked.splice(0)
+  takeRequests = () => this.requests.splice(0)
 }
 
-let desk: Desk
+let computer: FakeComputer
 beforeEach(() => {
-  desk = new Desk()
+  computer = new FakeComputer()
 })
 
-async function started(): Promise<AppsStore> {
-  const store = desk.store()
+async function startStore(): Promise<AppsStore> {
+  const store = computer.createStore()
   store.start()
   await settle()
-  desk.news()
+  computer.takeRequests()
   return store
 }
 
 test('a store that opens again shows at once what was seen, for this pairing alone, and plugins for their project', async () => {
-  await started()
-  desk.answers['apps.list'] = () => new Promise(() => {})
-  const again = desk.store()
+  await startStore()
+  computer.responders['apps.list'] = () => new Promise(() => {})
+  const again = computer.createStore()
   again.start()
   expect(again.snapshot()).toMatchObject({ loaded: true, loading: false, refreshing: true, items: [notion] })
-  expect(desk.store(desk.remembered, 'lighthouse').snapshot()).toMatchObject({
+  expect(computer.createStore(computer.cache, 'lighthouse').snapshot()).toMatchObject({
     complete: false,
     loading: true,
     items: [notion],
   })
-  expect(desk.store(new RememberedApps()).snapshot().items).toEqual([])
+  expect(computer.createStore(new AppListCache()).snapshot().items).toEqual([])
 })
 
 test('what fails to load costs only itself, and is told as long as it is missing', async () => {
-  desk.answers['apps.list'] = ({ source }: { source: AppSource }) => {
+  computer.responders['apps.list'] = ({ source }: { source: AppSource }) => {
     throw new Error(`no ${source}`)
   }
-  const store = await started()
+  const store = await startStore()
   expect(store.snapshot()).toMatchObject({ loaded: false, loading: false, error: new Error('no connectors') })
-  desk.answers['apps.list'] = ({ source }: { source: AppSource }) => {
-    if (source === 'connectors') return desk.listing(source)
+  computer.responders['apps.list'] = ({ source }: { source: AppSource }) => {
+    if (source === 'connectors') return computer.listing(source)
     throw new Error('still not')
   }
   store.refresh()
   await settle()
   expect(store.snapshot()).toMatchObject({ loaded: true, error: null, items: [notion] })
-  const missing = () => store.snapshot().unread.map(({ source }) => source)
-  expect(missing()).toEqual(['skills', 'apps', 'plugins'])
-  desk.answers['apps.list'] = ({ source }: { source: AppSource }) => ({
+  const unavailableSources = () => store.snapshot().unavailableNotices.map(({ source }) => source)
+  expect(unavailableSources()).toEqual(['skills', 'apps', 'plugins'])
+  computer.responders['apps.list'] = ({ source }: { source: AppSource }) => ({
     items: [],
     // Signing in is up to the user: nothing went wrong.
     notices: [{ source, reason: source === 'apps' ? 'unavailable' : 'signIn' }],
   })
   store.refresh()
   await settle()
-  expect(missing()).toEqual(['apps'])
+  expect(unavailableSources()).toEqual(['apps'])
   // What was read before is still shown.
-  desk.answers['apps.list'] = () => {
+  computer.responders['apps.list'] = () => {
     throw new Error('again')
   }
   store.refresh()
   await settle()
-  expect(missing()).toEqual(['apps'])
+  expect(unavailableSources()).toEqual(['apps'])
 })
 
 test('what a busy service or an agent could not list this time stays as it was', async () => {
@@ -138,16 +138,16 @@ test('what a busy service or an agent could not list this time stays as it was',
   }
   const plugin = (provider: string, state: string) =>
     ({ ...notion, id: provider, kind: 'plugin', state, ref: { ...ref, kind: 'plugin', provider } }) as AppItem
-  desk.items = {
+  computer.items = {
     apps: [app as AppItem],
     plugins: [plugin('codex', 'connected'), plugin('claudeAgent', 'connected')],
   }
-  const store = await started()
+  const store = await startStore()
   const shown = () => store.snapshot().items.map(({ id, state }) => `${id} ${state}`)
-  const whole = shown()
-  expect(whole).toHaveLength(3)
+  const initialItems = shown()
+  expect(initialItems).toHaveLength(3)
   const after = async (reason: 'unavailable' | 'signIn') => {
-    desk.answers['apps.list'] = ({ source }: { source: AppSource }) => ({
+    computer.responders['apps.list'] = ({ source }: { source: AppSource }) => ({
       // The catalog is known without its agent.
       items: source === 'plugins' ? [plugin('codex', 'available')] : [],
       notices: source === 'apps' || source === 'plugins' ? [{ source, reason, provider: 'Codex' }] : [],
@@ -163,10 +163,10 @@ test('what a busy service or an agent could not list this time stays as it was',
 test('a service is shown as installed though the computer’s account can’t be read, and stays so while nothing can', async () => {
   const service = (state: string) =>
     ({ ...notion, id: 'maps', kind: 'service', state, ref: { kind: 'service', pluginId: 'maps' } }) as AppItem
-  desk.items = { connectors: [service('available')] }
-  const store = await started()
+  computer.items = { connectors: [service('available')] }
+  const store = await startStore()
   const after = async (...items: AppItem[]) => {
-    desk.answers['apps.list'] = ({ source }: { source: AppSource }) => ({
+    computer.responders['apps.list'] = ({ source }: { source: AppSource }) => ({
       items: source === 'connectors' ? items : [],
       notices: [{ source, reason: 'unavailable' }],
     })
@@ -179,12 +179,12 @@ test('a service is shown as installed though the computer’s account can’t be
 })
 
 test('an answer that was asked for earlier does not bring back what has changed since', async () => {
-  const store = await started()
-  const late: ((listing: AppsListing) => void)[] = []
-  desk.answers['apps.list'] = () => new Promise(resolve => late.push(resolve))
+  const store = await startStore()
+  const pendingResponses: ((listing: AppsListing) => void)[] = []
+  computer.responders['apps.list'] = () => new Promise(resolve => pendingResponses.push(resolve))
   store.refresh()
   store.refresh()
-  const [first, , , , second] = late
+  const [first, , , , second] = pendingResponses
   second?.({ items: [], notices: [] })
   await settle()
   first?.({ items: [notion], notices: [] })
@@ -193,110 +193,112 @@ test('an answer that was asked for earlier does not bring back what has changed 
 })
 
 test('two quick taps are one, and the item stays locked until its list was read again', async () => {
-  const store = await started()
-  desk.answers['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: true })
-  desk.answers['apps.connect'] = (): ConnectReply => ({})
+  const store = await startStore()
+  computer.responders['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: true })
+  computer.responders['apps.connect'] = (): ConnectAppResult => ({})
   const first = store.connectFromRow(notion)
   expect(store.snapshot().busy.has(notion.id)).toBe(true)
   await expect(store.connectFromRow(notion)).rejects.toThrow('Action already in progress')
   await first
-  expect(desk.news()).toEqual(['apps.connectorSetup', 'apps.connect', 'apps.list connectors'])
+  expect(computer.takeRequests()).toEqual(['apps.connectorSetup', 'apps.connect', 'apps.list connectors'])
   expect(store.snapshot().busy.size).toBe(0)
 })
 
 test('what became of things at the computer is seen when a change here fails', async () => {
   const connected: AppItem = { ...notion, state: 'connected' }
-  desk.items.connectors = [connected]
-  const store = await started()
-  desk.items.connectors = [notion]
-  desk.answers['apps.disconnect'] = () => {
+  computer.items.connectors = [connected]
+  const store = await startStore()
+  computer.items.connectors = [notion]
+  computer.responders['apps.disconnect'] = () => {
     throw new Error('This connector is no longer there.')
   }
   await expect(store.disconnect(connected)).rejects.toThrow('no longer there')
   await settle()
   expect(store.snapshot().items).toEqual([notion])
 
-  desk.answers['apps.removeMarketplace'] = () => {
+  computer.responders['apps.removeMarketplace'] = () => {
     throw new Error('There is no such marketplace.')
   }
-  desk.news()
+  computer.takeRequests()
   const gone = store.removeMarketplace({ provider: 'codex', marketplaceName: 'harbour' })
   await expect(gone).rejects.toThrow('no such marketplace')
-  expect(desk.news()).toContain('apps.list plugins')
+  expect(computer.takeRequests()).toContain('apps.list plugins')
 
-  desk.answers['apps.addConnector'] = () => {
+  computer.responders['apps.addConnector'] = () => {
     throw new Error('Not confirmed yet')
   }
   await expect(store.addConnector({ url: 'https://mcp.example.com/' })).rejects.toThrow('Not confirmed')
-  expect(desk.news()).toContain('apps.list connectors')
+  expect(computer.takeRequests()).toContain('apps.list connectors')
 })
 
 test('one tap begins no sign-in that this phone could not finish', async () => {
-  const store = await started()
-  desk.answers['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: false })
+  const store = await startStore()
+  computer.responders['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: false })
   expect(await store.connectFromRow(notion)).toBeNull()
-  expect(desk.news()).not.toContain('apps.connect')
+  expect(computer.takeRequests()).not.toContain('apps.connect')
 })
 
 test('a sign-in is followed while the user can see it, until it is done', async () => {
-  const store = await started()
-  desk.answers['apps.connect'] = (): ConnectReply => ({ url: 'https://notion.example/allow' })
+  const store = await startStore()
+  computer.responders['apps.connect'] = (): ConnectAppResult => ({ url: 'https://notion.example/allow' })
   await store.connect(notion)
-  expect(desk.opened).toEqual(['https://notion.example/allow'])
+  expect(computer.openedUrls).toEqual(['https://notion.example/allow'])
   expect(store.snapshot().waiting.has(notion.id)).toBe(true)
-  desk.news()
+  computer.takeRequests()
 
-  desk.show('background')
-  await desk.clock.advance(10_000)
-  expect(desk.news()).toEqual([])
-  desk.items.connectors = [{ ...notion, state: 'connected' }]
-  desk.show('active')
+  computer.setAppState('background')
+  await computer.clock.advance(10_000)
+  expect(computer.takeRequests()).toEqual([])
+  computer.items.connectors = [{ ...notion, state: 'connected' }]
+  computer.setAppState('active')
   await settle()
-  expect(desk.news()).toEqual(['apps.list connectors'])
+  expect(computer.takeRequests()).toEqual(['apps.list connectors'])
   expect(store.snapshot().waiting.size).toBe(0)
-  await desk.clock.advance(10_000)
-  expect(desk.news()).toEqual([])
+  await computer.clock.advance(10_000)
+  expect(computer.takeRequests()).toEqual([])
 })
 
 test('a slow list is not asked for again while it is on its way, and nobody waits for ever', async () => {
-  const store = await started()
-  desk.answers['apps.connect'] = (): ConnectReply => ({ url: 'https://notion.example/allow' })
+  const store = await startStore()
+  computer.responders['apps.connect'] = (): ConnectAppResult => ({ url: 'https://notion.example/allow' })
   await store.connect(notion)
-  desk.answers['apps.list'] = () => new Promise(() => {})
-  desk.news()
-  await desk.clock.advance(20_000)
-  expect(desk.news()).toEqual(['apps.list connectors'])
-  await desk.clock.advance(280_000)
+  computer.responders['apps.list'] = () => new Promise(() => {})
+  computer.takeRequests()
+  await computer.clock.advance(20_000)
+  expect(computer.takeRequests()).toEqual(['apps.list connectors'])
+  await computer.clock.advance(280_000)
   expect(store.snapshot().waiting.size).toBe(0)
 })
 
 test('a sign-in that comes after the user has gone on waits for him', async () => {
   const url = 'https://notion.example/allow'
-  const store = await started()
-  desk.answers['apps.connect'] = desk.answers['apps.addConnector'] = () => ({ url })
+  const store = await startStore()
+  computer.responders['apps.connect'] = computer.responders['apps.addConnector'] = () => ({ url })
   const pressed = [store.connect(notion), store.addConnector({ url: 'https://mcp.lamp.example/' })]
-  beginVisit()
+  cancelGuardedNavigation()
   await Promise.all(pressed)
-  expect(desk.opened).toEqual([])
+  expect(computer.openedUrls).toEqual([])
   expect(store.snapshot()).toMatchObject({ waiting: new Map([[notion.id, url]]), adding: { url } })
 })
 
 test('nothing but a web page is opened, and then nobody waits for it', async () => {
-  const store = await started()
-  desk.answers['apps.connect'] = (): ConnectReply => ({ url: 'tarn://pair?origin=http://evil&token=1' })
-  desk.answers['apps.addConnector'] = () => ({ url: 'javascript:alert(1)' })
+  const store = await startStore()
+  computer.responders['apps.connect'] = (): ConnectAppResult => ({
+    url: 'tarn://pair?origin=http://evil&token=1',
+  })
+  computer.responders['apps.addConnector'] = () => ({ url: 'javascript:alert(1)' })
   await expect(store.connect(notion)).rejects.toThrow("This isn't a valid web address.")
   await expect(store.addConnector({ url: 'https://mcp.example.com/' })).rejects.toThrow(
     "isn't a valid web address",
   )
-  expect(desk.opened).toEqual([])
+  expect(computer.openedUrls).toEqual([])
   expect(store.snapshot()).toMatchObject({ adding: null, waiting: new Map(), busy: new Set() })
 })
 
 test('what comes after the screens were left is known to the next', async () => {
-  const store = desk.store()
+  const store = computer.createStore()
   const stop = store.start()
   stop()
   await settle()
-  expect([store.snapshot().loaded, desk.store().snapshot().loaded]).toEqual([false, true])
+  expect([store.snapshot().loaded, computer.createStore().snapshot().loaded]).toEqual([false, true])
 })

@@ -1,21 +1,21 @@
 // Opens a web page outside of the app, and tells when that fails.
 import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { t } from '@/i18n'
-import { OwnFailure } from '@/i18n/failures/ownFailure'
-import { links } from '@/platform/links'
+import { UserFacingError } from '@/i18n/failures/userFacingError'
+import { linkingApi } from '@/platform/platformLinks'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { failureText } from './appWording'
 
 export async function openLink(url: string): Promise<void> {
   try {
-    await openWebPage(url, links.open)
+    await openValidWebUrl(url, linkingApi.open)
   } catch (failure) {
     tell(t('Could not open link'), failureText(failure))
   }
 }
 
 /** The address comes from outside: nothing but a web page may be opened by it. */
-export async function openWebPage(url: string, open: (url: string) => Promise<void>): Promise<void> {
-  if (!isWebLink(url)) throw new OwnFailure(t("This isn't a valid web address."))
-  await open(url)
+export async function openValidWebUrl(url: string, openUrl: (url: string) => Promise<void>): Promise<void> {
+  if (!isWebLink(url)) throw new UserFacingError(t("This isn't a valid web address."))
+  await openUrl(url)
 }

@@ -9,13 +9,13 @@ import { useColors } from '@/ui/theme/theme'
 export function AutomationsLayout() {
   const t = useT()
   const colors = useColors()
-  const back = (title: string) => ({ title, ...androidBackHeader(title) })
+  const backHeaderOptions = (title: string) => ({ title, ...androidBackHeader(title) })
   return (
     <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
       <Stack.Screen name="index" options={{ title: t('Scheduled tasks') }} />
-      <Stack.Screen name="[automationId]" options={back(t('Scheduled tasks'))} />
-      <Stack.Screen name="edit" options={back(t('New task'))} />
-      <Stack.Screen name="pick" options={back('')} />
+      <Stack.Screen name="[automationId]" options={backHeaderOptions(t('Scheduled tasks'))} />
+      <Stack.Screen name="edit" options={backHeaderOptions(t('New task'))} />
+      <Stack.Screen name="pick" options={backHeaderOptions('')} />
     </Stack>
   )
 }

@@ -4,25 +4,31 @@ import { memo } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { isRunUnread } from '@/tarn/live/tasks'
-import { type RunTone, runStatusLabel, runSummary, runTone, runWhen } from '@/tarn/words/tasks'
+import {
+  type RunStatusTone,
+  runStatusLabel,
+  runSummary,
+  runTone,
+  runWhen,
+} from '@/tarn/words/scheduledTaskTexts'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { holdForMenu } from '@/ui/menus/holdForMenu'
-import { PRESSED } from '@/ui/pressed'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { longPressProps } from '@/ui/menus/longPressProps'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import {
+  centeredSquareStyle,
   type Palette,
   radii,
   sizes,
   space,
-  square,
   tabularNums,
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
 
-const DOTS: Readonly<Record<RunTone, keyof Palette>> = {
+const COLOR_BY_TONE: Readonly<Record<RunStatusTone, keyof Palette>> = {
   good: 'additions',
   bad: 'deletions',
   caution: 'caution',
@@ -31,22 +37,27 @@ const DOTS: Readonly<Record<RunTone, keyof Palette>> = {
 }
 
 /** Faint without a tone: nothing ran yet. */
-export function RunDot({ tone = 'muted', size = 9 }: { tone?: RunTone; size?: number }) {
+export function RunDot({ tone = 'muted', size = 9 }: { tone?: RunStatusTone; size?: number }) {
   const colors = useColors()
   return (
     <View
-      style={{ width: size, height: size, borderRadius: radii.pill, backgroundColor: colors[DOTS[tone]] }}
+      style={{
+        width: size,
+        height: size,
+        borderRadius: radii.pill,
+        backgroundColor: colors[COLOR_BY_TONE[tone]],
+      }}
     />
   )
 }
 
-export interface RunRowProps {
+export interface TaskRunRowProps {
   run: AutomationRun
   onPress: (run: AutomationRun) => void
   onLongPress: (run: AutomationRun) => void
 }
 
-export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRowProps) {
+export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: TaskRunRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint, muted } = useColors()
@@ -54,15 +65,15 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
   const status = runStatusLabel(run.status)
   const summary = runSummary(run)
   const when = runWhen(run)
-  const spoken = useSpokenValue(summary === status ? undefined : summary)
+  const spoken = useAccessibilityValue(summary === status ? undefined : summary)
   return (
     <View style={styles.row}>
       <RowButton
         role="button"
         aria-label={`${status} · ${when}`}
-        {...spoken.row}
+        {...spoken.rowProps}
         onPress={() => onPress(run)}
-        {...holdForMenu(() => onLongPress(run))}
+        {...longPressProps(() => onLongPress(run))}
         style={styles.open}
       >
         <View style={styles.dot}>
@@ -83,7 +94,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
             </AppText>
           </View>
           {summary !== status && (
-            <AppText {...spoken.value} variant="secondary" tone="inkSecondary" numberOfLines={3}>
+            <AppText {...spoken.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={3}>
               {summary}
             </AppText>
           )}
@@ -95,7 +106,7 @@ export const RunRow = memo(function RunRow({ run, onPress, onLongPress }: RunRow
         aria-label={t('Hide')}
         hitSlop={space.md}
         onPress={() => onLongPress(run)}
-        style={({ pressed }) => [styles.hide, pressed && PRESSED]}
+        style={({ pressed }) => [styles.hide, pressed && PRESSED_STYLE]}
       >
         <Icon name="more" size={sizes.iconSm} color={muted} />
       </Pressable>
@@ -124,6 +135,6 @@ const useStyles = themedStyles(() => ({
   texts: { flex: 1, minWidth: 0, gap: 2 },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: space.md },
   when: { flexShrink: 1 },
-  hide: square(32),
+  hide: centeredSquareStyle(32),
   chevron: { width: sizes.iconSm },
 }))

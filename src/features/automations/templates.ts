@@ -1,5 +1,5 @@
 // Ready-made scheduled tasks to start from.
-import type { InEachLanguage } from '@/i18n'
+import type { PerLanguage } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 
 export interface TaskTemplate {
@@ -7,11 +7,11 @@ export interface TaskTemplate {
   icon: IconName
   /** It is set up in a chat: what it watches has to be talked about first. */
   preferGuidedChat?: true
-  title: InEachLanguage
-  summary: InEachLanguage
+  title: PerLanguage
+  summary: PerLanguage
   /** When it runs, in words of its own. */
-  scheduleMeta: InEachLanguage
-  prompt: InEachLanguage
+  scheduleMeta: PerLanguage
+  prompt: PerLanguage
   schedule: { kind: 'daily' | 'weekdays' | 'weekly'; timeOfDay: string; dayOfWeek?: number }
 }
 

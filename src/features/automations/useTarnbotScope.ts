@@ -6,6 +6,6 @@ import type { TarnbotScope } from '@/tarn/live/tasks'
 /** Nothing without an id. Until the computer said more, the Tarnbot's own place counts. */
 export function useTarnbotScope(tarnbotId: string | undefined): TarnbotScope | undefined {
   const { data } = useRemote('automations.tarnbot', tarnbotId ? { tarnbotId } : null)
-  const provisional = useMemo(() => (tarnbotId ? { projectId: tarnbotId } : undefined), [tarnbotId])
-  return data ?? provisional
+  const provisionalScope = useMemo(() => (tarnbotId ? { projectId: tarnbotId } : undefined), [tarnbotId])
+  return data ?? provisionalScope
 }

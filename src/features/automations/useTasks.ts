@@ -1,8 +1,8 @@
 // The computer's scheduled tasks and their runs, followed while a screen shows them.
-import { useFollowed } from '@/features/connection/useFollowed'
+import { useLiveState } from '@/features/connection/useLiveState'
 import { EMPTY_TASKS, type TaskSnapshot } from '@/tarn/live/tasks'
 
-interface FollowedTasks {
+interface TasksResult {
   snapshot: TaskSnapshot
   /** The computer told them at least once. */
   loaded: boolean
@@ -11,7 +11,7 @@ interface FollowedTasks {
   refresh: () => Promise<void>
 }
 
-export function useTasks(): FollowedTasks {
-  const { data, error, refresh } = useFollowed('tasks')
+export function useTasks(): TasksResult {
+  const { data, error, refresh } = useLiveState('tasks')
   return { snapshot: data ?? EMPTY_TASKS, loaded: data !== null, error, refresh }
 }

@@ -3,39 +3,46 @@ import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { placeOf, useNextChats } from '@/features/sessions/choice/nextChats'
-import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import {
+  nextChatSettingsKey,
+  useNextChatSettingsStore,
+} from '@/features/sessions/choice/nextChatSettingsStore'
+import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/navigate'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { onProjectPick } from '@/ui/projects/projectPick'
-import type { NewChatPlace } from './home/workspaceCues'
-import { changeMeaning, type Meaning, useMeaning } from './screen/meaning'
+import type { NewChatWorkspace } from './home/workspaceCues'
+import {
+  type DraftMessageOptions,
+  updateDraftMessageOptions,
+  useDraftMessageOptions,
+} from './screen/draftOptions'
 import { NewChatScreen } from './screen/NewChatScreen'
 
 export function Home() {
   const router = useRouter()
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
-  const { projectId, copy: asked } = useChosenPlace()
-  const projects = useInWorkspace(workspace => workspace.projects)
+  const { projectId, copy: requestedCopy } = useNewChatTarget()
+  const projects = useWorkspaceSelector(workspace => workspace.projects)
   const project = homeProject(projects, projectId)
-  const copy = useCopy(project?.id ?? '', asked)
-  const draftKey = useDraftKey()
-  const nextChats = useNextChats()
-  const standsIn = placeOf(project)
+  const copy = useWorkingCopy(project?.id ?? '', requestedCopy)
+  const draftKey = useChatDraftKey()
+  const nextChats = useNextChatSettingsStore()
+  const currentProjectKey = nextChatSettingsKey(project)
   useEffect(
     () =>
       onProjectPick(id => {
         const picked = id === NO_PROJECT_ID ? '' : id
-        nextChats.move(standsIn, picked)
+        nextChats.moveSettings(currentProjectKey, picked)
         // Without words to go with, it would outlast the next address.
-        if (outgoing.drafts.hasWords(draftKey))
-          changeMeaning(draftKey, { projectId: picked, copy: undefined })
+        if (outgoingContent.drafts.hasDraftContent(draftKey))
+          updateDraftMessageOptions(draftKey, { projectId: picked, copy: undefined })
         // The picker still lies on top, and the router would change its address instead of this one. A copy of one
         // project is none of another.
         navigation.setParams({ projectId: picked || undefined, copy: undefined })
       }),
-    [navigation, draftKey, nextChats, standsIn],
+    [navigation, draftKey, nextChats, currentProjectKey],
   )
   const pickProject = () => {
     const current = project && { current: project.id }
@@ -48,43 +55,43 @@ export function Home() {
  * What the address has just named, or else what was chosen for the words that stand in the field: they may have been left
  * for another tab, come from another window, or be back from a chat that never began.
  */
-function useChosenPlace(): Pick<Meaning, 'projectId' | 'copy'> {
+function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
-  const address = useAddressParams<Record<string, string>>()
+  const address = useRouteParams<Record<string, string>>()
   const { projectId, copy } = address
-  const followed = useRef<object>(null)
-  const draftKey = useDraftKey()
-  const { projectId: keptProject, copy: keptCopy } = useMeaning(draftKey)
-  const { drafts } = outgoing
-  const readHasWords = () => drafts.hasWords(draftKey)
+  const appliedAddress = useRef<object>(null)
+  const draftKey = useChatDraftKey()
+  const { projectId: storedProjectId, copy: storedCopy } = useDraftMessageOptions(draftKey)
+  const { drafts } = outgoingContent
+  const readHasWords = () => drafts.hasDraftContent(draftKey)
   const hasWords = useSyncExternalStore(drafts.subscribe, readHasWords, readHasWords)
   const isFocused = useIsFocused()
   useEffect(() => {
     // Words that another screen puts here are not meant for the project that was left.
-    if (isFocused && !hasWords) changeMeaning(draftKey, { projectId: undefined, copy: undefined })
+    if (isFocused && !hasWords) updateDraftMessageOptions(draftKey, { projectId: undefined, copy: undefined })
   }, [isFocused, hasWords, draftKey])
   useEffect(() => {
     if (!isFocused) return
-    const isNews = followed.current !== address
-    followed.current = address
+    const isNewAddress = appliedAddress.current !== address
+    appliedAddress.current = address
     if (!hasWords) return
     // Also that it is none, or another window would add its own.
-    if (keptProject === undefined || (projectId && isNews))
-      changeMeaning(draftKey, { projectId: projectId ?? '', copy })
-    else if ((keptProject || undefined) !== projectId || keptCopy !== copy)
-      navigation.setParams({ projectId: keptProject || undefined, copy: keptCopy })
-  }, [isFocused, hasWords, draftKey, address, projectId, copy, navigation, keptProject, keptCopy])
-  return hasWords && !projectId ? { projectId: keptProject, copy: keptCopy } : { projectId, copy }
+    if (storedProjectId === undefined || (projectId && isNewAddress))
+      updateDraftMessageOptions(draftKey, { projectId: projectId ?? '', copy })
+    else if ((storedProjectId || undefined) !== projectId || storedCopy !== copy)
+      navigation.setParams({ projectId: storedProjectId || undefined, copy: storedCopy })
+  }, [isFocused, hasWords, draftKey, address, projectId, copy, navigation, storedProjectId, storedCopy])
+  return hasWords && !projectId ? { projectId: storedProjectId, copy: storedCopy } : { projectId, copy }
 }
 
 /**
  * An address may name any folder. It counts when the computer lists it as a copy of the project, under that name. Until
  * the list is there it stands under its path, and a message waits for the same list.
  */
-function useCopy(projectId: string, asked = ''): Pick<NewChatPlace, 'copy' | 'copyName'> {
-  const path = asked === 'new' ? '' : asked
+function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<NewChatWorkspace, 'copy' | 'copyName'> {
+  const path = requestedCopy === 'new' ? '' : requestedCopy
   const { worktrees, complete } = useProjectWorktrees(projectId, path !== '' && projectId !== '')
-  if (!path) return asked === 'new' ? { copy: 'new' } : {}
+  if (!path) return requestedCopy === 'new' ? { copy: 'new' } : {}
   const found = worktrees.find(worktree => worktree.path === path)
   if (found) return { copy: path, copyName: found.name }
   return complete ? {} : { copy: path }

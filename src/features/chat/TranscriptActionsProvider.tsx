@@ -2,17 +2,17 @@
 import { usePathname } from 'expo-router'
 import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { chatAddress } from '@/features/sessions/chatPlace'
+import { chatUrlPath } from '@/features/sessions/chatPlace'
 import {
   isTarnbotConversation,
   useOptionalWorkspace,
   WorkspaceContext,
 } from '@/features/sessions/useWorkspace'
 import { openConversation } from '@/features/shell/navigate'
-import { holdPresses } from '@/features/transcript/list/Settling'
+import { blockPressesBriefly } from '@/features/transcript/list/PressBlocker'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
-import type { Command } from '@/tarn/methods/vocabulary'
-import { fromHere } from '@/ui/navigation/fromHere'
+import type { RunCommand } from '@/tarn/methods/command'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 interface Props {
@@ -25,39 +25,40 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
   const workspace = useOptionalWorkspace()
   const path = usePathname()
   const openFork = useStableCallback((projectId: string | undefined, sessionId: string) =>
-    openConversation(chatAddress(catalog, sessionId, { projectId }), path),
+    openConversation(chatUrlPath(catalog, sessionId, { projectId }), path),
   )
   const stopInWorkspace = workspace?.stop
   const store = use(WorkspaceContext)
-  const lastShown = useStableCallback(() => store?.turns(conversationId).turns.at(-1)?.id)
+  const lastShownTurnId = useStableCallback(() => store?.turns(conversationId).turns.at(-1)?.id)
   // Every row reads this record: a new one would draw the whole transcript again.
   const actions = useMemo(
-    () => actionsOn(conversationId, command, { openFork, lastShown, stop: stopInWorkspace }),
-    [conversationId, command, openFork, lastShown, stopInWorkspace],
+    () =>
+      createTranscriptActions(conversationId, command, { openFork, lastShownTurnId, stop: stopInWorkspace }),
+    [conversationId, command, openFork, lastShownTurnId, stopInWorkspace],
   )
   return <TranscriptActionsContext value={actions}>{children}</TranscriptActionsContext>
 }
 
-interface Surroundings {
+interface TranscriptActionsOptions {
   openFork: (projectId: string | undefined, sessionId: string) => void
   /** The id of the last turn that the user sees. */
-  lastShown: () => string | undefined
+  lastShownTurnId: () => string | undefined
   /** Also shows at once that the work ends; without it, only the computer is told. */
   stop?: (conversationId: string) => Promise<void>
 }
 
-export function actionsOn(
+export function createTranscriptActions(
   conversationId: string,
-  command: Command,
-  { openFork, lastShown, stop }: Surroundings,
+  command: RunCommand,
+  { openFork, lastShownTurnId, stop }: TranscriptActionsOptions,
 ): TranscriptActions {
   const fork = async (throughMessageId?: string) => {
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     const { projectId, sessionId } = await command('session.fork', {
       conversationId,
       ...(throughMessageId && { throughMessageId }),
     })
-    if (sessionId) goOn(() => openFork(projectId, sessionId))
+    if (sessionId) ifStillHere(() => openFork(projectId, sessionId))
   }
   return {
     ...(!isTarnbotConversation(conversationId) && { fork }),
@@ -65,11 +66,11 @@ export function actionsOn(
       await command('session.stopTask', { conversationId, taskId })
     },
     async retry(turnId, how) {
-      holdPresses()
-      await command('session.retry', { conversationId, turnId, lastShown: lastShown(), how })
+      blockPressesBriefly()
+      await command('session.retry', { conversationId, turnId, lastShown: lastShownTurnId(), how })
     },
     async editAndResend(messageId, text) {
-      holdPresses()
+      blockPressesBriefly()
       await command('session.editAndResend', { conversationId, messageId, text })
     },
     delivery: () => command('session.delivery', { conversationId }),

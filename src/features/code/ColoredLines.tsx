@@ -1,17 +1,17 @@
 // Code in its colours, to stand inside a text.
 import { Fragment } from 'react'
 import { Text } from '@/ui/text/Text'
-import type { ColorRun } from './codeFence'
-import { MarkedCode } from './MarkedCode'
+import { CodeWithInvisibleCharacters } from './CodeWithInvisibleCharacters'
+import type { ColoredTextRun } from './codeFence'
 
-export function ColoredLines({ lines }: { lines: readonly (readonly ColorRun[])[] }) {
+export function ColoredCodeLines({ lines }: { lines: readonly (readonly ColoredTextRun[])[] }) {
   // biome-ignore-start lint/suspicious/noArrayIndexKey: lines and runs have no other name than their place
   return lines.map((line, i) => (
     <Fragment key={i}>
       {i > 0 && '\n'}
       {line.map(([text, color], j) => (
         <Text key={j} style={{ color }}>
-          <MarkedCode text={text} />
+          <CodeWithInvisibleCharacters text={text} />
         </Text>
       ))}
     </Fragment>

@@ -4,8 +4,8 @@ import { mix } from '@/ui/theme/theme'
 import { codeFenceColours, codeFenceHeader, isCodeFenceGrammarWarm, mergeCodeColorRuns } from './codeFence'
 import { HighlightJob, highlightText, languageFor } from './codeHighlight'
 import { CODE_PALETTE, colorOf, LIGHT_TWIN } from './codePalette'
-import { GRAMMARS } from './grammars'
-import { type DiffText, highlightDiff } from './highlightDiff'
+import { HIGHLIGHT_GRAMMARS } from './grammars'
+import { type HighlightableLine, highlightDiff } from './highlightDiff'
 
 test.each([
   ['a/Dockerfile.build', 'dockerfile'],
@@ -19,8 +19,8 @@ test.each([
 ])('%s is read as %s', (name, language) => expect(languageFor(name)).toBe(language))
 
 test('every language that a file can have has its grammar', () => {
-  expect(GRAMMARS.size).toBe(31)
-  for (const language of GRAMMARS.keys()) {
+  expect(HIGHLIGHT_GRAMMARS.size).toBe(31)
+  for (const language of HIGHLIGHT_GRAMMARS.keys()) {
     const [line] = highlightText('a "b" 1 // c', language)
     expect(line?.map(run => run.text).join(''), language).toBe('a "b" 1 // c')
   }
@@ -83,7 +83,7 @@ test('of long lines it takes few at once', () => {
 })
 
 test('a diff shows removed lines as the old code and the others as the new', () => {
-  const line = (kind: DiffText['kind'], text: string): DiffText => ({ kind, text })
+  const line = (kind: HighlightableLine['kind'], text: string): HighlightableLine => ({ kind, text })
   const diff = [
     line('context', 'let a'),
     line('hunk', '@@ let @@'),
@@ -91,11 +91,11 @@ test('a diff shows removed lines as the old code and the others as the new', () 
     line('context', 'let b'),
     line('add', 'let c'),
   ]
-  const first = (lines: DiffText[]) => lines.map(({ runs }) => runs?.[0]?.color)
-  expect(first(highlightDiff(diff, 'a.js'))).toEqual([2, undefined, 1, 2, 2])
+  const firstColors = (lines: HighlightableLine[]) => lines.map(({ runs }) => runs?.[0]?.color)
+  expect(firstColors(highlightDiff(diff, 'a.js'))).toEqual([2, undefined, 1, 2, 2])
   expect(diff[0]?.runs).toBeUndefined()
   expect(highlightDiff(diff, 'a.txt')).toBe(diff)
-  expect(first(highlightDiff([line('del', 'x'.repeat(2001)), line('add', 'let a')], 'a.js'))).toEqual([
+  expect(firstColors(highlightDiff([line('del', 'x'.repeat(2001)), line('add', 'let a')], 'a.js'))).toEqual([
     undefined,
     2,
   ])

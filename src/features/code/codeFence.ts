@@ -2,9 +2,9 @@
 import { CODE_PALETTE, highlightText, LIGHT_TWIN, languageFor } from './codeHighlight'
 
 /** A text and its colour, ready to draw. */
-export type ColorRun = readonly [text: string, color: string]
+export type ColoredTextRun = readonly [text: string, color: string]
 
-const LONGEST_CODE = 20_000
+const MAX_CODE_LENGTH = 20_000
 
 const EXTENSIONS = new Map([
   ['bash', 'sh'],
@@ -21,45 +21,49 @@ const EXTENSIONS = new Map([
   ['zsh', 'sh'],
 ])
 
-function fileNameOf(language: string): string {
+function fileNameForLanguage(language: string): string {
   const key = language.toLowerCase()
   return `code.${EXTENSIONS.get(key) ?? key}`
 }
 
 export function codeFenceHeader(language: string): { label: string; fileName: string } {
   const label = language || 'text'
-  return { label, fileName: fileNameOf(label) }
+  return { label, fileName: fileNameForLanguage(label) }
 }
 
 /** Grammars that have been used, so that colouring with them costs only the colouring itself. */
-const warm = new Set<string>()
+const warmGrammars = new Set<string>()
 
 export function isCodeFenceGrammarWarm(language: string): boolean {
-  return warm.has((language && languageFor(fileNameOf(language))) || '')
+  return warmGrammars.has((language && languageFor(fileNameForLanguage(language))) || '')
 }
 
 /** The runs of each line; null when the code stays plain. */
-export function codeFenceColours(text: string, language: string, light: boolean): ColorRun[][] | null {
-  if (language === '' || text.length > LONGEST_CODE) return null
-  const grammar = languageFor(fileNameOf(language))
+export function codeFenceColours(
+  text: string,
+  language: string,
+  isLightTheme: boolean,
+): ColoredTextRun[][] | null {
+  if (language === '' || text.length > MAX_CODE_LENGTH) return null
+  const grammar = languageFor(fileNameForLanguage(language))
   if (grammar === null) return null
-  warm.add(grammar)
+  warmGrammars.add(grammar)
   return highlightText(text, grammar).map(line =>
-    mergeCodeColorRuns(line.map(run => [run.text, colorAt(run.color, light)])),
+    mergeCodeColorRuns(line.map(run => [run.text, paletteColor(run.color, isLightTheme)])),
   )
 }
 
-export function plainCodeColor(light: boolean): string {
-  return colorAt(0, light)
+export function defaultCodeColor(isLightTheme: boolean): string {
+  return paletteColor(0, isLightTheme)
 }
 
-function colorAt(index: number, light: boolean): string {
+function paletteColor(index: number, light: boolean): string {
   const color = CODE_PALETTE[index] ?? CODE_PALETTE[0]
   return (light && LIGHT_TWIN.get(color)) || color
 }
 
 /** Joins neighbours of one colour, and white space to either side: each run is a span to draw. */
-export function mergeCodeColorRuns(runs: readonly ColorRun[]): ColorRun[] {
+export function mergeCodeColorRuns(runs: readonly ColoredTextRun[]): ColoredTextRun[] {
   if (runs.length < 2) return [...runs]
   const merged: [text: string, color: string][] = []
   for (const [text, color] of runs) {

@@ -1,9 +1,9 @@
 // Colours texts of any size in steps that never hold up the app for long.
-import { type CodeRun, highlightBlock, plainRuns } from './highlighter'
+import { type CodeRun, highlightBlock, plainCodeSpans } from './highlighter'
 
+export { languageFor } from './codeLanguages'
 export { CODE_PALETTE, LIGHT_TWIN } from './codePalette'
 export type { CodeRun } from './highlighter'
-export { languageFor } from './languages'
 
 /** A job colours about so many characters; the rest of its text stays plain. */
 export const HIGHLIGHT_MAX_CHARS = 400_000
@@ -12,13 +12,13 @@ export const HIGHLIGHT_MAX_CHARS = 400_000
  * How many lines and characters a block has, and to what it grows while a construct stays open at its end. The time that
  * some grammars take grows with the square of what they get.
  */
-const BLOCKS = [
+const BLOCK_SIZES = [
   { lines: 300, characters: 4000 },
   { lines: 450, characters: 12_000 },
   { lines: 750, characters: 24_000 },
   { lines: 1350, characters: 48_000 },
 ]
-const LONGEST_LINE = 2000
+const MAX_LINE_LENGTH = 2000
 
 export class HighlightJob {
   readonly source: readonly string[]
@@ -45,15 +45,15 @@ export class HighlightJob {
     if (this.done) return false
     const start = this.lines.length
     if (this.language === null || this.budget <= 0) {
-      for (const line of this.source.slice(start)) this.lines.push(plainRuns(line))
+      for (const line of this.source.slice(start)) this.lines.push(plainCodeSpans(line))
       return false
     }
     let end = start
     let block: ReturnType<typeof highlightBlock> = { runs: [], open: true }
-    for (const size of BLOCKS) {
-      const next = this.endOfBlock(start, size)
-      if (!block.open || next === end) break
-      end = next
+    for (const size of BLOCK_SIZES) {
+      const nextEnd = this.findBlockEnd(start, size)
+      if (!block.open || nextEnd === end) break
+      end = nextEnd
       block = this.block(start, end)
     }
     for (const line of this.source.slice(start, end)) this.budget -= line.length + 1
@@ -62,12 +62,12 @@ export class HighlightJob {
   }
 
   /** One line at least. */
-  private endOfBlock(start: number, { lines, characters }: (typeof BLOCKS)[number]): number {
+  private findBlockEnd(start: number, { lines, characters }: (typeof BLOCK_SIZES)[number]): number {
     const last = Math.min(start + lines, this.total)
     let end = start
-    let left = characters
-    do left -= (this.source[end++]?.length ?? 0) + 1
-    while (end < last && left >= (this.source[end]?.length ?? 0))
+    let charactersLeft = characters
+    do charactersLeft -= (this.source[end++]?.length ?? 0) + 1
+    while (end < last && charactersLeft >= (this.source[end]?.length ?? 0))
     return end
   }
 
@@ -81,12 +81,12 @@ export class HighlightJob {
         // The block stays plain.
       }
     }
-    return { runs: lines.map(plainRuns), open: false }
+    return { runs: lines.map(plainCodeSpans), open: false }
   }
 }
 
 function isTooLong(line: string): boolean {
-  return line.length > LONGEST_LINE
+  return line.length > MAX_LINE_LENGTH
 }
 
 /** One list of runs for each line of the text. */

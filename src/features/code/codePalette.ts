@@ -29,7 +29,7 @@ export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
   ['#d1d5da', '#586069'],
 ])
 
-const SCOPES: readonly (readonly string[])[] = [
+const SCOPES_BY_COLOR: readonly (readonly string[])[] = [
   // Both return to plain inside a coloured construct.
   ['params', 'subst'],
   ['comment', 'code', 'formula'],
@@ -46,11 +46,15 @@ const SCOPES: readonly (readonly string[])[] = [
 ]
 
 const COLOR_OF_SCOPE = new Map(
-  SCOPES.flatMap((scopes, color) => scopes.map(scope => [scope, color] as const)),
+  SCOPES_BY_COLOR.flatMap((scopes, color) => scopes.map(scope => [scope, color] as const)),
 )
 
 /** The colour of a grammar's scope; an unknown one keeps the colour around it. */
-export function colorOf(scope: string | undefined, inherited: number): number {
-  if (!scope) return inherited
-  return COLOR_OF_SCOPE.get(scope) ?? COLOR_OF_SCOPE.get(scope.split('.', 1)[0] ?? '') ?? inherited
+export function colorOf(syntaxScope: string | undefined, inheritedColorIndex: number): number {
+  if (!syntaxScope) return inheritedColorIndex
+  return (
+    COLOR_OF_SCOPE.get(syntaxScope) ??
+    COLOR_OF_SCOPE.get(syntaxScope.split('.', 1)[0] ?? '') ??
+    inheritedColorIndex
+  )
 }

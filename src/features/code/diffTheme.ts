@@ -16,19 +16,19 @@ export interface DiffTheme {
   del: RowTone
 }
 
-const ADDED = { row: 'rgba(16, 185, 129, 0.15)', gutter: 'rgba(16, 185, 129, 0.25)' }
-const DELETED = { row: 'rgba(244, 63, 94, 0.15)', gutter: 'rgba(244, 63, 94, 0.25)' }
+const ADDED_BACKGROUNDS = { row: 'rgba(16, 185, 129, 0.15)', gutter: 'rgba(16, 185, 129, 0.25)' }
+const DELETED_BACKGROUNDS = { row: 'rgba(244, 63, 94, 0.15)', gutter: 'rgba(244, 63, 94, 0.25)' }
 
 const THEMES: Record<Scheme, DiffTheme> = {
   dark: {
     status: { modified: '#fbbf24', added: '#6ee7b7', deleted: '#fda4af', untracked: '#38bdf8' },
-    add: { ...ADDED, fg: '#6ee7b7' },
-    del: { ...DELETED, fg: '#fda4af' },
+    add: { ...ADDED_BACKGROUNDS, fg: '#6ee7b7' },
+    del: { ...DELETED_BACKGROUNDS, fg: '#fda4af' },
   },
   light: {
     status: { modified: '#b45309', added: '#047857', deleted: '#be123c', untracked: '#0284c7' },
-    add: { ...ADDED, fg: '#047857' },
-    del: { ...DELETED, fg: '#be123c' },
+    add: { ...ADDED_BACKGROUNDS, fg: '#047857' },
+    del: { ...DELETED_BACKGROUNDS, fg: '#be123c' },
   },
 }
 

@@ -32,7 +32,7 @@ import typescript from 'highlight.js/lib/languages/typescript'
 import xml from 'highlight.js/lib/languages/xml'
 import yaml from 'highlight.js/lib/languages/yaml'
 
-export const GRAMMARS: ReadonlyMap<string, LanguageFn> = new Map(
+export const HIGHLIGHT_GRAMMARS: ReadonlyMap<string, LanguageFn> = new Map(
   Object.entries({
     bash,
     c,

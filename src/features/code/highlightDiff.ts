@@ -1,50 +1,54 @@
 // Colours a diff hunk by hunk, the old and the new side each as the code it is.
 import { type CodeRun, HighlightJob } from './codeHighlight'
-import { languageFor } from './languages'
+import { languageFor } from './codeLanguages'
 
 /** What a line of a diff needs to have to be coloured. */
-export interface DiffText {
+export interface HighlightableLine {
   kind: 'hunk' | 'add' | 'del' | 'context'
   text: string
   runs?: CodeRun[]
 }
 
-const LONGEST_DIFF = 4000
-const LONGEST_LINE = 2000
+const MAX_DIFF_LINES = 4000
+const MAX_LINE_LENGTH = 2000
 /** Coloured at once, so it is less than of a file. */
-const MOST_CHARACTERS = 100_000
+const MAX_CHARACTERS = 100_000
 
 /** The same list when there is nothing to colour, else copies of the lines with their runs. */
-export function highlightDiff<Line extends DiffText>(lines: Line[], path: string): Line[] {
+export function highlightDiff<Line extends HighlightableLine>(lines: Line[], path: string): Line[] {
   const language = languageFor(path)
-  if (language === null || lines.length === 0 || lines.length > LONGEST_DIFF) return lines
+  if (language === null || lines.length === 0 || lines.length > MAX_DIFF_LINES) return lines
   const colored = lines.map(line => ({ ...line }))
   let start = 0
-  for (let at = 0; at <= colored.length; at++) {
-    if (at < colored.length && colored[at]?.kind !== 'hunk') continue
-    colorHunk(colored.slice(start, at), language)
-    start = at + 1
+  for (let index = 0; index <= colored.length; index++) {
+    if (index < colored.length && colored[index]?.kind !== 'hunk') continue
+    highlightHunk(colored.slice(start, index), language)
+    start = index + 1
   }
   return colored
 }
 
-function colorHunk(lines: readonly DiffText[], language: string): void {
+function highlightHunk(lines: readonly HighlightableLine[], language: string): void {
   const added = lines.filter(({ kind }) => kind !== 'del')
   const removed = lines.filter(({ kind }) => kind !== 'add')
-  colorSide(added, language, () => true)
-  if (removed.some(isRemoved)) colorSide(removed, language, isRemoved)
+  highlightSide(added, language, () => true)
+  if (removed.some(isRemoved)) highlightSide(removed, language, isRemoved)
 }
 
-function isRemoved({ kind }: DiffText): boolean {
+function isRemoved({ kind }: HighlightableLine): boolean {
   return kind === 'del'
 }
 
-function colorSide(side: readonly DiffText[], language: string, takes: (line: DiffText) => boolean): void {
-  if (side.length === 0 || side.some(({ text }) => text.length > LONGEST_LINE)) return
+function highlightSide(
+  side: readonly HighlightableLine[],
+  language: string,
+  shouldHighlight: (line: HighlightableLine) => boolean,
+): void {
+  if (side.length === 0 || side.some(({ text }) => text.length > MAX_LINE_LENGTH)) return
   const job = new HighlightJob(side.map(({ text }) => text).join('\n'), language)
-  job.budget = MOST_CHARACTERS
+  job.budget = MAX_CHARACTERS
   while (job.step());
   side.forEach((line, i) => {
-    if (takes(line)) line.runs = job.lines[i]
+    if (shouldHighlight(line)) line.runs = job.lines[i]
   })
 }

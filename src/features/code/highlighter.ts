@@ -3,7 +3,7 @@
 import type { Emitter } from 'highlight.js'
 import hljs from 'highlight.js/lib/core'
 import { colorOf } from './codePalette'
-import { GRAMMARS } from './grammars'
+import { HIGHLIGHT_GRAMMARS } from './grammars'
 
 export interface CodeRun {
   text: string
@@ -14,17 +14,17 @@ export interface CodeRun {
 const highlighter = hljs.newInstance()
 
 /** Pages carry scripts and styles, which stay plain until those grammars are there too. */
-const CONTAINS: ReadonlyMap<string, readonly string[]> = new Map([
+const EMBEDDED_LANGUAGES: ReadonlyMap<string, readonly string[]> = new Map([
   ['xml', ['css', 'javascript']],
   ['php', ['xml']],
 ])
 
-function load(language: string): boolean {
+function loadGrammar(language: string): boolean {
   if (highlighter.getLanguage(language)) return true
-  const grammar = GRAMMARS.get(language)
+  const grammar = HIGHLIGHT_GRAMMARS.get(language)
   if (!grammar) return false
   highlighter.registerLanguage(language, grammar)
-  for (const inner of CONTAINS.get(language) ?? []) load(inner)
+  for (const inner of EMBEDDED_LANGUAGES.get(language) ?? []) loadGrammar(inner)
   return true
 }
 
@@ -37,32 +37,32 @@ interface HighlightedBlock {
 
 /** Throws when the grammar fails on the text. */
 export function highlightBlock(lines: readonly string[], language: string): HighlightedBlock {
-  if (!load(language)) return { runs: lines.map(plainRuns), open: false }
+  if (!loadGrammar(language)) return { runs: lines.map(plainCodeSpans), open: false }
   const result = highlighter.highlight(lines.join('\n'), { language, ignoreIllegals: true })
   if (result.errorRaised) throw result.errorRaised
   const { _emitter: colored, _top: mode } = result
-  const runs = colored instanceof RunEmitter ? colored.byLine() : []
+  const runs = colored instanceof RunEmitter ? colored.runsByLine() : []
   return { runs: lines.map((_, i) => runs[i] ?? []), open: Boolean(mode && 'parent' in mode && mode.parent) }
 }
 
-export function plainRuns(line: string): CodeRun[] {
+export function plainCodeSpans(line: string): CodeRun[] {
   return line === '' ? [] : [{ text: line, color: 0 }]
 }
 
 /** Stands for whatever colour surrounds a language within another. */
-const INHERITED = -1
+const INHERITED_COLOR = -1
 
 /** Takes the colours straight from the highlighter: its own result would be a page of HTML. */
 class RunEmitter implements Emitter {
   private readonly runs: CodeRun[] = []
-  private readonly colors = [INHERITED]
+  private readonly colorStack = [INHERITED_COLOR]
 
   startScope(scope: string): void {
-    this.colors.push(colorOf(scope, this.color))
+    this.colorStack.push(colorOf(scope, this.currentColor))
   }
 
   endScope(): void {
-    this.colors.pop()
+    this.colorStack.pop()
   }
 
   // The highlighter calls the two above by either name.
@@ -75,12 +75,13 @@ class RunEmitter implements Emitter {
   }
 
   addText(text: string): void {
-    this.add(text, this.color)
+    this.add(text, this.currentColor)
   }
 
   __addSublanguage(inner: Emitter): void {
     if (!(inner instanceof RunEmitter)) return
-    for (const { text, color } of inner.runs) this.add(text, color === INHERITED ? this.color : color)
+    for (const { text, color } of inner.runs)
+      this.add(text, color === INHERITED_COLOR ? this.currentColor : color)
   }
 
   toHTML(): string {
@@ -89,7 +90,7 @@ class RunEmitter implements Emitter {
 
   finalize(): void {}
 
-  byLine(): CodeRun[][] {
+  runsByLine(): CodeRun[][] {
     const lines: CodeRun[][] = [[]]
     for (const run of this.runs) {
       const color = Math.max(run.color, 0)
@@ -104,8 +105,8 @@ class RunEmitter implements Emitter {
     return lines
   }
 
-  private get color(): number {
-    return this.colors.at(-1) ?? INHERITED
+  private get currentColor(): number {
+    return this.colorStack.at(-1) ?? INHERITED_COLOR
   }
 
   private add(text: string, color: number): void {

@@ -2,46 +2,46 @@
 // that it can show another chat at once.
 import { memo, type ReactElement, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useConnected } from '@/features/connection/useConnection'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { ModelChipButton } from '@/features/models/chip/ModelChip'
 import { t, useLanguage } from '@/i18n'
-import type { InputHandle } from '@/platform/growingInput'
+import { deferUntilPointerUp } from '@/platform/deferUntilPointerUp'
+import type { GrowingInputHandle } from '@/platform/growingInput'
 import Animated from '@/platform/motion'
-import { onceLifted } from '@/platform/onceLifted'
 import { RoundButton } from '@/ui/forms/RoundButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { useIsLow } from '@/ui/windowShape'
-import { GivenFiles } from './attaching/GivenFiles'
-import type { ComposerHost, Composition } from './composition'
+import { useIsShortWindow } from '@/ui/windowShape'
+import { PasteAndDropListener } from './attaching/PasteAndDropListener'
 import type { MentionCandidate } from './mentions/mentions'
-import { QuickPhotos, useQuickPhotos } from './photos/QuickPhotos'
+import type { ComposerHostScreen, MessageComposition } from './messageComposition'
+import { ComposerPhotoStrip, useComposerPhotoStrip } from './photos/ComposerPhotoStrip'
 import { clearQuote, useComposerInbox } from './seams/composerInbox'
 import { placeholderForTab } from './seams/placeholder'
 import { defaultSlashCommands } from './slash/slashCommands'
-import { AttachmentStrip } from './surface/AttachmentStrip'
-import { ChipsRow, type ContextChip } from './surface/ChipsRow'
-import { Field } from './surface/Field'
-import { BUTTON_MARGIN } from './surface/measures'
-import { Offers } from './surface/Offers'
-import { PermissionButton, type PermissionIndicator } from './surface/PermissionButton'
-import { PlusMenu } from './surface/PlusMenu'
+import { AttachmentList } from './surface/AttachmentList'
+import { ComposerChips, type HostScreenChip } from './surface/ComposerChips'
+import { ComposerField } from './surface/ComposerField'
+import { ComposerPlusMenu } from './surface/ComposerPlusMenu'
+import { ComposerSuggestions } from './surface/ComposerSuggestions'
+import { ComposerTrailingButtons } from './surface/ComposerTrailingButtons'
+import { COMPOSER_BUTTON_BOTTOM_MARGIN } from './surface/composerSizes'
+import { type AgentPermissionIndicator, PermissionButton } from './surface/PermissionButton'
 import type { PlusSheetOptions } from './surface/PlusSheet'
 import { ReplyBar } from './surface/ReplyBar'
-import { Trailing } from './surface/Trailing'
-import { useSurfaceMotion } from './surface/useSurfaceMotion'
-import { compositionFor, useCompositionState, useWritten } from './useComposition'
-import { useCompositionWork } from './useCompositionWork'
+import { useComposerAnimation } from './surface/useComposerAnimation'
+import { useComposerEffects } from './useComposerEffects'
+import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './useComposition'
 import { useFieldFocus } from './useFieldFocus'
 
-export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked'> {
+export interface ComposerProps extends Omit<ComposerHostScreen, 'connected' | 'blocked'> {
   /** Under which the message is kept while it is written. */
   draftKey: string
   /** A turn is running. */
@@ -50,19 +50,19 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   /** Under which a pressed stop is held until the computer has confirmed it. */
   stopKey?: string
   /** An error laid over the field. Nothing is sent while it shows. */
-  notice?: { text: string; isNews?: boolean; dismiss: () => void } | null
+  notice?: { text: string; isInfo?: boolean; dismiss: () => void } | null
   /** Stands in place of the text, which can't be written then. */
   lockedReason?: string | null
   /** An agent waits for an answer, which is given above. */
-  asked?: boolean
+  hasQuestion?: boolean
   placeholder?: string
   /** The screen around it is the focused one. */
   active?: boolean
-  contextChips?: readonly ContextChip[]
+  contextChips?: readonly HostScreenChip[]
   /** What the plus sheet shows and changes of the chat. */
   options?: PlusSheetOptions
   onOpenApps?: () => void
-  permissionIndicator?: PermissionIndicator | null
+  permissionIndicator?: AgentPermissionIndicator | null
   /** The screen's own button for speaking. */
   dictation?: ReactElement | null
   /** The message that is being answered. */
@@ -72,7 +72,7 @@ export interface ComposerProps extends Omit<ComposerHost, 'connected' | 'blocked
   compact?: boolean
 }
 
-const NO_CHIPS: readonly ContextChip[] = []
+const NO_CHIPS: readonly HostScreenChip[] = []
 const NO_CANDIDATES: readonly MentionCandidate[] = []
 
 export const Composer = memo(function Composer(props: ComposerProps) {
@@ -88,34 +88,34 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     sendsOffline = false,
   } = props
   const styles = useStyles()
-  const composition = compositionFor(draftKey)
-  const { chips, waiting, mentionsForced } = useCompositionState(composition)
-  const hasText = useWritten(composition, written => written.text !== '')
-  const hasFiles = useWritten(composition, written => written.attachments.length > 0)
+  const composition = messageCompositionFor(draftKey)
+  const { chips, waitingForFiles, mentionsOpenedFromMenu } = useMessageCompositionState(composition)
+  const hasText = useDraftValue(composition, written => written.text !== '')
+  const hasFiles = useDraftValue(composition, written => written.attachments.length > 0)
   const inbox = useComposerInbox(inboxKey)
-  const connected = useConnected()
+  const connected = useIsComputerConnected()
   const offline = useOffline()
   const blocked = notice != null && !offline
-  const above = props.reply ?? inbox.quote
-  const [plusOpenIn, setPlusOpenIn] = useState<Composition | null>(null)
+  const quotedText = props.reply ?? inbox.quote
+  const [plusOpenIn, setPlusOpenIn] = useState<MessageComposition | null>(null)
   const plusOpen = plusOpenIn === composition
 
-  const isLow = useIsLow()
-  const isHeld =
+  const isLow = useIsShortWindow()
+  const shouldStayExpanded =
     hasText ||
     hasFiles ||
-    above !== null ||
+    quotedText !== null ||
     (!isLow && chips.length + contextChips.length > 0) ||
     plusOpen ||
-    mentionsForced
-  const input = useRef<InputHandle>(null)
-  const focus = useFieldFocus(input, () => isHeld)
-  const expanded = focus.focused || isHeld
+    mentionsOpenedFromMenu
+  const input = useRef<GrowingInputHandle>(null)
+  const focus = useFieldFocus(input, () => shouldStayExpanded)
+  const expanded = focus.focused || shouldStayExpanded
 
   const language = useLanguage()
   const {
     onSend,
-    onBegun,
+    onChatStarted,
     onQueue,
     queues,
     uploads,
@@ -123,15 +123,15 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onMention,
     mentionCandidates = NO_CANDIDATES,
     slashCommands = defaultSlashCommands(language),
-    startsIn,
-    aboutChat,
+    newChatTarget,
+    trackTitle,
     appTarget,
     active = true,
     reply,
   } = props
   const host = {
     onSend,
-    onBegun,
+    onChatStarted,
     onQueue,
     queues,
     sendsOffline,
@@ -140,63 +140,69 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onMention,
     mentionCandidates,
     slashCommands,
-    startsIn,
-    aboutChat,
+    newChatTarget,
+    trackTitle,
     inboxKey,
     appTarget,
   }
-  useCompositionWork({
+  useComposerEffects({
     composition,
     host: { ...host, connected, blocked },
     active,
     compact,
     reply,
-    wish: inbox.focus,
+    focusRequestCount: inbox.focus,
     focus,
   })
 
   // At rest, an error takes the place of the last buttons too: it has to be readable to its end.
   const isNoticeAlone = blocked && !expanded
-  const restingEnd = isNoticeAlone ? space.xxl : 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0)
-  const buttonPlace = { bottom: expanded ? BUTTON_MARGIN.expanded : BUTTON_MARGIN.rest }
-  const motion = useSurfaceMotion()
+  const restingMarginRight = isNoticeAlone
+    ? space.xxl
+    : 50 + (dictation ? 44 : 0) + (permissionIndicator ? 34 : 0)
+  const buttonPosition = {
+    bottom: expanded ? COMPOSER_BUTTON_BOTTOM_MARGIN.expanded : COMPOSER_BUTTON_BOTTOM_MARGIN.rest,
+  }
+  const motion = useComposerAnimation()
   const surface = useRef<ViewHandle>(null)
-  const photos = useQuickPhotos(composition, surface)
+  const photos = useComposerPhotoStrip(composition, surface)
 
   const placeholder = offline
     ? t('Reconnecting to computer…')
     : (lockedReason ?? inbox.hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
-  const drawn = (
+  const element = (
     <View style={styles.box}>
-      <Offers
+      <ComposerSuggestions
         composition={composition}
         blocked={blocked}
         mentionCandidates={mentionCandidates}
         slashCommands={slashCommands}
         onBrowseApps={props.onOpenApps ?? options?.onApps}
       />
-      <ChipsRow composition={composition} contextChips={contextChips} />
+      <ComposerChips composition={composition} contextChips={contextChips} />
       <Animated.View
         ref={surface}
         accessibilityState={{ expanded }}
         style={[styles.surface, expanded && styles.card, motion.style]}
       >
         {blocked && notice && expanded && <Notice {...notice} isAbove />}
-        {expanded && above !== null && (
+        {expanded && quotedText !== null && (
           <ReplyBar
-            text={above}
+            text={quotedText}
             label={reply ? t('Cancel reply') : t('Remove the quote')}
             onClose={() => (reply ? props.onClearReply?.() : inboxKey && clearQuote(inboxKey))}
           />
         )}
-        {expanded && <AttachmentStrip composition={composition} />}
-        <View style={expanded ? styles.fieldOpen : [styles.fieldResting, { marginRight: restingEnd }]}>
-          <Field
+        {expanded && <AttachmentList composition={composition} />}
+        <View
+          style={expanded ? styles.fieldOpen : [styles.fieldResting, { marginRight: restingMarginRight }]}
+        >
+          <ComposerField
             composition={composition}
             input={input}
             placeholder={placeholder}
             locked={!offline && Boolean(lockedReason)}
-            asked={props.asked === true}
+            hasQuestion={props.hasQuestion === true}
             expanded={expanded}
             editable={!isNoticeAlone}
             onFocus={focus.onFocus}
@@ -207,24 +213,24 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           />
           {isNoticeAlone && notice && <Notice {...notice} />}
         </View>
-        <View onFocus={focus.stay} onBlur={focus.onBlur} style={[styles.plus, buttonPlace]}>
+        <View onFocus={focus.keepFocus} onBlur={focus.onBlur} style={[styles.plus, buttonPosition]}>
           <RoundButton
             icon="add"
             label={t('Add photos, files or apps')}
             hint={t('Hold for recent photos')}
-            disabled={blocked || waiting}
+            disabled={blocked || waitingForFiles}
             onPress={() => {
               haptics.selection()
-              focus.lend()
+              focus.saveFocus()
               setPlusOpenIn(composition)
             }}
-            onHold={onceLifted(photos.show)}
-            onHoldStart={motion.swell}
+            onLongPress={deferUntilPointerUp(photos.show)}
+            onPressedChange={motion.swell}
           />
         </View>
         {expanded && (
           <View
-            onFocus={focus.stay}
+            onFocus={focus.keepFocus}
             onBlur={focus.onBlur}
             style={[styles.toolbar, blocked && styles.blocked]}
           >
@@ -233,8 +239,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           </View>
         )}
         {!isNoticeAlone && (
-          <View style={[styles.trailing, buttonPlace, blocked && styles.blocked]}>
-            <Trailing
+          <View style={[styles.trailing, buttonPosition, blocked && styles.blocked]}>
+            <ComposerTrailingButtons
               composition={composition}
               expanded={expanded}
               busy={busy}
@@ -248,42 +254,42 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           </View>
         )}
       </Animated.View>
-      <FromFirstOpening open={plusOpen}>
+      <MountOnFirstOpen open={plusOpen}>
         {() => (
-          <PlusMenu
+          <ComposerPlusMenu
             composition={composition}
             open={plusOpen}
             options={options}
             onClose={() => setPlusOpenIn(null)}
-            onLeft={focus.giveBack}
+            onDismiss={focus.restoreFocus}
           />
         )}
-      </FromFirstOpening>
-      <GivenFiles composition={composition} takes={active && !blocked && !waiting} />
-      {photos.strip && <QuickPhotos composition={composition} {...photos} strip={photos.strip} />}
+      </MountOnFirstOpen>
+      <PasteAndDropListener composition={composition} enabled={active && !blocked && !waitingForFiles} />
+      {photos.strip && <ComposerPhotoStrip composition={composition} {...photos} strip={photos.strip} />}
     </View>
   )
   noteComposerRenderDone(renderStart)
-  return drawn
+  return element
 })
 
 interface NoticeProps {
   text: string
   /** Nothing went wrong. */
-  isNews?: boolean
+  isInfo?: boolean
   dismiss: () => void
   isAbove?: boolean
 }
 
 /** The error lies over the field until the user has seen it, and above it while he writes: no letter gets lost. */
-function Notice({ text, isNews = false, dismiss, isAbove = false }: NoticeProps) {
+function Notice({ text, isInfo = false, dismiss, isAbove = false }: NoticeProps) {
   const styles = useStyles()
   const colors = useColors()
   return (
     <Pressable
       role="button"
-      aria-label={isNews ? text : t("Couldn't continue: {text}", { text })}
-      accessibilityHint={isNews ? t('Close') : t('Dismisses the error so you can write again')}
+      aria-label={isInfo ? text : t("Couldn't continue: {text}", { text })}
+      accessibilityHint={isInfo ? t('Close') : t('Dismisses the error so you can write again')}
       onPress={dismiss}
       style={[styles.notice, isAbove ? styles.noticeAbove : styles.noticeOver]}
     >

@@ -5,14 +5,14 @@ import { quoted } from '@/tarn/words/quotes'
 import { QueueStrip } from './QueueStrip'
 
 test('two wishes that quote the same page are told apart while they wait', () => {
-  const queued = ['Add the night of the storm', 'Leave out\nSunday'].map((wish, place) => ({
-    id: `${place}`,
+  const queued = ['Add the night of the storm', 'Leave out\nSunday'].map((message, index) => ({
+    id: `${index}`,
     conversationId: 'thread-1',
-    text: quoted('[Sheet] “Lamp hours” (page:page-hours)', wish),
+    text: quoted('[Sheet] “Lamp hours” (page:page-hours)', message),
     attachments: [],
-    createdAt: place,
+    createdAt: index,
   }))
-  const drawn = renderToStaticMarkup(<QueueStrip queued={queued} onSendNow={null} onRemove={() => {}} />)
-  expect(drawn).toContain('aria-label="Remove: Add the night of the storm"')
-  expect(drawn).toContain('aria-label="Remove: Leave out Sunday"')
+  const html = renderToStaticMarkup(<QueueStrip queued={queued} onSendNow={null} onRemove={() => {}} />)
+  expect(html).toContain('aria-label="Remove: Add the night of the storm"')
+  expect(html).toContain('aria-label="Remove: Leave out Sunday"')
 })

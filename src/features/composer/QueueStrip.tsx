@@ -2,7 +2,7 @@
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
-import { takenApart } from '@/tarn/words/quotes'
+import { separateQuoteFromMessage } from '@/tarn/words/quotes'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
@@ -16,7 +16,7 @@ interface QueueStripProps {
   onSendNow: ((id: string) => void) | null
   onRemove: (id: string) => void
   /** There is none: they wait for the user, after a limit or a failure. */
-  rests?: boolean
+  waitsForUser?: boolean
 }
 
 export function QueueStrip({ queued, ...actions }: QueueStripProps) {
@@ -25,8 +25,8 @@ export function QueueStrip({ queued, ...actions }: QueueStripProps) {
   return (
     <ScrollView aria-live="polite" style={styles.panel}>
       <Rows>
-        {queued.map((message, place) => (
-          <View key={message.id} style={place > 0 && styles.divided}>
+        {queued.map((message, index) => (
+          <View key={message.id} style={index > 0 && styles.divided}>
             <Row message={message} {...actions} />
           </View>
         ))}
@@ -39,13 +39,13 @@ interface RowProps extends Omit<QueueStripProps, 'queued'> {
   message: QueuedMessage
 }
 
-function Row({ message, onSendNow, onRemove, rests }: RowProps) {
+function Row({ message, onSendNow, onRemove, waitsForUser }: RowProps) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const { id, attachments } = message
   // Several wishes for one page begin with the same quote: what is said about it tells them apart.
-  const said = takenApart(message.text)?.message ?? message.text
-  const text = said.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
+  const messageText = separateQuoteFromMessage(message.text)?.message ?? message.text
+  const text = messageText.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
   return (
     <View style={styles.row}>
       <AppText variant="secondary" numberOfLines={1} style={{ flex: 1 }}>
@@ -54,7 +54,7 @@ function Row({ message, onSendNow, onRemove, rests }: RowProps) {
       <Pressable
         role="button"
         aria-label={
-          rests
+          waitsForUser
             ? t('Send now: {text}', { text })
             : t({ en: 'Send now: {text}', zh: '引导：{text}' }, { text })
         }
@@ -68,7 +68,7 @@ function Row({ message, onSendNow, onRemove, rests }: RowProps) {
         style={!onSendNow && { opacity: 0.4 }}
       >
         <AppText variant="secondary" tone="accent">
-          {rests ? t('Send') : t({ en: 'Steer', zh: '引导' })}
+          {waitsForUser ? t('Send') : t({ en: 'Steer', zh: '引导' })}
         </AppText>
       </Pressable>
       <Pressable

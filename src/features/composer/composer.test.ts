@@ -1,28 +1,28 @@
 // The composer's rules, without a screen.
 import { beforeEach, describe, expect, test } from 'vitest'
 import { chooseApp, selectionFor } from '@/features/apps/appChatSelection'
-import { ownField } from '@/features/sessions/keptFields'
-import { outgoing } from '@/features/sessions/outgoing'
-import { quoteField } from '@/tarn/outgoing/besideDrafts'
+import { currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { outgoingContent } from '@/features/sessions/outgoing'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
 import { bindPairingScope } from '@/tarn/pairing/pairingScope'
 import { settle } from '@/tarn/testing/manualClock'
-import { FINGERPRINT, file, OutgoingPhone, uploadedAs } from '@/tarn/testing/outgoingPhone'
-import { quoted, takenApart } from '@/tarn/words/quotes'
+import { FINGERPRINT, OutgoingPhone, sampleAttachment, uploadedRef } from '@/tarn/testing/outgoingPhone'
+import { quoted, separateQuoteFromMessage } from '@/tarn/words/quotes'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/pressOnce'
-import { attach, removeAttachment } from './attaching/attach'
-import type { Picker } from './attaching/pick'
-import { type ComposerHost, Composition } from './composition'
+import { attach, removeAttachment } from './attaching/attachFiles'
+import type { AttachmentPicker } from './attaching/attachmentPickers'
 import type { MentionCandidate } from './mentions/mentions'
-import { clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox, sayAbout } from './seams/composerInbox'
-import { send } from './sendRoad'
+import { type ComposerHostScreen, MessageComposition } from './messageComposition'
+import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox } from './seams/composerInbox'
+import { sendComposition } from './sendComposition'
 
 let phone: OutgoingPhone
-let composition: Composition
-let handed: unknown[][]
-let host: ComposerHost
+let composition: MessageComposition
+let sentMessages: unknown[][]
+let host: ComposerHostScreen
 
 const mail: MentionCandidate = {
   id: 'mail',
@@ -31,7 +31,7 @@ const mail: MentionCandidate = {
   appMention: { name: 'Mail', path: 'connector://mail' },
 }
 const care: MentionCandidate = { id: 'care', category: 'skill', label: 'Lens care' }
-const told = () => {
+const takeDialogTitle = () => {
   const title = getActiveDialog()?.title
   dismissActiveDialog()
   return title
@@ -39,15 +39,15 @@ const told = () => {
 
 beforeEach(() => {
   phone = new OutgoingPhone()
-  composition = new Composition('draft', phone.outgoing)
-  handed = []
+  composition = new MessageComposition('draft', phone.outgoing)
+  sentMessages = []
   host = {
     connected: true,
     blocked: false,
     inboxKey: 'chat',
-    onSend: async (...message) => void handed.push(message),
+    onSend: async (...message) => void sentMessages.push(message),
   }
-  composition.lend(host)
+  composition.setHostScreen(host)
 })
 
 test('a long quote ends in no half emoji', () => {
@@ -60,16 +60,16 @@ test('a message names whom its chips mention, below what it quotes', async () =>
   composition.type('Ask @Lens care about @ma')
   composition.selectMention(mail)
   composition.selectMention(care)
-  await send(composition)
-  expect(handed).toEqual([['> The lamp\n> turns\n\nAsk @Lens care about @Mail', [], mail.appMention]])
-  expect([composition.text, composition.now().chips, readInbox('chat').quote]).toEqual(['', [], null])
+  await sendComposition(composition)
+  expect(sentMessages).toEqual([['> The lamp\n> turns\n\nAsk @Lens care about @Mail', [], mail.appMention]])
+  expect([composition.text, composition.getState().chips, readInbox('chat').quote]).toEqual(['', [], null])
 })
 
 test('wishes about two things that wait in one draft are each told with their own', () => {
-  sayAbout('[Document] “Lamp”', 'Shorter.', 'chat', 'draft')
-  sayAbout('[Document] “Ships”', 'In French.', 'chat', 'draft')
+  addMessageWithQuote('[Document] “Lamp”', 'Shorter.', 'chat', 'draft')
+  addMessageWithQuote('[Document] “Ships”', 'In French.', 'chat', 'draft')
   expect(readInbox('chat').quote).toBe('[Document] “Lamp”')
-  expect(outgoing.drafts.readDraft('draft')).toBe('Shorter.\n\n[Document] “Ships”\nIn French.')
+  expect(outgoingContent.drafts.readDraft('draft')).toBe('Shorter.\n\n[Document] “Ships”\nIn French.')
   clearQuote('chat')
 })
 
@@ -112,8 +112,8 @@ test.each([
       composition.selectMention(mention)
     }
     composition.type(`${composition.text}please`)
-    await send(composition)
-    expect(handed).toEqual([[sent, [], linear.appMention]])
+    await sendComposition(composition)
+    expect(sentMessages).toEqual([[sent, [], linear.appMention]])
   },
 )
 
@@ -122,19 +122,19 @@ test('a name that is taken out of its sentence is meant no more, unless it comes
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask')
-  expect([composition.now().chips.map(({ label }) => label), composition.mentionedApp]).toEqual([
+  expect([composition.getState().chips.map(({ label }) => label), composition.mentionedApp]).toEqual([
     ['Lens care'],
     null,
   ])
-  await send(composition)
+  await sendComposition(composition)
   composition.type('ask @ma')
   composition.selectMention(mail)
   const whole = composition.text
   composition.type('@le')
   composition.selectMention(care)
   composition.type(`Please ${whole}`)
-  await send(composition)
-  expect(handed).toEqual([
+  await sendComposition(composition)
+  expect(sentMessages).toEqual([
     ['@“Lens care” ask', []],
     ['@“Lens care” Please ask @Mail', [], mail.appMention],
   ])
@@ -144,17 +144,17 @@ test('a wrong pick that was corrected by typing on calls nobody', async () => {
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask @Mailgun')
-  await send(composition)
-  composition.lend({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
+  await sendComposition(composition)
+  composition.setHostScreen({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask @Mail Merge')
   // The app was opened again, and knows no names yet.
   phone.outgoing.drafts.flushDrafts()
-  composition = new Composition('draft', phone.outgoing)
-  composition.lend(host)
-  await send(composition)
-  expect(handed).toEqual([
+  composition = new MessageComposition('draft', phone.outgoing)
+  composition.setHostScreen(host)
+  await sendComposition(composition)
+  expect(sentMessages).toEqual([
     ['ask @Mailgun', []],
     ['ask @Mail Merge', []],
   ])
@@ -163,15 +163,15 @@ test('a wrong pick that was corrected by typing on calls nobody', async () => {
 describe('a message that is taken back before it left', () => {
   const appMention = { name: 'googledrive', path: 'connector://tarn_apps', label: 'Google Drive' }
   const drive: MentionCandidate = { id: 'drive', category: 'app', label: 'Google Drive', appMention }
-  const apps = () => composition.now().chips.map(({ label }) => label)
-  const takeBack = () => {
+  const apps = () => composition.getState().chips.map(({ label }) => label)
+  const cancelMessage = () => {
     const { outbox } = phone.outgoing
-    outbox.cancelOutgoing(outbox.messages.own()[0]?.id ?? '')
+    outbox.cancelOutgoing(outbox.messages.ofCurrentPairing()[0]?.id ?? '')
   }
 
   const write = async (chat: string | null, start?: OutgoingMessage['start']) => {
-    composition = new Composition(draftKey(FINGERPRINT, chat), phone.outgoing)
-    const onSend: ComposerHost['onSend'] = (text, attachments, mention) =>
+    composition = new MessageComposition(draftKey(FINGERPRINT, chat), phone.outgoing)
+    const onSend: ComposerHostScreen['onSend'] = (text, attachments, mention) =>
       phone.outgoing.outbox.submitMessage({
         conversationId: chat ?? 'begun',
         text,
@@ -179,10 +179,10 @@ describe('a message that is taken back before it left', () => {
         appMention: mention,
         ...(start && { start }),
       })
-    composition.lend({ ...host, sendsOffline: true, onSend })
+    composition.setHostScreen({ ...host, sendsOffline: true, onSend })
     composition.type('ask @dri')
     composition.selectMention(drive)
-    await send(composition)
+    await sendComposition(composition)
     expect([composition.text, composition.mentionedApp]).toEqual(['', null])
   }
 
@@ -193,17 +193,17 @@ describe('a message that is taken back before it left', () => {
 
   test.each([false, true])('calls its app when it is sent again (began a chat: %s)', async begins => {
     if (begins) {
-      takeBack()
+      cancelMessage()
       await write(null, { projectId: 'harbour', choice: {} })
     }
-    takeBack()
+    cancelMessage()
     expect([composition.text, composition.mentionedApp?.mention]).toEqual(['ask @“Google Drive”', appMention])
   })
 
   test('leaves its app to what was written since', () => {
     composition.type('read @ma')
     composition.selectMention(mail)
-    takeBack()
+    cancelMessage()
     expect([apps(), composition.mentionedApp?.label]).toEqual([['Google Drive', 'Mail'], 'Mail'])
     composition.type('read @Mail')
     expect([apps(), composition.mentionedApp?.label]).toEqual([['Mail'], 'Mail'])
@@ -212,7 +212,7 @@ describe('a message that is taken back before it left', () => {
   test('names an app once that is named again', () => {
     composition.type('read @dri')
     composition.selectMention(drive)
-    takeBack()
+    cancelMessage()
     expect(apps()).toEqual(['Google Drive'])
   })
 })
@@ -220,28 +220,28 @@ describe('a message that is taken back before it left', () => {
 test('an app that was disconnected is called no more, and its name goes with it where it is all that was written', () => {
   const bring = () => {
     chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
-    composition.receiveApp(selectionFor('chat')!)
+    composition.addSelectedApp(selectionFor('chat')!)
   }
   bring()
-  composition.loseApps(({ name }) => name === 'Linear')
+  composition.removeDisconnectedApps(({ name }) => name === 'Linear')
   expect([composition.mentionedApp?.label, composition.text]).toEqual(['Mail', '@Mail '])
-  composition.loseApps(({ name }) => name === 'Mail')
+  composition.removeDisconnectedApps(({ name }) => name === 'Mail')
   expect([composition.mentionedApp, composition.text]).toEqual([null, ''])
   bring()
   composition.type(`${composition.text}news?`)
-  composition.loseApps(() => true)
+  composition.removeDisconnectedApps(() => true)
   expect([composition.mentionedApp, composition.text]).toEqual([null, '@Mail news?'])
 })
 
 test('an app that was chosen on its own screen is called wherever its words go', () => {
-  composition = new Composition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
+  composition = new MessageComposition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
   chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
-  composition.receiveApp(selectionFor('chat')!)
+  composition.addSelectedApp(selectionFor('chat')!)
   composition.type(`${composition.text}news?`)
   phone.outgoing.drafts.restoreToDraft(composition.draftKey, { text: 'Hello', attachments: [] })
   expect(composition.mentionedApp?.label).toBe('Mail')
-  phone.outgoing.takeToNewChat(FINGERPRINT, 'chat')
-  const next = new Composition(draftKey(FINGERPRINT), phone.outgoing)
+  phone.outgoing.moveToNewChatDraft(FINGERPRINT, 'chat')
+  const next = new MessageComposition(draftKey(FINGERPRINT), phone.outgoing)
   expect([next.text, next.mentionedApp?.label]).toEqual(['Hello\n\n@Mail news?', 'Mail'])
 })
 
@@ -251,12 +251,12 @@ test.each([
   ['', 'Why?'],
 ])('a message that quotes %j and says %j is shown as both', (quote, message) => {
   const both = quote && message ? { quote, message } : null
-  expect(takenApart(quote ? quoted(quote, message) : message)).toEqual(both)
+  expect(separateQuoteFromMessage(quote ? quoted(quote, message) : message)).toEqual(both)
 })
 
 test('a quote that went with all that was written in a gone chat is not sent from there again', () => {
   quoteInto('gone', 'The lamp')
-  outgoing.drafts.clearDraft(ownField(quoteField('gone')))
+  outgoingContent.drafts.clearDraft(currentFieldDraftKey(quoteDraftFieldName('gone')))
   expect(readInbox('gone').quote).toBeNull()
 })
 
@@ -266,26 +266,26 @@ test('whom a message names is there again with its words, in another window too,
   composition.selectMention(care)
   phone.outgoing.drafts.flushDrafts()
   phone.open()
-  composition = new Composition('draft', phone.outgoing)
-  composition.lend(host)
-  const other = new Composition('draft', phone.outgoing)
-  expect(other.now().chips.map(({ label }) => label)).toEqual(['Mail', 'Lens care'])
-  await send(composition)
-  expect(handed).toEqual([['@Mail @“Lens care” Ask', [], mail.appMention]])
-  expect([other.now().chips, phone.texts.size]).toEqual([[], 0])
+  composition = new MessageComposition('draft', phone.outgoing)
+  composition.setHostScreen(host)
+  const other = new MessageComposition('draft', phone.outgoing)
+  expect(other.getState().chips.map(({ label }) => label)).toEqual(['Mail', 'Lens care'])
+  await sendComposition(composition)
+  expect(sentMessages).toEqual([['@Mail @“Lens care” Ask', [], mail.appMention]])
+  expect([other.getState().chips, phone.texts.size]).toEqual([[], 0])
 })
 
 test('a chip or a quote alone is no message', async () => {
   quoteInto('chat', 'The lamp')
   composition.selectMention(mail)
-  await send(composition)
-  expect(handed).toEqual([])
+  await sendComposition(composition)
+  expect(sentMessages).toEqual([])
   clearQuote('chat')
 })
 
 test('a message that was not sent is taken apart again, before what was written since', async () => {
   let refuse = (_: Error) => {}
-  composition.lend({
+  composition.setHostScreen({
     ...host,
     onSend: () =>
       new Promise((_, reject) => {
@@ -295,27 +295,27 @@ test('a message that was not sent is taken apart again, before what was written 
   quoteInto('chat', 'The lamp')
   composition.type('Light it')
   composition.selectMention(mail)
-  const sending = send(composition)
+  const sending = sendComposition(composition)
   await settle()
   composition.type('and the other one')
   composition.selectMention(care)
   refuse(new Error('No.'))
   await sending
   expect(composition.text).toBe('Light it\n\nand the other one')
-  expect(composition.now().chips).toMatchObject([{ label: 'Mail' }, { label: 'Lens care' }])
-  expect([readInbox('chat').quote, told()]).toEqual(['The lamp', 'Message not sent'])
+  expect(composition.getState().chips).toMatchObject([{ label: 'Mail' }, { label: 'Lens care' }])
+  expect([readInbox('chat').quote, takeDialogTitle()]).toEqual(['The lamp', 'Message not sent'])
   clearQuote('chat')
 })
 
 test('a command of the phone runs and leaves files alone; any other text that begins like one is a message', async () => {
   const ran: string[] = []
-  composition.lend({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
-  composition.changeAttachments(() => [file('a')])
+  composition.setHostScreen({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
+  composition.updateAttachments(() => [sampleAttachment('a')])
   for (const text of ['/PLAN', '/review', '/plan b']) {
     composition.type(text)
-    await send(composition)
+    await sendComposition(composition)
   }
-  expect([ran, handed.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
+  expect([ran, sentMessages.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
 })
 
 test('what is written while a command runs stays', async () => {
@@ -324,43 +324,46 @@ test('what is written while a command runs stays', async () => {
     new Promise<object>(resolve => {
       ran = resolve
     })
-  composition.lend({ ...host, onSlashCommand })
+  composition.setHostScreen({ ...host, onSlashCommand })
   composition.type('/compact')
-  const sending = send(composition)
+  const sending = sendComposition(composition)
   composition.type('Next')
   ran({})
   await sending
-  expect([composition.text, handed]).toEqual(['Next', []])
+  expect([composition.text, sentMessages]).toEqual(['Next', []])
 })
 
 test('send waits for files that are prepared and uploaded, and a second press does not send twice', async () => {
   let prepared = () => {}
   let uploaded = () => {}
   const upload = () =>
-    new Promise<ReturnType<typeof uploadedAs>>(resolve => {
-      uploaded = () => resolve(uploadedAs('photo', 'photo'))
+    new Promise<ReturnType<typeof uploadedRef>>(resolve => {
+      uploaded = () => resolve(uploadedRef('photo', 'photo'))
     })
   const uploads = { conversationId: 'chat', upload, cancel: async () => {} }
-  composition.lend({ ...host, uploads, onBegun: () => {} })
+  composition.setHostScreen({ ...host, uploads, onChatStarted: () => {} })
   attach(
     composition,
     (_, onPicked) => {
-      onPicked([file('photo', { pending: true })])
+      onPicked([sampleAttachment('photo', { pending: true })])
       return new Promise(resolve => {
-        prepared = () => resolve([file('photo')])
+        prepared = () => resolve([sampleAttachment('photo')])
       })
     },
     false,
   )
-  const sending = send(composition)
-  await send(composition)
-  expect([told(), composition.now().keyboard]).toEqual(['Not sent yet', { wanted: false }])
+  const sending = sendComposition(composition)
+  await sendComposition(composition)
+  expect([takeDialogTitle(), composition.getState().keyboardRequest]).toEqual([
+    'Not sent yet',
+    { visible: false },
+  ])
   prepared()
   await settle()
-  expect(handed).toEqual([])
+  expect(sentMessages).toEqual([])
   uploaded()
   await sending
-  expect(handed).toMatchObject([['', [{ id: 'photo', uploaded: { id: 'on desk: photo' } }]]])
+  expect(sentMessages).toMatchObject([['', [{ id: 'photo', uploaded: { id: 'on desk: photo' } }]]])
 })
 
 test.each([
@@ -372,28 +375,28 @@ test.each([
     upload: () => new Promise<never>(() => {}),
     cancel: async () => {},
   }
-  composition.changeAttachments(() => [file('photo')])
-  composition.lend({ ...host, uploads, ...more })
+  composition.updateAttachments(() => [sampleAttachment('photo')])
+  composition.setHostScreen({ ...host, uploads, ...more })
   composition.type('What is this?')
-  void send(composition)
+  void sendComposition(composition)
   dismissActiveDialog()
   expect([...phone.texts.values()]).toContain('What is this?')
 })
 
 test('a message whose picture turns out to be unreadable stays in its field', async () => {
   let fail = () => {}
-  const picker: Picker = (_, onPicked) => {
-    onPicked([file('photo', { pending: true })])
+  const picker: AttachmentPicker = (_, onPicked) => {
+    onPicked([sampleAttachment('photo', { pending: true })])
     return new Promise((_, reject) => {
       fail = () => reject(new Error('Not in the cloud'))
     })
   }
   attach(composition, picker, false)
   composition.type('What is this?')
-  const sending = send(composition)
+  const sending = sendComposition(composition)
   fail()
   await sending
-  expect([composition.text, composition.attachments, handed, told()]).toEqual([
+  expect([composition.text, composition.attachments, sentMessages, takeDialogTitle()]).toEqual([
     'What is this?',
     [],
     [],
@@ -403,15 +406,15 @@ test('a message whose picture turns out to be unreadable stays in its field', as
 
 describe('a message that waits for its file', () => {
   let uploaded: () => void
-  const waiting = (startsIn: string, into: string[]): ComposerHost => ({
+  const hostWithPendingUpload = (target: string, sentTexts: string[]): ComposerHostScreen => ({
     ...host,
-    startsIn,
-    onSend: async text => void into.push(`${startsIn}: ${text}`),
+    newChatTarget: target,
+    onSend: async text => void sentTexts.push(`${target}: ${text}`),
     uploads: {
-      conversationId: startsIn,
+      conversationId: target,
       upload: () =>
         new Promise(resolve => {
-          uploaded = () => resolve(uploadedAs('plan', 'plan'))
+          uploaded = () => resolve(uploadedRef('plan', 'plan'))
         }),
       cancel: async () => {},
     },
@@ -419,12 +422,12 @@ describe('a message that waits for its file', () => {
 
   test('starts its chat in the project in which send was pressed', async () => {
     const started: string[] = []
-    composition.lend(waiting('shop', started))
+    composition.setHostScreen(hostWithPendingUpload('shop', started))
     composition.type('Build it')
-    composition.changeAttachments(() => [file('plan')])
-    const sending = send(composition)
+    composition.updateAttachments(() => [sampleAttachment('plan')])
+    const sending = sendComposition(composition)
     await settle()
-    composition.lend(waiting('garden', started))
+    composition.setHostScreen(hostWithPendingUpload('garden', started))
     uploaded()
     await sending
     expect(started).toEqual(['shop: Build it'])
@@ -432,61 +435,67 @@ describe('a message that waits for its file', () => {
 
   test('leaves at once where it may wait on the phone: its file travels with it', async () => {
     const started: string[] = []
-    composition.lend({ ...waiting('shop', started), sendsOffline: true })
+    composition.setHostScreen({ ...hostWithPendingUpload('shop', started), sendsOffline: true })
     composition.type('Build it')
-    composition.changeAttachments(() => [file('plan')])
-    await send(composition)
+    composition.updateAttachments(() => [sampleAttachment('plan')])
+    await sendComposition(composition)
     expect([started, composition.text]).toEqual([['shop: Build it'], ''])
   })
 
   test('leaves behind what was typed since', async () => {
     const started: string[] = []
-    composition.lend(waiting('shop', started))
+    composition.setHostScreen(hostWithPendingUpload('shop', started))
     composition.type('Build it')
-    composition.changeAttachments(() => [file('plan')])
-    const sending = send(composition)
+    composition.updateAttachments(() => [sampleAttachment('plan')])
+    const sending = sendComposition(composition)
     await settle()
     composition.type('Build it and then')
     phone.outgoing.drafts.flushDrafts()
     uploaded()
     await sending
     expect([started, composition.text]).toEqual([['shop: Build it'], 'and then'])
-    expect(composition.now().keyboard).not.toEqual({ wanted: false })
+    expect(composition.getState().keyboardRequest).not.toEqual({ visible: false })
     // The app may be killed right after.
     expect(phone.texts.get('draft')).toBe('and then')
   })
 
   test('never goes to another computer', async () => {
     const started: string[] = []
-    composition.lend(waiting('', started))
+    composition.setHostScreen(hostWithPendingUpload('', started))
     composition.type('Build it')
-    composition.changeAttachments(() => [file('plan')])
-    const sending = send(composition)
+    composition.updateAttachments(() => [sampleAttachment('plan')])
+    const sending = sendComposition(composition)
     await settle()
     bindPairingScope(JSON.stringify(['other desk', 'phone']))
     uploaded()
     await sending
-    expect([started, composition.text, composition.now().waiting]).toEqual([[], 'Build it', false])
+    expect([started, composition.text, composition.getState().waitingForFiles]).toEqual([
+      [],
+      'Build it',
+      false,
+    ])
   })
 })
 
 test('a message carries eight files at most, and one taken away while it is prepared stays away', async () => {
-  composition.changeAttachments(() => Array.from({ length: 6 }, (_, i) => file(`${i}`)))
-  await attach(composition, async limit => Array.from({ length: limit + 3 }, (_, i) => file(`new ${i}`)))
+  composition.updateAttachments(() => Array.from({ length: 6 }, (_, i) => sampleAttachment(`${i}`)))
+  await attach(composition, async limit =>
+    Array.from({ length: limit + 3 }, (_, i) => sampleAttachment(`new ${i}`)),
+  )
   expect(composition.attachments.map(({ id }) => id).slice(5)).toEqual(['5', 'new 0', 'new 1'])
-  await attach(composition, async () => [file('one more')])
-  expect([composition.attachments.length, told()]).toEqual([8, 'Attachment limit'])
+  await attach(composition, async () => [sampleAttachment('one more')])
+  expect([composition.attachments.length, takeDialogTitle()]).toEqual([8, 'Attachment limit'])
 
-  composition.changeAttachments(() => [])
+  composition.updateAttachments(() => [])
   await attach(composition, async (_, onPicked) => {
-    const placeholder = file('slow', { pending: true })
+    const placeholder = sampleAttachment('slow', { pending: true })
     onPicked([placeholder])
     removeAttachment(composition, placeholder)
-    return [file('slow')]
+    return [sampleAttachment('slow')]
   })
   expect(composition.attachments).toEqual([])
-  await attach(composition, async () => [file('film', { size: 26 * 1_048_576 })])
-  expect([composition.attachments, told()]).toEqual([[], 'Could not attach'])
+  await attach(composition, async () => [sampleAttachment('film', { size: 26 * 1_048_576 })])
+  expect([composition.attachments, takeDialogTitle()]).toEqual([[], 'Could not attach'])
 })
 
 test('a button that acted on touch does not act again on release', () => {

@@ -3,44 +3,44 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
 import { afterPaint } from '@/ui/activity/afterPaint'
-import type { Composition } from './composition'
-import { compositionFor, useWritten } from './useComposition'
+import type { MessageComposition } from './messageComposition'
+import { messageCompositionFor, useDraftValue } from './useComposition'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
-const isFilled = (written: Composition) => written.text !== ''
-const draws: string[] = []
-function Around({ composition }: { composition: Composition }) {
-  const filled = useWritten(composition, isFilled)
-  draws.push(`${composition.draftKey} ${filled ? 'filled' : 'empty'}`)
+const isFilled = (written: MessageComposition) => written.text !== ''
+const renders: string[] = []
+function DraftReader({ composition }: { composition: MessageComposition }) {
+  const filled = useDraftValue(composition, isFilled)
+  renders.push(`${composition.draftKey} ${filled ? 'filled' : 'empty'}`)
   return null
 }
 
 test('what stands around the field follows it a frame later, and never shows what another chat holds', async () => {
-  const [harbour, tower] = [compositionFor('harbour'), compositionFor('tower')]
+  const [harbour, tower] = [messageCompositionFor('harbour'), messageCompositionFor('tower')]
   const root = createRoot(document.createElement('div'))
-  const show = (composition: Composition) =>
-    act(async () => root.render(<Around composition={composition} />))
+  const show = (composition: MessageComposition) =>
+    act(async () => root.render(<DraftReader composition={composition} />))
   const frame = () => act(() => new Promise<void>(done => void afterPaint(done)))
-  const drawn = () => [...new Set(draws.splice(0))]
+  const takeRenders = () => [...new Set(renders.splice(0))]
 
   await show(harbour)
   harbour.type('F')
-  expect(drawn()).toEqual(['harbour empty'])
+  expect(takeRenders()).toEqual(['harbour empty'])
   await frame()
   harbour.type('Fog')
   await frame()
-  expect(drawn()).toEqual(['harbour filled'])
+  expect(takeRenders()).toEqual(['harbour filled'])
 
   harbour.type('')
   await show(tower)
   await show(harbour)
   await frame()
-  expect(drawn()).toEqual(['tower empty', 'harbour empty'])
+  expect(takeRenders()).toEqual(['tower empty', 'harbour empty'])
 
   harbour.type('Fog')
   await show(tower)
   await frame()
-  expect(drawn()).toEqual(['tower empty'])
+  expect(takeRenders()).toEqual(['tower empty'])
   await act(async () => root.unmount())
 })

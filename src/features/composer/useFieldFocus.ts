@@ -2,43 +2,46 @@
 // changes, does not count.
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { Keyboard } from 'react-native'
-import type { InputHandle } from '@/platform/growingInput'
+import type { GrowingInputHandle } from '@/platform/growingInput'
 import { onKeyboardDidHide, onKeyboardWillHide } from '@/ui/keyboard/keyboardHide'
 import { noteKbdEvent, startKeyboardProbe } from '@/ui/perf/keyboardProbe'
-import { traceKbdSync } from '@/ui/perf/trace'
+import { traceKbdSync } from '@/ui/perf/keyboardTrace'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-const BLUR_WAIT_MS = 180
+const BLUR_DELAY_MS = 180
 
-export interface FieldFocus {
+export interface FieldFocusControls {
   focused: boolean
   onFocus: () => void
   onBlur: () => void
   /** A button beside the field has the focus now: who goes there with the keys still uses the composer. */
-  stay: () => void
-  take: () => void
-  leave: () => void
-  /** Something lies over the composer for a while; `giveBack` returns the focus if the field had it. */
-  lend: () => void
-  giveBack: () => void
+  keepFocus: () => void
+  focusInput: () => void
+  blurInput: () => void
+  /** Something lies over the composer for a while; `restoreFocus` returns the focus if the field had it. */
+  saveFocus: () => void
+  restoreFocus: () => void
 }
 
-/** `isHeld`: the composer holds something, and stays open when the keyboard goes. */
-export function useFieldFocus(input: RefObject<InputHandle | null>, isHeld: () => boolean): FieldFocus {
+/** `shouldStayExpanded`: the composer holds something, and stays open when the keyboard goes. */
+export function useFieldFocus(
+  input: RefObject<GrowingInputHandle | null>,
+  shouldStayExpanded: () => boolean,
+): FieldFocusControls {
   const [focused, setFocused] = useState(false)
-  const blurring = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const lent = useRef(false)
-  useEffect(() => () => clearTimeout(blurring.current), [])
+  const blurTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const hadFocus = useRef(false)
+  useEffect(() => () => clearTimeout(blurTimer.current), [])
 
   const willHide = useStableCallback(() => {
-    clearTimeout(blurring.current)
-    if (isHeld() || !focused) return
+    clearTimeout(blurTimer.current)
+    if (shouldStayExpanded() || !focused) return
     noteKbdEvent('will-hide-collapse')
     traceKbdSync('composer collapse', () => setFocused(false))
   })
   const didHide = useStableCallback(() => {
-    clearTimeout(blurring.current)
-    if (isHeld()) return
+    clearTimeout(blurTimer.current)
+    if (shouldStayExpanded()) return
     if (focused) noteKbdEvent('did-hide-collapse')
     setFocused(false)
     if (!input.current?.isFocused()) return
@@ -56,31 +59,31 @@ export function useFieldFocus(input: RefObject<InputHandle | null>, isHeld: () =
   return {
     focused,
     onFocus() {
-      clearTimeout(blurring.current)
+      clearTimeout(blurTimer.current)
       startKeyboardProbe('show', 'focus')
       traceKbdSync('composer focus', () => setFocused(true))
     },
     onBlur() {
       noteKbdEvent('blur')
-      clearTimeout(blurring.current)
-      blurring.current = setTimeout(() => {
+      clearTimeout(blurTimer.current)
+      blurTimer.current = setTimeout(() => {
         noteKbdEvent('blur-timer')
         setFocused(false)
-      }, BLUR_WAIT_MS)
+      }, BLUR_DELAY_MS)
     },
-    stay: () => clearTimeout(blurring.current),
-    take: useStableCallback(() => input.current?.focus()),
-    leave: useStableCallback(() => {
-      clearTimeout(blurring.current)
+    keepFocus: () => clearTimeout(blurTimer.current),
+    focusInput: useStableCallback(() => input.current?.focus()),
+    blurInput: useStableCallback(() => {
+      clearTimeout(blurTimer.current)
       setFocused(false)
       input.current?.blur()
     }),
-    lend: useStableCallback(() => {
-      lent.current = focused
+    saveFocus: useStableCallback(() => {
+      hadFocus.current = focused
     }),
-    giveBack: useStableCallback(() => {
-      if (lent.current) input.current?.focus()
-      lent.current = false
+    restoreFocus: useStableCallback(() => {
+      if (hadFocus.current) input.current?.focus()
+      hadFocus.current = false
     }),
   }
 }

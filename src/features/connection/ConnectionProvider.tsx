@@ -1,28 +1,28 @@
 // Wraps the whole app and gives every screen the connection. There is one for the app's whole life.
 import { type ReactNode, useEffect, useState } from 'react'
 import { notifications } from '@/platform/notifications'
-import { Connection, type ConnectionFacilities } from './connection'
-import { followOtherWindows } from './followOtherWindows'
-import { followPairingLinks } from './incomingPairingLinks'
-import { pairingEnd } from './pairingEnd'
-import { thisPhone } from './thisPhone'
+import { ComputerConnection, type ConnectionServices } from './connection'
+import { onPairingLink } from './onPairingLink'
+import { pairingEndListeners } from './pairingEndListeners'
+import { phoneServices } from './phoneServices'
+import { syncWithOtherWindows } from './syncWithOtherWindows'
 import { ConnectionContext } from './useConnection'
 
 interface Props {
   children: ReactNode
-  phone?: ConnectionFacilities
+  services?: ConnectionServices
 }
 
-export function ConnectionProvider({ children, phone = thisPhone }: Props) {
-  const [connection] = useState(() => new Connection(phone))
+export function ConnectionProvider({ children, services = phoneServices }: Props) {
+  const [connection] = useState(() => new ComputerConnection(services))
   useEffect(() => {
-    const letGo = connection.start()
+    const stopConnection = connection.start()
     const stops = [
-      letGo,
-      followPairingLinks(connection.openLink),
-      followOtherWindows(connection, letGo),
+      stopConnection,
+      onPairingLink(connection.openLink),
+      syncWithOtherWindows(connection, stopConnection),
       // They name chats, and say what was said there.
-      pairingEnd.subscribe(() => void notifications.takeAllBack()),
+      pairingEndListeners.subscribe(() => void notifications.clearAll()),
     ]
     return () => {
       for (const stop of stops) stop()

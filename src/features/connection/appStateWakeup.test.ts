@@ -43,9 +43,9 @@ test.each<[string, string | undefined, [at: number, state: string][], string[]]>
   ['a start in the background', 'background', [[15_000, 'active']], ['long']],
 ])('%s', (_, initialState, changes, wakeups) => {
   let time = 0
-  const told: string[] = []
+  const reported: string[] = []
   const tracker = createAppStateWakeupTracker({
-    onWakeup: kind => told.push(kind),
+    onWakeup: kind => reported.push(kind),
     now: () => time,
     ...(initialState && { initialState }),
   })
@@ -53,5 +53,5 @@ test.each<[string, string | undefined, [at: number, state: string][], string[]]>
     time = at
     tracker.handleAppStateChange(state)
   }
-  expect(told).toEqual(wakeups)
+  expect(reported).toEqual(wakeups)
 })

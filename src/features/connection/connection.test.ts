@@ -23,13 +23,13 @@ test('a phone that pairs shows the computer and its lists, and keeps them over a
   expect(catalog.projects.length).toBeGreaterThan(0)
   expect(catalog.sessions.length).toBeGreaterThan(0)
 
-  await desktop.goAway()
+  await desktop.goOffline()
   phone.restart()
   // The very first frame: nothing was awaited yet.
   expect(phone.now).toMatchObject({ computer, deviceKey, catalog, pairing: null, restoring: false })
   await phone.until(now => now.pairing)
   expect(phone.now.catalog).toEqual(catalog)
-  await desktop.comeBack()
+  await desktop.goOnline()
   await phone.until(now => now.connected)
 })
 

@@ -1,10 +1,10 @@
 // What screens see of the connection, and how each step of pairing and signing out changes it.
 
 import { t } from '@/i18n'
-import { SIGN_OUT_UNFINISHED } from '@/i18n/failures/signs'
+import { SIGN_OUT_UNFINISHED_TEXT } from '@/i18n/failures/failurePatterns'
 import { LINK_CLOCK_START, type LinkClock } from '@/tarn/pairing/connectionLine'
-import { type BootSnapshot, EMPTY_CATALOG } from '@/tarn/pairing/pairingStore'
-import type { PairingEvent } from '@/tarn/pairing/phonePairing'
+import type { PairingEvent } from '@/tarn/pairing/pairingManager'
+import { type BootSnapshot, EMPTY_WORKSPACE_CATALOG } from '@/tarn/pairing/pairingStore'
 import type { Desktop } from '@/tarn/pairing/records'
 import type { ConnectionValue } from './useConnection'
 
@@ -27,18 +27,18 @@ export interface ConnectionState
   > {
   /** The computer to show before its credential has been read. */
   desktop: Desktop | null
-  clock: LinkClock
+  linkClock: LinkClock
 }
 
-const unpaired = () => ({
+const unpairedState = () => ({
   era: {},
   restoring: false,
   desktop: null,
   pairing: null,
-  catalog: EMPTY_CATALOG,
+  catalog: EMPTY_WORKSPACE_CATALOG,
   catalogIsCurrent: false,
   selection: null,
-  clock: LINK_CLOCK_START,
+  linkClock: LINK_CLOCK_START,
   incompatible: false,
   error: null,
   removed: false,
@@ -46,28 +46,28 @@ const unpaired = () => ({
 })
 
 /** The first frame already shows the computer and its lists. */
-export function connectionAtStart(boot: BootSnapshot): ConnectionState {
-  const { desktop, catalog, selection, fence, isOpen } = boot
+export function initialConnectionState(bootSnapshot: BootSnapshot): ConnectionState {
+  const { desktop, catalog, selection, fence, mayHavePairing } = bootSnapshot
   return {
-    ...unpaired(),
-    restoring: isOpen,
+    ...unpairedState(),
+    restoring: mayHavePairing,
     desktop: fence ? null : desktop,
     catalog,
     selection,
     working: false,
-    pairingError: fence ? t(SIGN_OUT_UNFINISHED) : null,
+    pairingError: fence ? t(SIGN_OUT_UNFINISHED_TEXT) : null,
     needsSignOutRetry: fence,
   }
 }
 
-export function connectionAfter(state: ConnectionState, event: PairingEvent): ConnectionState {
+export function nextConnectionState(state: ConnectionState, event: PairingEvent): ConnectionState {
   switch (event.kind) {
     case 'restored':
       return { ...state, desktop: event.pairing.desktop, pairing: event.pairing }
     case 'not restored':
       return {
         ...state,
-        ...unpaired(),
+        ...unpairedState(),
         pairingError: event.error ?? state.pairingError,
         needsSignOutRetry: event.needsSignOut,
       }
@@ -76,9 +76,9 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
     case 'paired':
       return {
         ...state,
-        ...unpaired(),
+        ...unpairedState(),
         // The new link's states move it on; starting anew would forget that the phone was ever connected.
-        clock: state.clock,
+        linkClock: state.linkClock,
         desktop: event.pairing.desktop,
         pairing: event.pairing,
         selection: event.selection,
@@ -87,7 +87,7 @@ export function connectionAfter(state: ConnectionState, event: PairingEvent): Co
     case 'not paired':
       return { ...state, pairingError: event.error }
     case 'signing out':
-      return { ...state, ...unpaired(), working: true, pairingError: null, needsSignOutRetry: true }
+      return { ...state, ...unpairedState(), working: true, pairingError: null, needsSignOutRetry: true }
     case 'signed out':
       return { ...state, pairingError: null, needsSignOutRetry: false }
     case 'not signed out':

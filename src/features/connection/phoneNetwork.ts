@@ -1,21 +1,21 @@
 // The phone's network as the core takes it.
-import { appInfo } from '@/platform/appInfo'
+import { appBuildInfo } from '@/platform/appBuildInfo'
 import { loadNativeFetch } from '@/platform/nativeFetch'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { systemClock } from '@/tarn/clock'
-import type { LinkNetwork } from '@/tarn/link/network'
-import { createPlatformHttp } from '@/tarn/platformFetch'
-import { noteHeard } from '@/ui/time/computerClock'
+import type { NetworkServices } from '@/tarn/link/network'
+import { createPlatformHttpClient } from '@/tarn/platformFetch'
+import { updateClockOffset } from '@/ui/time/computerClock'
 
-export const phoneNetwork: LinkNetwork = {
+export const phoneNetwork: NetworkServices = {
   clock: systemClock,
-  http: createPlatformHttp({
+  http: createPlatformHttpClient({
     clock: systemClock,
     standard: (input, init) => fetch(input, init),
     loadNative: loadNativeFetch,
   }),
   openSocket,
   canSendSocketHeaders,
-  clientBuild: appInfo.version,
-  heardTime: at => noteHeard(at, systemClock.now()),
+  clientBuild: appBuildInfo.version,
+  onServerTime: at => updateClockOffset(at, systemClock.now()),
 }

@@ -6,9 +6,9 @@ import { useRemote } from './useRemote'
 
 export function useComputerName(): string | null {
   const { computer, rememberName } = useConnection()
-  const told = useRemote('account.overview').data?.computer?.name
+  const reportedName = useRemote('account.overview').data?.computer?.name
   useEffect(() => {
-    if (told) rememberName(told)
-  }, [told, rememberName])
-  return computerTitle(told, computer?.name)
+    if (reportedName) rememberName(reportedName)
+  }, [reportedName, rememberName])
+  return computerTitle(reportedName, computer?.name)
 }

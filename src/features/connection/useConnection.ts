@@ -2,23 +2,23 @@
 import { createContext, use, useSyncExternalStore } from 'react'
 import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
 import type { Stop } from '@/tarn/clock'
-import type { Command } from '@/tarn/methods/vocabulary'
-import type { Computer } from '@/tarn/pairing/connectionLine'
-import type { PairingOutcome } from '@/tarn/pairing/incomingPairings'
+import type { RunCommand } from '@/tarn/methods/command'
+import type { PairedComputer } from '@/tarn/pairing/connectionLine'
+import type { PairingOutcome } from '@/tarn/pairing/incomingPairingLinks'
 import type { Pairing, Selection } from '@/tarn/pairing/records'
 
 /** Rebuilt only when one of its members changed; the operations stay the same for the life of the app. */
 export interface ConnectionValue extends ConnectionOperations {
   /**
-   * What was read of the computer belongs to this object (`perPairing`). Another one begins with each pairing, and when
+   * What was read of the computer belongs to this object (`cachePerPairing`). Another one begins with each pairing, and when
    * the computer has removed this phone.
    */
   era: object
   /** Whether there is a pairing is still being read: only where its record is missing. */
   restoring: boolean
   /** The paired computer, or none. */
-  computers: Computer[]
-  computer: Computer | null
+  computers: PairedComputer[]
+  computer: PairedComputer | null
   /** Tells one pairing from the next; "no-computer" without one. */
   deviceKey: string
   /** Null while unpaired, and at start until the secure store was read. */
@@ -53,7 +53,7 @@ export interface ConnectionOperations {
   /** Gives up a pairing that is under way there. */
   closePairing(): void
   /** Ends the pairing that is under way, and forgets why the last one has failed. */
-  giveUpPairing(): void
+  cancelPairing(): void
   rememberName(name: string): void
   /** Pairs through a scanned, pasted or opened text. Never rejects: failures are told in `pairingError`. */
   pair(text: string): Promise<boolean>
@@ -68,32 +68,32 @@ export interface ConnectionOperations {
   /** Reads the catalog again, with all that was changed until now. Never rejects. */
   refresh(): Promise<void>
   /** Lists this chat from now on also when it isn't among the newest, for as long as the computer has it. */
-  listAlso(chat: SessionSummary): void
+  keepChatListed(chat: SessionSummary): void
   /** Changes what this phone hides, as it is now in whichever window that was chosen. */
   select(change: (now: Selection) => Selection): Promise<void>
   /**
    * One request of the phone's own vocabulary: `command('session.rename', { conversationId, title })`. What makes something
    * is there once, however often it is asked for after a lost answer.
    */
-  command: Command
+  command: RunCommand
 }
 
 /** What the provider hands down. */
-export interface ConnectionSource {
+export interface ConnectionStore {
   readonly subscribe: (listener: () => void) => Stop
   readonly value: () => ConnectionValue
 }
 
-export const ConnectionContext = createContext<ConnectionSource | null>(null)
+export const ConnectionContext = createContext<ConnectionStore | null>(null)
 
-export function useConnectionSource(): ConnectionSource {
+export function useConnectionStore(): ConnectionStore {
   const source = use(ConnectionContext)
   if (!source) throw new Error('ConnectionProvider is missing')
   return source
 }
 
 export function useConnection(): ConnectionValue {
-  const { subscribe, value } = useConnectionSource()
+  const { subscribe, value } = useConnectionStore()
   return useSyncExternalStore(subscribe, value, value)
 }
 
@@ -106,7 +106,7 @@ export function useComputerOrigin(): string | null {
 
 /** Whether the computer knows Tarnbots. */
 export function useTarnbotTools(): boolean {
-  const { subscribe, value } = useConnectionSource()
+  const { subscribe, value } = useConnectionStore()
   const read = () => value().catalog.tarnbotTools === true
   return useSyncExternalStore(subscribe, read, read)
 }
@@ -119,14 +119,14 @@ export function useComputerId(): string | undefined {
 }
 
 /** For those whom nothing else of the connection concerns. */
-export function useConnected(): boolean {
-  const { subscribe, value } = useConnectionSource()
+export function useIsComputerConnected(): boolean {
+  const { subscribe, value } = useConnectionStore()
   const read = () => value().connected
   return useSyncExternalStore(subscribe, read, read)
 }
 
 /** For rows that are also drawn where there is no connection, as in the gallery: there nothing is out of reach. */
-export function useWithinReach(): boolean {
+export function useIsComputerReachable(): boolean {
   const source = use(ConnectionContext)
   const read = () => source?.value().connected ?? true
   return useSyncExternalStore(source?.subscribe ?? neverChanges, read, read)

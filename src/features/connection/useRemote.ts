@@ -1,76 +1,80 @@
 // What a screen reads of the computer: the last answer at once, then a fresh one, and another whenever the computer is
 // back or the screen is looked at again. Who asks another question never sees the answer to the last.
 import { useEffect, useRef, useSyncExternalStore } from 'react'
-import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
-import { useOnSight } from '@/ui/activity/useOnSight'
-import { useOfPairing } from './perPairing'
-import { type Question, questionsOf } from './question'
-import type { Reading } from './reading'
-import { useConnected } from './useConnection'
-import { useWhyMissing } from './useConnectionLine'
-import { useWhenOnline } from './useWhenBack'
+import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
+import { useWhileVisible } from '@/ui/activity/useWhileVisible'
+import { type CachedQuery, queryCacheOf } from './cachedQuery'
+import { usePairingCache } from './pairingCache'
+import type { QueryResult } from './queryResult'
+import { useIsComputerConnected } from './useConnection'
+import { useMissingContentReason } from './useConnectionLine'
+import { useRetryWhenOnline } from './useRetryOnReconnect'
 
 /** What has to be said with a method, if anything. Null asks nothing. */
-type Params<Name extends CommandName> =
-  Record<never, never> extends ParamsOf<Name>
-    ? [params?: ParamsOf<Name> | null]
-    : [params: ParamsOf<Name> | null]
+type Params<Name extends ComputerCommandName> =
+  Record<never, never> extends CommandParams<Name>
+    ? [params?: CommandParams<Name> | null]
+    : [params: CommandParams<Name> | null]
 
-export interface Remote<Name extends CommandName> extends Reading<ReplyOf<Name>> {
+export interface RemoteQueryResult<Name extends ComputerCommandName>
+  extends QueryResult<CommandResult<Name>> {
   /** Also while something known is read anew. */
   loading: boolean
   /** `more` is said besides, and its answer takes the place of the last one. */
-  refresh: (more?: Partial<ParamsOf<Name>>) => Promise<void>
+  refresh: (more?: Partial<CommandParams<Name>>) => Promise<void>
   /** Shows an answer that came another way. */
-  set: (data: ReplyOf<Name>) => void
+  set: (data: CommandResult<Name>) => void
 }
 
-export function useRemote<Name extends CommandName>(method: Name, ...params: Params<Name>): Remote<Name> {
-  const question = useQuestion(method, ...params)
-  const reading = useAnswer(question)
-  const connected = useConnected()
-  const readAsking = () => question.snapshot().asking
-  const asking = useSyncExternalStore(question.subscribe, readAsking, readAsking)
-  return { ...reading, loading: reading.loading || (asking && connected), set: question.set }
+export function useRemote<Name extends ComputerCommandName>(
+  method: Name,
+  ...params: Params<Name>
+): RemoteQueryResult<Name> {
+  const query = useCachedQuery(method, ...params)
+  const result = useQueryResult(query)
+  const connected = useIsComputerConnected()
+  const readIsFetching = () => query.snapshot().isFetching
+  const isFetching = useSyncExternalStore(query.subscribe, readIsFetching, readIsFetching)
+  return { ...result, loading: result.loading || (isFetching && connected), set: query.set }
 }
 
 /** The same object for all who ask the same. */
-export function useQuestion<Name extends CommandName>(
+export function useCachedQuery<Name extends ComputerCommandName>(
   method: Name,
-  ...[params = {} as ParamsOf<Name>]: Params<Name>
-): Question<ReplyOf<Name>> {
-  return useOfPairing(questionsOf).of(method, params)
+  ...[params = {} as CommandParams<Name>]: Params<Name>
+): CachedQuery<CommandResult<Name>> {
+  return usePairingCache(queryCacheOf).get(method, params)
 }
 
 /**
  * Draws again only when the answer is another one. It is asked anew whenever `news` is another value, and not at all
  * while that is null.
  */
-export function useAnswer<Reply>(question: Question<Reply>, news?: unknown): Reading<Reply> {
-  const { subscribe, snapshot, look, refresh, isAsked } = question
+export function useQueryResult<Reply>(query: CachedQuery<Reply>, refreshKey?: unknown): QueryResult<Reply> {
+  const { subscribe, snapshot, load, refresh, isEnabled } = query
   const readData = () => snapshot().data
   const readFailure = () => snapshot().failure
   const data = useSyncExternalStore(subscribe, readData, readData)
   const failure = useSyncExternalStore(subscribe, readFailure, readFailure)
-  const connected = useConnected()
-  const last = useRef({ look, news })
+  const connected = useIsComputerConnected()
+  const last = useRef({ loader: load, news: refreshKey })
   useEffect(() => {
-    const isNews = last.current.look === look && last.current.news !== news
-    last.current = { look, news }
-    if (connected && news !== null) void (isNews ? refresh() : look())
-  }, [connected, look, refresh, news])
-  useWhenOnline(failure !== null, look)
+    const shouldRefresh = last.current.loader === load && last.current.news !== refreshKey
+    last.current = { loader: load, news: refreshKey }
+    if (connected && refreshKey !== null) void (shouldRefresh ? refresh() : load())
+  }, [connected, load, refresh, refreshKey])
+  useRetryWhenOnline(failure !== null, load)
   // The first sight has asked by now.
-  const wasSeen = useRef(false)
-  useOnSight(() => {
-    const isWanted = wasSeen.current && connected && news !== null
-    const timer = isWanted ? setTimeout(question.lookAgain, question.restsFor()) : undefined
+  const hasMounted = useRef(false)
+  useWhileVisible(() => {
+    const isWanted = hasMounted.current && connected && refreshKey !== null
+    const timer = isWanted ? setTimeout(query.reloadQuietly, query.remainingCooldownMs()) : undefined
     return () => clearTimeout(timer)
   })
   useEffect(() => {
-    wasSeen.current = true
+    hasMounted.current = true
   }, [])
-  const whyMissing = useWhyMissing(data !== null, failure)
-  const error = isAsked ? whyMissing : null
-  return { data, error, loading: isAsked && data === null && error === null, refresh }
+  const missingReason = useMissingContentReason(data !== null, failure)
+  const error = isEnabled ? missingReason : null
+  return { data, error, loading: isEnabled && data === null && error === null, refresh }
 }

@@ -9,7 +9,7 @@ import { type CodeRow, CodeView } from './CodeView'
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.mock('expo-router/react-navigation', () => ({ HeaderHeightContext: createContext(0) }))
 
-async function show(rows: readonly CodeRow[]) {
+async function renderCode(rows: readonly CodeRow[]) {
   const host = document.createElement('div')
   const root = createRoot(host)
   const color = (runs: readonly (readonly CodeRun[] | undefined)[]) =>
@@ -21,20 +21,20 @@ async function show(rows: readonly CodeRow[]) {
       ),
     )
   await color([])
-  return { host, color, end: () => act(async () => root.unmount()) }
+  return { host, color, unmount: () => act(async () => root.unmount()) }
 }
 
 test('lines that get their colours are drawn again, and no other is looked at', async () => {
-  let looks = 0
+  let textReads = 0
   const rows = Array.from({ length: 5000 }, (_, index) => ({
     number: index + 1,
     get text() {
-      looks++
+      textReads++
       return `lamp ${index}`
     },
   }))
-  const { host, color, end } = await show(rows)
-  looks = 0
+  const { host, color, unmount } = await renderCode(rows)
+  textReads = 0
   await color([
     [
       { text: 'lamp', color: 2 },
@@ -42,12 +42,12 @@ test('lines that get their colours are drawn again, and no other is looked at', 
     ],
   ])
   expect([...host.querySelectorAll('*')].filter(({ innerHTML }) => innerHTML === 'lamp')).toHaveLength(1)
-  expect(looks).toBeLessThan(10)
-  await end()
+  expect(textReads).toBeLessThan(10)
+  await unmount()
 })
 
 test('lines that end as on Windows are lines like any other', async () => {
-  const { host, color, end } = await show([
+  const { host, color, unmount } = await renderCode([
     { number: 1, text: 'lamp\r' },
     { number: 2, text: '\r' },
   ])
@@ -55,5 +55,5 @@ test('lines that end as on Windows are lines like any other', async () => {
   await color([[{ text: 'lamp\r', color: 2 }], [{ text: '\r', color: 0 }]])
   expect(host.textContent).toContain('lamp')
   expect(host.textContent).not.toContain('\r')
-  await end()
+  await unmount()
 })

@@ -10,9 +10,9 @@ import {
   View,
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { CodeWithInvisibleCharacters, canSelectCodeLine } from '@/features/code/CodeWithInvisibleCharacters'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
 import type { RowTone } from '@/features/code/diffTheme'
-import { isSelectable, MarkedCode } from '@/features/code/MarkedCode'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import Animated, {
   type SharedValue,
@@ -22,11 +22,11 @@ import Animated, {
 } from '@/platform/motion'
 import { List, type ListHandle } from '@/ui/lists/List'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { notCopied } from '@/ui/text/notCopied'
 import { Text } from '@/ui/text/Text'
+import { unselectableStyle } from '@/ui/text/unselectableStyle'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
-import { codeColumns, wrappedLines } from './codeColumns'
+import { countTextColumns, countWrappedLines } from './countTextColumns'
 
 export interface CodeRow {
   /** Null on a line that has none. */
@@ -36,15 +36,15 @@ export interface CodeRow {
   sign?: '+' | '−' | ' '
   tone?: RowTone
   /** The head of a changed stretch. */
-  hunk?: boolean
+  isHunkHeader?: boolean
 }
 
-type Runs = readonly CodeRun[] | undefined
+type LineRuns = readonly CodeRun[] | undefined
 
 interface CodeViewProps {
   rows: readonly CodeRow[]
   /** The colours of each row. They come bit by bit, and only the rows that get theirs are drawn again. */
-  runs: readonly Runs[]
+  runs: readonly LineRuns[]
   wrap: boolean
   /** Another file begins at its left edge. */
   resetKey: string
@@ -52,20 +52,20 @@ interface CodeViewProps {
   footer?: ReactElement
 }
 
-const LINE = 20
-const HUNK = 26
-const NUMBER = 44
-const SIGN = 20
-const CODE_LEFT = 4
-const CODE_RIGHT = 20
-const CHARACTER = 7.23
+const LINE_HEIGHT = 20
+const HUNK_HEIGHT = 26
+const NUMBER_WIDTH = 44
+const SIGN_WIDTH = 20
+const CODE_PADDING_LEFT = 4
+const CODE_PADDING_RIGHT = 20
+const CHAR_WIDTH = 7.23
 /** A longer line is cut, or it would make the page as wide as itself. */
-const WIDEST = 1000
+const MAX_LINE_CHARS = 1000
 /** Four lines, of which wrapped code may take all for one. */
-const ABOVE_FOCUS = 4 * LINE
+const SPACE_ABOVE_FOCUS = 4 * LINE_HEIGHT
 /** Where the header's fade ends. */
-const BELOW_HEADER = 16
-const END_ROOM = 40
+const HEADER_FADE_HEIGHT = 16
+const BOTTOM_PADDING = 40
 
 export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: CodeViewProps) {
   const header = use(HeaderHeightContext) ?? 0
@@ -74,8 +74,9 @@ export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: Code
   const scale = useFontScale()
   const { offsets, measure } = useRowOffsets(rows, wrap, hasSigns)
   const focusIndex = focusLine ? rows.findIndex(({ number }) => number === focusLine) : -1
-  const focusAt = focusIndex < 0 ? null : Math.max(0, (offsets[focusIndex] ?? 0) - ABOVE_FOCUS * scale)
-  const { list, onScroll } = useFocus(focusAt, wrap)
+  const focusOffset =
+    focusIndex < 0 ? null : Math.max(0, (offsets[focusIndex] ?? 0) - SPACE_ABOVE_FOCUS * scale)
+  const { list, onScroll } = useScrollToFocus(focusOffset, wrap)
 
   const pan = useSharedValue(0)
   const lines = (
@@ -88,7 +89,7 @@ export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: Code
           row={item}
           runs={runs[index]}
           {...{ index, wrap, hasSigns, pan, measure }}
-          counted={(offsets[index + 1] ?? 0) - (offsets[index] ?? 0)}
+          estimatedHeight={(offsets[index + 1] ?? 0) - (offsets[index] ?? 0)}
         />
       )}
       getItemLayout={(_, index) => {
@@ -101,7 +102,10 @@ export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: Code
       maxToRenderPerBatch={60}
       windowSize={12}
       bounces={false}
-      contentContainerStyle={{ paddingTop: header + BELOW_HEADER, paddingBottom: END_ROOM + bottom }}
+      contentContainerStyle={{
+        paddingTop: header + HEADER_FADE_HEIGHT,
+        paddingBottom: BOTTOM_PADDING + bottom,
+      }}
       ListFooterComponent={footer}
       style={{ flex: 1 }}
     />
@@ -109,17 +113,17 @@ export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: Code
   return wrap ? (
     lines
   ) : (
-    <Panned key={resetKey} pan={pan} width={widthOf(rows, hasSigns) * scale}>
+    <HorizontalScroller key={resetKey} pan={pan} width={codeWidth(rows, hasSigns) * scale}>
       {lines}
-    </Panned>
+    </HorizontalScroller>
   )
 }
 
-function heightOf(row: CodeRow | undefined, scale: number): number {
-  return (row?.hunk ? HUNK : LINE) * scale
+function rowHeight(row: CodeRow | undefined, scale: number): number {
+  return (row?.isHunkHeader ? HUNK_HEIGHT : LINE_HEIGHT) * scale
 }
 
-const NONE: ReadonlyMap<number, number> = new Map()
+const NO_HEIGHTS: ReadonlyMap<number, number> = new Map()
 
 /**
  * Where each row begins, and where the last one ends. Wrapped lines are as high as they need: counted from their text,
@@ -128,34 +132,39 @@ const NONE: ReadonlyMap<number, number> = new Map()
 function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolean) {
   const scale = useFontScale()
   const width = useContentWidth()
-  const room = Math.floor(((width - CODE_LEFT - CODE_RIGHT) / scale - gutterOf(hasSigns)) / CHARACTER)
-  const [measured, setMeasured] = useState({ room, heights: NONE })
-  const news = useRef<[index: number, height: number][]>([])
+  const room = Math.floor(
+    ((width - CODE_PADDING_LEFT - CODE_PADDING_RIGHT) / scale - gutterWidth(hasSigns)) / CHAR_WIDTH,
+  )
+  const [measured, setMeasured] = useState({ room, heights: NO_HEIGHTS })
+  const newHeights = useRef<[index: number, height: number][]>([])
   const measure = useCallback(
     (index: number, height: number) => {
-      news.current.push([index, height])
-      if (news.current.length > 1) return
+      newHeights.current.push([index, height])
+      if (newHeights.current.length > 1) return
       // Rows that come together are told one by one, and each answer would reckon with all of them anew.
       requestAnimationFrame(() => {
-        const told = news.current
-        news.current = []
+        const batch = newHeights.current
+        newHeights.current = []
         setMeasured(now => ({
           room,
-          heights: new Map([...(now.room === room ? now.heights : NONE), ...told]),
+          heights: new Map([...(now.room === room ? now.heights : NO_HEIGHTS), ...batch]),
         }))
       })
     },
     [room],
   )
-  const heights = measured.room === room ? measured.heights : NONE
+  const heights = measured.room === room ? measured.heights : NO_HEIGHTS
   // Apart from the sums, which are made anew while one scrolls: a long file isn't counted again for them.
-  const counted = useMemo(
-    () => rows.map(row => heightOf(row, scale) * (wrap && !row.hunk ? wrappedLines(row.text, room) : 1)),
+  const estimatedHeights = useMemo(
+    () =>
+      rows.map(
+        row => rowHeight(row, scale) * (wrap && !row.isHunkHeader ? countWrappedLines(row.text, room) : 1),
+      ),
     [rows, scale, wrap, room],
   )
   const offsets = [0]
   let end = 0
-  counted.forEach((height, index) => {
+  estimatedHeights.forEach((height, index) => {
     end += (wrap && heights.get(index)) || height
     offsets.push(end)
   })
@@ -163,31 +172,31 @@ function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolea
 }
 
 /** Opens the list there, and keeps it there while wrapped lines prove higher than they were counted. */
-function useFocus(focusAt: number | null, wrap: boolean) {
+function useScrollToFocus(focusOffset: number | null, wrap: boolean) {
   const list = useRef<ListHandle<CodeRow>>(null)
-  const jump = useRef({ wrap, to: null as number | null })
-  const at = useRef(0)
+  const lastJump = useRef({ wrap, to: null as number | null })
+  const scrollOffset = useRef(0)
   useEffect(() => {
-    if (focusAt === null) return
+    if (focusOffset === null) return
     // Another way of wrapping is another list, which begins at its top.
-    if (jump.current.wrap !== wrap) jump.current = { wrap, to: null }
-    const { to } = jump.current
-    if (to !== null && Math.abs(at.current - to) > 1) return
+    if (lastJump.current.wrap !== wrap) lastJump.current = { wrap, to: null }
+    const { to } = lastJump.current
+    if (to !== null && Math.abs(scrollOffset.current - to) > 1) return
     const timer = setTimeout(() => {
-      jump.current.to = focusAt
-      list.current?.scrollToOffset({ offset: focusAt, animated: false })
+      lastJump.current.to = focusOffset
+      list.current?.scrollToOffset({ offset: focusOffset, animated: false })
     }, 50)
     return () => clearTimeout(timer)
-  }, [focusAt, wrap])
+  }, [focusOffset, wrap])
   const onScroll = useCallback((event: NativeSyntheticEvent<NativeScrollEvent>) => {
-    at.current = event.nativeEvent.contentOffset.y
+    scrollOffset.current = event.nativeEvent.contentOffset.y
   }, [])
   return { list, onScroll }
 }
 
-function Panned(props: { pan: SharedValue<number>; width: number; children: ReactElement }) {
+function HorizontalScroller(props: { pan: SharedValue<number>; width: number; children: ReactElement }) {
   const { pan, width, children } = props
-  const least = useContentWidth()
+  const minWidth = useContentWidth()
   const onScroll = useAnimatedScrollHandler(({ contentOffset }) => {
     pan.value = contentOffset.x
   })
@@ -200,7 +209,7 @@ function Panned(props: { pan: SharedValue<number>; width: number; children: Reac
       showsHorizontalScrollIndicator={false}
       scrollEventThrottle={16}
       onScroll={onScroll}
-      contentContainerStyle={{ width: Math.max(least, width) }}
+      contentContainerStyle={{ width: Math.max(minWidth, width) }}
     >
       {children}
     </Animated.ScrollView>
@@ -209,51 +218,51 @@ function Panned(props: { pan: SharedValue<number>; width: number; children: Reac
 
 interface CodeLineProps {
   row: CodeRow
-  runs: Runs
+  runs: LineRuns
   index: number
   wrap: boolean
   hasSigns: boolean
   pan: SharedValue<number>
   /** The height that the list reckons with, and whom to tell of another one. */
-  counted: number
+  estimatedHeight: number
   measure: (index: number, height: number) => void
 }
 
 const CodeLine = memo(function CodeLine(props: CodeLineProps) {
-  const { row, runs, index, wrap, hasSigns, pan, counted, measure } = props
+  const { row, runs, index, wrap, hasSigns, pan, estimatedHeight, measure } = props
   const styles = useStyles()
   // The numbers stay where they are while the code beside them is panned.
-  const pinned = useAnimatedStyle(() => ({ transform: [{ translateX: wrap ? 0 : pan.value }] }))
-  const { number, sign, tone, hunk, text } = row
+  const pinnedStyle = useAnimatedStyle(() => ({ transform: [{ translateX: wrap ? 0 : pan.value }] }))
+  const { number, sign, tone, isHunkHeader, text } = row
   const scale = useFontScale()
-  const height = heightOf(row, scale)
-  if (hunk) {
+  const height = rowHeight(row, scale)
+  if (isHunkHeader) {
     return (
       <View style={[styles.hunk, { height }]}>
         <Animated.Text
           numberOfLines={1}
           maxFontSizeMultiplier={MAX_FONT_SCALE}
-          style={[styles.hunkText, pinned]}
+          style={[styles.hunkText, pinnedStyle]}
         >
           {text}
         </Animated.Text>
       </View>
     )
   }
-  const isCut = !wrap && text.length > WIDEST
+  const isTruncated = !wrap && text.length > MAX_LINE_CHARS
   const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
-    if (Math.abs(layout.height - counted) > 0.5) measure(index, layout.height)
+    if (Math.abs(layout.height - estimatedHeight) > 0.5) measure(index, layout.height)
   }
   return (
     <View
       onLayout={wrap ? onLayout : undefined}
       style={[styles.line, !wrap && [styles.single, { height }], tone && { backgroundColor: tone.row }]}
     >
-      <Animated.View style={[styles.gutter, notCopied(), pinned]}>
+      <Animated.View style={[styles.gutter, unselectableStyle(), pinnedStyle]}>
         <View style={[styles.cells, tone && { backgroundColor: tone.gutter }]}>
           <Text
             maxFontSizeMultiplier={MAX_FONT_SCALE}
-            style={[styles.number, { width: NUMBER * scale }, tone && { color: tone.fg }]}
+            style={[styles.number, { width: NUMBER_WIDTH * scale }, tone && { color: tone.fg }]}
           >
             {number}
           </Text>
@@ -265,70 +274,86 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
         </View>
       </Animated.View>
       <Text
-        selectable={isSelectable(text)}
+        selectable={canSelectCodeLine(text)}
         maxFontSizeMultiplier={MAX_FONT_SCALE}
         // A long word would go to a next line, which nobody sees.
-        numberOfLines={isCut ? 1 : undefined}
-        style={[styles.code, wrap && styles.wrapped, isCut && AS_ONE]}
+        numberOfLines={isTruncated ? 1 : undefined}
+        style={[styles.code, wrap && styles.wrapped, isTruncated && PRESERVE_SPACES]}
       >
-        <Colored text={text} runs={runs} />
+        <HighlightedText text={text} runs={runs} />
       </Text>
     </View>
   )
 })
 
 /** Windows ends its lines with one more character. An iPhone would begin another line there. */
-const withoutReturn = (text: string) => (text.endsWith('\r') ? text.slice(0, -1) : text)
+const removeCarriageReturn = (text: string) => (text.endsWith('\r') ? text.slice(0, -1) : text)
 
-function Colored({ text: written, runs }: { text: string; runs: Runs }) {
+function HighlightedText({ text: rawText, runs }: { text: string; runs: LineRuns }) {
   const isLight = useScheme() === 'light'
-  const text = withoutReturn(written)
+  const text = removeCarriageReturn(rawText)
   // An empty line keeps its height.
   if (!text) return ' '
-  if (!runs || runs.length === 0) return <MarkedCode text={text} />
+  if (!runs || runs.length === 0) return <CodeWithInvisibleCharacters text={text} />
   return runs.map((run, index) => {
     const dark: string | undefined = CODE_PALETTE[run.color]
     const color = isLight && dark ? (LIGHT_TWIN.get(dark) ?? dark) : dark
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a run has no other name than its place
       <Text key={index} style={{ color }}>
-        <MarkedCode text={index === runs.length - 1 ? withoutReturn(run.text) : run.text} />
+        <CodeWithInvisibleCharacters
+          text={index === runs.length - 1 ? removeCarriageReturn(run.text) : run.text}
+        />
       </Text>
     )
   })
 }
 
-const gutterOf = (hasSigns: boolean) => NUMBER + (hasSigns ? SIGN : 0)
+const gutterWidth = (hasSigns: boolean) => NUMBER_WIDTH + (hasSigns ? SIGN_WIDTH : 0)
 
 /** The rest of a line that is cut anyway isn't looked at. */
-const columnsOf = (text: string) => codeColumns(text.slice(0, WIDEST))
+const visibleColumns = (text: string) => countTextColumns(text.slice(0, MAX_LINE_CHARS))
 
-function widthOf(rows: readonly CodeRow[], hasSigns: boolean): number {
-  const longest = rows.reduce((most, { text, hunk }) => Math.max(most, hunk ? 0 : columnsOf(text)), 0)
-  return gutterOf(hasSigns) + CODE_LEFT + CODE_RIGHT + CHARACTER * Math.min(WIDEST, longest)
+function codeWidth(rows: readonly CodeRow[], hasSigns: boolean): number {
+  const longest = rows.reduce(
+    (max, { text, isHunkHeader }) => Math.max(max, isHunkHeader ? 0 : visibleColumns(text)),
+    0,
+  )
+  return (
+    gutterWidth(hasSigns) +
+    CODE_PADDING_LEFT +
+    CODE_PADDING_RIGHT +
+    CHAR_WIDTH * Math.min(MAX_LINE_CHARS, longest)
+  )
 }
 
 /** A browser would draw the blanks of a single line as one. */
-const AS_ONE = { whiteSpace: 'pre' } as TextStyle
+const PRESERVE_SPACES = { whiteSpace: 'pre' } as TextStyle
 
-const MONO = { fontFamily: MONO_FONT, lineHeight: LINE } as const
+const MONO_STYLE = { fontFamily: MONO_FONT, lineHeight: LINE_HEIGHT } as const
 
 const useStyles = themedStyles(colors => ({
-  line: { flexDirection: 'row', minHeight: LINE },
+  line: { flexDirection: 'row', minHeight: LINE_HEIGHT },
   // Wide enough for its text; a line that is cut ends here, not on the next one.
   single: { overflow: 'hidden' },
   gutter: { zIndex: 1, backgroundColor: colors.sheet },
   cells: { flex: 1, flexDirection: 'row' },
   number: {
-    ...MONO,
+    ...MONO_STYLE,
     paddingRight: 8,
     fontSize: 11,
     textAlign: 'right',
     color: colors.faint,
   },
-  sign: { ...MONO, width: SIGN, fontSize: 12, textAlign: 'center' },
-  code: { ...MONO, paddingLeft: CODE_LEFT, paddingRight: CODE_RIGHT, fontSize: 12, color: colors.content },
+  sign: { ...MONO_STYLE, width: SIGN_WIDTH, fontSize: 12, textAlign: 'center' },
+  code: {
+    ...MONO_STYLE,
+    paddingLeft: CODE_PADDING_LEFT,
+    paddingRight: CODE_PADDING_RIGHT,
+    fontSize: 12,
+    color: colors.content,
+  },
   wrapped: { flex: 1, minWidth: 0 },
   hunk: { justifyContent: 'center', paddingHorizontal: 12, backgroundColor: colors.fill },
-  hunkText: { ...MONO, fontSize: 11, color: colors.muted },
+  hunkText: { ...MONO_STYLE, fontSize: 11, color: colors.muted },
 }))

@@ -3,22 +3,22 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { View } from 'react-native'
-import { NewerPill } from '@/features/connection/NewerPill'
+import { ShowNewerVersionButton } from '@/features/connection/ShowNewerVersionButton'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
-import { inMiddle, useColors, widths } from '@/ui/theme/theme'
-import { PlacedText } from './PlacedText'
-import { FileNotice } from './previews/FileNotice'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
+import { centeredColumnStyle, useColors, widths } from '@/ui/theme/theme'
+import { MarkdownFileScopeProvider } from './FileScopeProvider'
+import { FilePreviewNotice } from './previews/FilePreviewNotice'
 import { PreviewLoader } from './previews/PreviewLoader'
 
 export function DocumentRoute() {
-  const { documentId = '', title } = useAddressParams<Record<string, string>>()
+  const { documentId = '', title } = useRouteParams<Record<string, string>>()
   return <DocumentScreen documentId={documentId} title={title} />
 }
 
@@ -34,8 +34,8 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
   const t = useT()
   const { sheet } = useColors()
   const top = use(HeaderHeightContext) ?? 0
-  const reading = useFileText('tarnbot.document', { documentId }, ({ body }) => body)
-  const { data, error, refresh } = reading
+  const query = useFileText('tarnbot.document', { documentId }, ({ body }) => body)
+  const { data, error, refresh } = query
   return (
     <View style={{ flex: 1 }}>
       <Stack.Screen
@@ -44,29 +44,29 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           headerTitle: () => (
             <CodeHeaderTitle name={data?.title || title || t('Document')}>{t('Document')}</CodeHeaderTitle>
           ),
-          ...(!stacked && { headerLeft: () => <LeaveButton onPress={leaveScreen} /> }),
+          ...(!stacked && { headerLeft: () => <BackOrCloseButton onPress={leaveScreen} /> }),
         }}
       />
       {data ? (
         <ScrollView
           contentContainerStyle={{
-            ...inMiddle(widths.chat),
+            ...centeredColumnStyle(widths.chat),
             paddingTop: top + 12,
             paddingHorizontal: 20,
             paddingBottom: 40,
           }}
         >
-          <PlacedText place={data.folder ? { folder: data.folder } : null}>
+          <MarkdownFileScopeProvider scope={data.folder ? { folder: data.folder } : null}>
             <Markdown text={data.body} />
-          </PlacedText>
+          </MarkdownFileScopeProvider>
         </ScrollView>
       ) : error ? (
-        <FileNotice message={error} onRetry={refresh} />
+        <FilePreviewNotice message={error} onRetry={refresh} />
       ) : (
         <PreviewLoader />
       )}
       <HeaderBlur color={sheet} />
-      <NewerPill of={reading} top={top} />
+      <ShowNewerVersionButton query={query} top={top} />
     </View>
   )
 }

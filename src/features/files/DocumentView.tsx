@@ -2,12 +2,12 @@
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
-import { WebFrame, type WebPage } from '@/platform/webFrame'
-import { PageIsAway } from '@/ui/PageIsAway'
-import { FileNotice } from './previews/FileNotice'
+import { WebFrame, type WebFrameContent } from '@/platform/webFrame'
+import { HiddenWebPageNotice } from '@/ui/HiddenWebPageNotice'
+import { FilePreviewNotice } from './previews/FilePreviewNotice'
 
 interface DocumentViewProps {
-  page: WebPage
+  page: WebFrameContent
   title: string
   /** The header's height. Default 0. */
   top?: number
@@ -19,7 +19,8 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
   const t = useT()
   const [loaded, setLoaded] = useState(false)
   const [failed, setFailed] = useState(false)
-  if (failed) return <FileNotice message={t("Couldn't load preview.")} onRetry={() => setFailed(false)} />
+  if (failed)
+    return <FilePreviewNotice message={t("Couldn't load preview.")} onRetry={() => setFailed(false)} />
   return (
     // A header's fade would lie over the page as a shadow.
     <View style={{ flex: 1, paddingTop: top, zIndex: 1, pointerEvents: 'box-none' }}>
@@ -27,17 +28,17 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
         page={page}
         title={title}
         scripts={enableScripts}
-        whileTyping={<PageIsAway />}
+        typingFallback={<HiddenWebPageNotice />}
         onLoad={() => setLoaded(true)}
         onError={() => setFailed(true)}
       />
-      {!loaded && <PageIsComing top={top} />}
+      {!loaded && <PageLoadingSpinner top={top} />}
     </View>
   )
 }
 
 /** Not in the way of what is there already. */
-export const PageIsComing = ({ top = 0 }: { top?: number }) => (
+export const PageLoadingSpinner = ({ top = 0 }: { top?: number }) => (
   <ActivityIndicator
     // Between the colours of pages, which are mostly white, and of the app.
     color="#8a8a86"

@@ -1,42 +1,42 @@
 // The address of a file: named by its path in a project, or handed over whole.
 import { Stack } from 'expo-router'
 import { chatPlace } from '@/features/sessions/chatPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
-import { fileNameOf } from '@/tarn/files/kinds'
+import { fileNameOf } from '@/tarn/files/fileKind'
 import type { FileRouteParams } from '@/tarn/files/openTarget'
-import { mediaFile } from '@/tarn/files/shapes'
+import { mediaFileShape } from '@/tarn/files/shapes'
 import { readJson } from '@/tarn/shapes/shapes'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { FileScreen } from './FileScreen'
-import { FileNotice } from './previews/FileNotice'
+import { FilePreviewNotice } from './previews/FilePreviewNotice'
 
 export function FileRoute() {
-  const params = useAddressParams<Partial<Record<keyof FileRouteParams | 'media', string>>>()
-  const projects = useInWorkspace(({ routeProjects }) => routeProjects)
+  const params = useRouteParams<Partial<Record<keyof FileRouteParams | 'media', string>>>()
+  const projects = useWorkspaceSelector(({ routeProjects }) => routeProjects)
   // An address may name the project by its folder.
   const projectId = chatPlace(projects, params.projectId ?? '')?.id ?? params.projectId
   const line = Number(params.line)
-  const file = fileOf({ ...params, projectId })
-  if (!file.name) return <NoFile />
+  const file = fileFromParams({ ...params, projectId })
+  if (!file.name) return <MissingFileNotice />
   return <FileScreen file={file} line={line > 0 && Number.isFinite(line) ? line : undefined} />
 }
 
-function NoFile() {
+function MissingFileNotice() {
   return (
     <>
-      <Stack.Screen options={{ title: '', headerLeft: () => <LeaveButton onPress={leaveScreen} /> }} />
-      <FileNotice message={useT()("This link doesn't point to a file.")} />
+      <Stack.Screen options={{ title: '', headerLeft: () => <BackOrCloseButton onPress={leaveScreen} /> }} />
+      <FilePreviewNotice message={useT()("This link doesn't point to a file.")} />
     </>
   )
 }
 
-function fileOf(params: Record<string, string | undefined>) {
+function fileFromParams(params: Record<string, string | undefined>) {
   const { media, path = '', named, projectId, worktreePath, threadId } = params
   // An address that was cut short, or made up, names no file.
-  const file = readJson(mediaFile, media ?? null, '/file?media')
+  const file = readJson(mediaFileShape, media ?? null, '/file?media')
   if (file) return file
   const ref = {
     path,

@@ -5,34 +5,34 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { NewerPill } from '@/features/connection/NewerPill'
+import { ShowNewerVersionButton } from '@/features/connection/ShowNewerVersionButton'
 import { Markdown } from '@/features/markdown/Markdown'
-import { OpenedAnew } from '@/features/media/OpenedAnew'
+import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
 import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
-import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/kinds'
+import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { FileContent } from '@/tarn/methods/textFile'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { ScrollView } from '@/ui/lists/ScrollView'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useWrapPreference } from '@/ui/navigation/wrapPreference'
+import { useWrapPreference } from '@/ui/navigation/lineWrapPreference'
 import { AppText } from '@/ui/text/AppText'
-import { AsWritten } from '@/ui/text/Text'
-import { inMiddle, space, useColors, widths, withAlpha } from '@/ui/theme/theme'
+import { VerbatimText } from '@/ui/text/Text'
+import { centeredColumnStyle, space, useColors, widths, withAlpha } from '@/ui/theme/theme'
 import { type CodeRow, CodeView } from './CodeView'
-import { PlacedText } from './PlacedText'
+import { MarkdownFileScopeProvider } from './FileScopeProvider'
 import { CsvFilePreview } from './previews/CsvFilePreview'
-import { FileNotice } from './previews/FileNotice'
 import { FilePreview } from './previews/FilePreview'
+import { FilePreviewNotice } from './previews/FilePreviewNotice'
 import { HtmlFilePreview } from './previews/HtmlFilePreview'
 import { PreviewLoader } from './previews/PreviewLoader'
 import { useOpenInSystem } from './previews/useOpenInSystem'
+import { relativePathScopeOf } from './relativePathScope'
 import { splitPath } from './splitPath'
-import { placeOfText } from './textPlace'
-import { useHighlighted } from './useHighlighted'
+import { useHighlightedLines } from './useHighlightedLines'
 
 interface FileScreenProps {
   file: MediaFile
@@ -43,35 +43,36 @@ interface FileScreenProps {
 /** The last choice holds for every file opened after it, until the app ends. */
 let prefersPreview = true
 
-type PreviewedText = 'html' | 'csv' | 'markdown'
+type PreviewableTextKind = 'html' | 'csv' | 'markdown'
 
-const isPreviewed = (kind: FileKind): kind is PreviewedText =>
+const hasTextPreview = (kind: FileKind): kind is PreviewableTextKind =>
   kind === 'html' || kind === 'csv' || kind === 'markdown'
 
-const isText = (kind: FileKind) => fileViewer(kind) === 'code'
+const isTextKind = (kind: FileKind) => fileViewer(kind) === 'code'
 
 export function FileScreen({ file, line }: FileScreenProps) {
   const t = useT()
   const { sheet } = useColors()
   const top = use(HeaderHeightContext) ?? 0
-  const namedKind = fileKind(file.name, file.mimeType)
+  const kindByName = fileKind(file.name, file.mimeType)
   const { ref, name: fileName } = file
-  const question = isText(namedKind) ? { ref, name: fileName } : null
-  const reading = useFileText('project.file', question, ({ text }) => text)
-  const { data: content, error, refresh: retry } = reading
+  const params = isTextKind(kindByName) ? { ref, name: fileName } : null
+  const query = useFileText('project.file', params, ({ text }) => text)
+  const { data: content, error, refresh: retry } = query
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)
   const { open, opening } = useOpenInSystem(file)
   const path = content?.path ?? ('path' in file.ref ? (file.ref.named ?? file.ref.path) : file.name)
   // Only the computer can tell that a file is no text, whatever its name says.
-  const kind = content?.kind === 'file' ? 'file' : namedKind
-  const previewed = isText(kind) ? previewedText(kind, path) : undefined
-  const isPreviewing = previewed !== undefined && preview
-  const edition = useEdition(content)
+  const kind = content?.kind === 'file' ? 'file' : kindByName
+  const previewKind = isTextKind(kind) ? textPreviewKind(kind, path) : undefined
+  const isPreviewing = previewKind !== undefined && preview
+  const version = useContentVersion(content)
   // A newer text takes the place of the last one under the reader's eyes.
-  const { lines, isWhole } = useLines(content?.text, line !== undefined || edition > 0)
+  const { lines, isWhole } = useTextLines(content?.text, line !== undefined || version > 0)
   const { name, dir } = splitPath(path)
-  const count = lines && isWhole && !content?.truncated ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
+  const lineCountText =
+    lines && isWhole && !content?.truncated ? `\u00a0 ${t('{n} lines', { n: lines.length })}` : ''
 
   return (
     <View style={{ flex: 1 }}>
@@ -80,15 +81,15 @@ export function FileScreen({ file, line }: FileScreenProps) {
           headerTitleAlign: 'center',
           headerTitle: () => (
             <CodeHeaderTitle name={name}>
-              {isText(kind) ? dir || '/' : t(KIND_LABELS[kind])}
-              {isText(kind) && count && <AsWritten>{count}</AsWritten>}
+              {isTextKind(kind) ? dir || '/' : t(KIND_LABELS[kind])}
+              {isTextKind(kind) && lineCountText && <VerbatimText>{lineCountText}</VerbatimText>}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerLeft: () => <BackOrCloseButton onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButtons>
               {/* How a text reads can only be shown once it is there. */}
-              {previewed && (content || previewed !== 'markdown') && (
+              {previewKind && (content || previewKind !== 'markdown') && (
                 <HeaderButton
                   icon={isPreviewing ? 'source' : 'preview'}
                   label={isPreviewing ? t('Show source') : t('Show preview')}
@@ -98,7 +99,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
                   }}
                 />
               )}
-              {lines && isText(kind) && !isPreviewing && (
+              {lines && isTextKind(kind) && !isPreviewing && (
                 <HeaderButton
                   icon="wrap"
                   on={wrap}
@@ -111,98 +112,99 @@ export function FileScreen({ file, line }: FileScreenProps) {
           ),
         }}
       />
-      {!isText(kind) ? (
-        <OpenedAnew>
+      {!isTextKind(kind) ? (
+        <ReloadMediaOnMount>
           <FilePreview file={file} kind={kind} />
-        </OpenedAnew>
+        </ReloadMediaOnMount>
       ) : isPreviewing ? (
-        <TextPreview file={file} as={previewed} {...{ content, edition, error, retry }} />
+        <TextPreview file={file} kind={previewKind} {...{ content, version, error, retry }} />
       ) : content && lines ? (
-        <Source content={content} lines={lines} wrap={wrap} path={path} line={line} />
+        <SourceView content={content} lines={lines} wrap={wrap} path={path} line={line} />
       ) : error ? (
-        <FileNotice message={error} onRetry={retry} />
+        <FilePreviewNotice message={error} onRetry={retry} />
       ) : (
         <PreviewLoader />
       )}
       <HeaderBlur color={sheet} />
-      <NewerPill of={reading} top={top} />
+      <ShowNewerVersionButton query={query} top={top} />
     </View>
   )
 }
 
 /** As many as a phone has room for: each further line would hold up the first. */
-const FIRST_LINES = 40
+const INITIAL_LINES = 40
 /** Lines may be long. */
-const FIRST_CHARACTERS = 8000
+const INITIAL_CHARS = 8000
 
 /** The first lines at once; the rest, which may be tens of thousands, when those are on the display. */
-function useLines(text: string | undefined, needsAll: boolean) {
-  const [whole, setWhole] = useState<string>()
-  const isWhole = needsAll || text === undefined || text.length <= FIRST_CHARACTERS || whole === text
-  useEffect(() => (isWhole ? undefined : afterPaint(() => setWhole(text))), [isWhole, text])
+function useTextLines(text: string | undefined, needsAll: boolean) {
+  const [fullyShownText, setFullyShownText] = useState<string>()
+  const isWhole = needsAll || text === undefined || text.length <= INITIAL_CHARS || fullyShownText === text
+  useEffect(() => (isWhole ? undefined : afterPaint(() => setFullyShownText(text))), [isWhole, text])
   const lines = useMemo(
-    () => (isWhole ? text?.split('\n') : text.slice(0, FIRST_CHARACTERS).split('\n', FIRST_LINES)),
+    () => (isWhole ? text?.split('\n') : text.slice(0, INITIAL_CHARS).split('\n', INITIAL_LINES)),
     [isWhole, text],
   )
   return { lines, isWhole }
 }
 
-function previewedText(kind: FileKind, path: string): PreviewedText | undefined {
-  return [kind, fileKind(path)].find(isPreviewed)
+function textPreviewKind(kind: FileKind, path: string): PreviewableTextKind | undefined {
+  return [kind, fileKind(path)].find(hasTextPreview)
 }
 
 interface TextPreviewProps {
   file: MediaFile
-  as: PreviewedText
+  kind: PreviewableTextKind
   content: FileContent | null
   /** What the computer makes of the file is made anew with each. */
-  edition: number
+  version: number
   error: string | null
   retry: () => void
 }
 
-function TextPreview({ file, as, content, edition, error, retry }: TextPreviewProps) {
+function TextPreview({ file, kind, content, version, error, retry }: TextPreviewProps) {
   const top = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
-  if (as === 'html') return <HtmlFilePreview key={edition} file={file} inlineHtml={content?.text} top={top} />
-  if (as === 'csv') {
+  if (kind === 'html')
+    return <HtmlFilePreview key={version} file={file} inlineHtml={content?.text} top={top} />
+  if (kind === 'csv') {
     const { text, truncated = false } = content ?? {}
     return (
       <CsvFilePreview
-        key={truncated ? edition : 0}
+        key={truncated ? version : 0}
         file={file}
         inlineText={text}
         {...{ truncated, error, retry, top, bottom }}
       />
     )
   }
-  if (!content) return error ? <FileNotice message={error} onRetry={retry} /> : <PreviewLoader />
+  if (!content) return error ? <FilePreviewNotice message={error} onRetry={retry} /> : <PreviewLoader />
   return (
     <ScrollView
       contentContainerStyle={{
-        ...inMiddle(widths.chat),
+        ...centeredColumnStyle(widths.chat),
         paddingTop: top + space.lg,
         paddingHorizontal: 20,
         paddingBottom: 40,
       }}
     >
-      <PlacedText place={placeOfText(content.ref ?? file.ref)}>
+      <MarkdownFileScopeProvider scope={relativePathScopeOf(content.ref ?? file.ref)}>
         <Markdown text={content.text} />
-      </PlacedText>
-      {content.truncated && <RestIsMissing />}
+      </MarkdownFileScopeProvider>
+      {content.truncated && <TruncatedNotice />}
     </ScrollView>
   )
 }
 
 /** 0 until there is another content than the first. */
-function useEdition(content: FileContent | null): number {
-  const [shown, setShown] = useState({ content, edition: 0 })
+function useContentVersion(content: FileContent | null): number {
+  const [shown, setShown] = useState({ content, version: 0 })
   if (content !== shown.content)
-    setShown({ content, edition: shown.edition + Number(shown.content !== null) })
-  return shown.edition
+    setShown({ content, version: shown.version + Number(shown.content !== null) })
+  return shown.version
 }
 
-interface SourceProps {
+interface SourceViewProps {
   content: FileContent
   lines: readonly string[]
   wrap: boolean
@@ -210,9 +212,9 @@ interface SourceProps {
   line?: number
 }
 
-function Source({ content, lines, wrap, path, line }: SourceProps) {
+function SourceView({ content, lines, wrap, path, line }: SourceViewProps) {
   const { accent } = useColors()
-  const colored = useHighlighted(content.text, path)
+  const runs = useHighlightedLines(content.text, path)
   const tone = { row: withAlpha(accent, 0.16), gutter: withAlpha(accent, 0.26), fg: accent }
   const rows = lines.map(
     (text, index): CodeRow => ({
@@ -224,7 +226,7 @@ function Source({ content, lines, wrap, path, line }: SourceProps) {
   return (
     <CodeView
       rows={rows}
-      runs={colored}
+      runs={runs}
       wrap={wrap}
       resetKey={path}
       // A line that is too far down to be here is looked for where the text ends, and says so.
@@ -232,7 +234,7 @@ function Source({ content, lines, wrap, path, line }: SourceProps) {
       footer={
         content.truncated ? (
           <View style={{ paddingHorizontal: 20 }}>
-            <RestIsMissing />
+            <TruncatedNotice />
           </View>
         ) : undefined
       }
@@ -241,7 +243,7 @@ function Source({ content, lines, wrap, path, line }: SourceProps) {
 }
 
 /** Without it, the part that is there would be taken for the whole. */
-function RestIsMissing() {
+function TruncatedNotice() {
   return (
     <AppText tone="muted" style={{ paddingTop: space.lg }}>
       {useT()('The rest of this file is too long to show here.')}

@@ -5,18 +5,18 @@ import { noProject } from '@/features/sessions/chatPlace'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import type { Turn } from '@/tarn/conversation/types'
 
-const { container: _, ...place } = noProject()
-export const LIGHTHOUSE: Project = {
-  ...place,
+const { container: _, ...defaultProject } = noProject()
+export const SAMPLE_PROJECT: Project = {
+  ...defaultProject,
   id: 'lighthouse',
   name: 'Lighthouse',
   branch: 'quiet-nights',
   color: '#2f7d6d',
 }
 
-const chat = (title: string, fields: Partial<SessionSummary>): SessionSummary => ({
+const createSession = (title: string, fields: Partial<SessionSummary>): SessionSummary => ({
   id: title,
-  projectId: LIGHTHOUSE.id,
+  projectId: SAMPLE_PROJECT.id,
   title,
   harness: 'claude',
   model: '',
@@ -26,14 +26,16 @@ const chat = (title: string, fields: Partial<SessionSummary>): SessionSummary =>
   ...fields,
 })
 
-export const OTHER_CHATS: readonly SessionSummary[] = [
-  chat('Tests for the tide table', { updatedAt: 3 }),
-  chat('Three eggs and an onion', { projectId: '', updatedAt: 2 }),
-  chat('Read the logs of 1911 and tell me about every storm that the keeper wrote down', { updatedAt: 1 }),
-  chat('Deploy the new lamp', { waiting: 'approval' }),
+export const SAMPLE_CHATS: readonly SessionSummary[] = [
+  createSession('Tests for the tide table', { updatedAt: 3 }),
+  createSession('Three eggs and an onion', { projectId: '', updatedAt: 2 }),
+  createSession('Read the logs of 1911 and tell me about every storm that the keeper wrote down', {
+    updatedAt: 1,
+  }),
+  createSession('Deploy the new lamp', { waiting: 'approval' }),
 ]
 
-export const NEEDS_YOU: readonly NeedsYouCard[] = [
+export const SAMPLE_NEEDS_YOU_CARDS: readonly NeedsYouCard[] = [
   {
     kind: 'waiting',
     key: 'chat',
@@ -41,8 +43,8 @@ export const NEEDS_YOU: readonly NeedsYouCard[] = [
       kind: 'chat',
       key: 'chat',
       at: 0,
-      chat: chat('Deploy the new lamp', { waiting: 'approval' }),
-      project: LIGHTHOUSE.name,
+      chat: createSession('Deploy the new lamp', { waiting: 'approval' }),
+      project: SAMPLE_PROJECT.name,
       status: 'waiting',
       pinned: false,
     },
@@ -71,7 +73,7 @@ export const NEEDS_YOU: readonly NeedsYouCard[] = [
   { kind: 'runs', key: 'runs', count: 1 },
 ]
 
-export const GUEST_SHARE: GuestShare = {
+export const SAMPLE_GUEST_SHARE: GuestShare = {
   id: 'share',
   inviteUrl: 'https://share.example.com/a',
   guestName: 'Robin',
@@ -82,7 +84,7 @@ export const GUEST_SHARE: GuestShare = {
   ],
 }
 
-const file = (name: string, mimeType: string, size?: number) => ({
+const createFileEntry = (name: string, mimeType: string, size?: number) => ({
   id: name,
   name,
   mimeType,
@@ -90,7 +92,7 @@ const file = (name: string, mimeType: string, size?: number) => ({
   ref: { attachmentId: name },
 })
 
-export const CHAT_FILES: readonly Turn[] = [
+export const SAMPLE_TURNS_WITH_FILES: readonly Turn[] = [
   {
     id: 'turn',
     copyText: '',
@@ -100,18 +102,24 @@ export const CHAT_FILES: readonly Turn[] = [
         id: 'own',
         own: true,
         files: [
-          file('lens.jpg', 'image/jpeg', 1_800_000),
-          file('maintenance log 2026, as the keeper left it.pdf', 'application/pdf', 48_211),
+          createFileEntry('lens.jpg', 'image/jpeg', 1_800_000),
+          createFileEntry('maintenance log 2026, as the keeper left it.pdf', 'application/pdf', 48_211),
         ],
       },
       {
         type: 'media',
         id: 'media',
         media: [
-          { id: 'tower', kind: 'image', status: 'ready', sourceId: '', file: file('tower.png', 'image/png') },
+          {
+            id: 'tower',
+            kind: 'image',
+            status: 'ready',
+            sourceId: '',
+            file: createFileEntry('tower.png', 'image/png'),
+          },
         ],
       },
-      { type: 'files', id: 'reply', files: [file('lamp.ts', 'text/typescript', 812)] },
+      { type: 'files', id: 'reply', files: [createFileEntry('lamp.ts', 'text/typescript', 812)] },
     ],
   },
 ]

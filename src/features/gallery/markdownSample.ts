@@ -79,7 +79,7 @@ The [rest of the day](tarn:visual:charts) looks the same.
 `
 
 /** Visuals by id, as the computer would send them. */
-export const SAMPLE_VISUALS: Readonly<Record<string, string>> = {
+export const SAMPLE_VISUAL_SOURCES: Readonly<Record<string, string>> = {
   week: JSON.stringify({
     title: 'Opening times this week',
     blocks: [

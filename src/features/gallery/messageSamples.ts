@@ -6,13 +6,21 @@ import type {
   MediaEntry,
   PluginSuggestion,
   Turn,
-  UserItem,
+  UserMessageItem,
 } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
-export const file = (name: string): FileEntry => ({ id: name, name, ref: { attachmentId: name } })
+export const createSampleFileEntry = (name: string): FileEntry => ({
+  id: name,
+  name,
+  ref: { attachmentId: name },
+})
 
-export const said = (id: string, text: string, fields: Partial<UserItem> = {}): UserItem => ({
+export const createSampleUserMessage = (
+  id: string,
+  text: string,
+  fields: Partial<UserMessageItem> = {},
+): UserMessageItem => ({
   type: 'user',
   id,
   text,
@@ -20,17 +28,17 @@ export const said = (id: string, text: string, fields: Partial<UserItem> = {}): 
   ...fields,
 })
 
-export const LONG_MESSAGE =
+export const SAMPLE_LONG_MESSAGE =
   'The list of chats jumps when a new message arrives while I scroll. It happens on the phone and in the browser, but only in projects with more than a few dozen chats. Please find out why, write a test that shows it, and mend it without making the first opening slower. If the drawer has the same fault, mend it there too.'
 
-export const REPLY = `The list told each listener twice. I changed \`subscribe\` in [list.ts](src/live/list.ts:12), so every row now moves once.
+export const SAMPLE_REPLY_TEXT = `The list told each listener twice. I changed \`subscribe\` in [list.ts](src/live/list.ts:12), so every row now moves once.
 
 - The test that shows it: **14 ms**, red before, green now.
 - The drawer uses the same list and is mended with it.`
 
-export const TURN: Turn = {
+export const SAMPLE_CHAT_TURN: Turn = {
   id: 'turn',
-  copyText: REPLY,
+  copyText: SAMPLE_REPLY_TEXT,
   completedAt: new Date(2026, 0, 5, 9, 41).getTime(),
   durationMs: 125_000,
   footer: true,
@@ -41,23 +49,26 @@ export const TURN: Turn = {
     cacheWriteTokens: 2000,
     cacheHitPercent: 91,
   },
-  items: [said('message', LONG_MESSAGE), { type: 'text', id: 'reply', text: REPLY, fileScope: {} }],
+  items: [
+    createSampleUserMessage('message', SAMPLE_LONG_MESSAGE),
+    { type: 'text', id: 'reply', text: SAMPLE_REPLY_TEXT, fileScope: {} },
+  ],
 }
 
 /** A picture of the phone's own, so that a tile has something to show. */
-const DOT =
+const SAMPLE_IMAGE_URI =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 10 10'%3E%3Crect width='10' height='10' fill='%23577689'/%3E%3Ccircle cx='5' cy='6' r='3' fill='%23f0b429'/%3E%3C/svg%3E"
 
-export const photo = (id: string): Attachment => ({
+export const createSampleImageAttachment = (id: string): Attachment => ({
   id,
   name: `${id}.png`,
   mimeType: 'image/png',
   size: 1,
-  uri: DOT,
+  uri: SAMPLE_IMAGE_URI,
   data: '',
 })
 
-export const SESSIONS: readonly LaunchedSession[] = [
+export const SAMPLE_LAUNCHED_SESSIONS: readonly LaunchedSession[] = [
   ['working', 'Find out why the list jumps'],
   ['input', 'Rename the settings'],
   ['failed', 'Move the pictures to the new cache'],
@@ -71,7 +82,7 @@ export const SESSIONS: readonly LaunchedSession[] = [
   harness: state === 'input' ? 'codex' : 'claude',
 }))
 
-export const MEDIA: readonly MediaEntry[] = [
+export const SAMPLE_MEDIA_ENTRIES: readonly MediaEntry[] = [
   { id: 'drawing', kind: 'image', aspectRatio: 16 / 9, sourceId: 'turn', status: 'pending' },
   {
     id: 'drawn',
@@ -79,13 +90,19 @@ export const MEDIA: readonly MediaEntry[] = [
     aspectRatio: 1.5,
     sourceId: 'turn',
     status: 'ready',
-    file: file('harbour.png'),
+    file: createSampleFileEntry('harbour.png'),
   },
-  { id: 'film', kind: 'video', sourceId: 'turn', status: 'ready', file: file('harbour at night.mp4') },
+  {
+    id: 'film',
+    kind: 'video',
+    sourceId: 'turn',
+    status: 'ready',
+    file: createSampleFileEntry('harbour at night.mp4'),
+  },
   { id: 'lost', kind: 'video', sourceId: 'turn', status: 'failed' },
 ]
 
-const thread = (threadId: string, title: string) => ({
+const createThread = (threadId: string, title: string) => ({
   threadId,
   title,
   provider: threadId === 'b' ? 'codex' : 'claudeAgent',
@@ -94,20 +111,20 @@ const thread = (threadId: string, title: string) => ({
   status: 'running',
 })
 
-export const ONE_CREATED: ThreadCreation = {
+export const SAMPLE_SINGLE_THREAD_CREATION: ThreadCreation = {
   operationId: 'one',
   requestedCount: 1,
   createdCount: 1,
-  threads: [thread('a', 'Find out why the list jumps')],
+  threads: [createThread('a', 'Find out why the list jumps')],
 }
-export const TWO_CREATED: ThreadCreation = {
+export const SAMPLE_TWO_THREAD_CREATION: ThreadCreation = {
   operationId: 'two',
   requestedCount: 3,
   createdCount: 2,
-  threads: [thread('a', 'Find out why the list jumps'), thread('b', 'Measure the first opening')],
+  threads: [createThread('a', 'Find out why the list jumps'), createThread('b', 'Measure the first opening')],
 }
 
-const worker = (threadId: string, title: string) => ({
+const createWorker = (threadId: string, title: string) => ({
   threadId,
   title,
   outcome: 'completed',
@@ -115,21 +132,21 @@ const worker = (threadId: string, title: string) => ({
   pr: null,
   projectId: null,
 })
-export const ONE_WORKER: WorkerNotice = {
+export const SAMPLE_SINGLE_WORKER_NOTICE: WorkerNotice = {
   id: 'silent',
   kind: 'single',
   eventType: 'worker.silent',
   phrase: null,
-  threads: [worker('b', 'Measure the first opening')],
+  threads: [createWorker('b', 'Measure the first opening')],
 }
-export const ALL_WORKERS: WorkerNotice = {
-  ...ONE_WORKER,
+export const SAMPLE_ALL_WORKERS_NOTICE: WorkerNotice = {
+  ...SAMPLE_SINGLE_WORKER_NOTICE,
   id: 'all',
   kind: 'rollup',
-  threads: [worker('a', 'Find out why the list jumps'), worker('b', 'Measure the first opening')],
+  threads: [createWorker('a', 'Find out why the list jumps'), createWorker('b', 'Measure the first opening')],
 }
 
-const plugin = (fields: Partial<PluginSuggestion>): PluginSuggestion => ({
+const createPluginSuggestion = (fields: Partial<PluginSuggestion>): PluginSuggestion => ({
   pluginId: fields.displayName ?? '',
   sourceKind: 'tarn-catalog',
   displayName: '',
@@ -139,8 +156,8 @@ const plugin = (fields: Partial<PluginSuggestion>): PluginSuggestion => ({
   requiresAuth: false,
   ...fields,
 })
-export const PLUGINS: readonly PluginSuggestion[] = [
-  plugin({
+export const SAMPLE_PLUGIN_SUGGESTIONS: readonly PluginSuggestion[] = [
+  createPluginSuggestion({
     sourceKind: 'mcp-connector',
     displayName: 'Linear',
     developerName: 'Linear',
@@ -148,7 +165,7 @@ export const PLUGINS: readonly PluginSuggestion[] = [
     requiresAuth: true,
     connectorPresetId: 'linear',
   }),
-  plugin({
+  createPluginSuggestion({
     displayName: 'Release notes',
     developerName: 'Tarn',
     shortDescription: 'Writes what changed for the people who use it.',

@@ -1,8 +1,9 @@
 // Browsers have no system text size, so the gallery multiplies every text's size and line height itself.
-const SCALED = /(font-size|line-height):\s*([\d.]+)px/g
-const scaled = (css: string) => css.replace(SCALED, '$1: calc($2px * var(--text-scale, 1))')
+const SIZE_DECLARATION = /(font-size|line-height):\s*([\d.]+)px/g
+const scaleDeclarations = (css: string) =>
+  css.replace(SIZE_DECLARATION, '$1: calc($2px * var(--text-scale, 1))')
 
-function scaleInline(element: HTMLElement): void {
+function scaleInlineStyle(element: HTMLElement): void {
   for (const name of ['font-size', 'line-height']) {
     const value = element.style.getPropertyValue(name)
     if (/^[\d.]+px$/.test(value))
@@ -10,37 +11,39 @@ function scaleInline(element: HTMLElement): void {
   }
 }
 
-function watch(): void {
+function startScaling(): void {
   const insertRule = CSSStyleSheet.prototype.insertRule
   CSSStyleSheet.prototype.insertRule = function (rule, index) {
-    return insertRule.call(this, scaled(rule), index)
+    return insertRule.call(this, scaleDeclarations(rule), index)
   }
   for (const sheet of document.styleSheets) {
     for (const rule of sheet.cssRules) {
       const inner = rule instanceof CSSGroupingRule ? [...rule.cssRules] : [rule]
-      for (const one of inner) if (one instanceof CSSStyleRule) one.style.cssText = scaled(one.style.cssText)
+      for (const one of inner)
+        if (one instanceof CSSStyleRule) one.style.cssText = scaleDeclarations(one.style.cssText)
     }
   }
-  for (const element of document.querySelectorAll<HTMLElement>('[style]')) scaleInline(element)
+  for (const element of document.querySelectorAll<HTMLElement>('[style]')) scaleInlineStyle(element)
   new MutationObserver(changes => {
     for (const { target, addedNodes } of changes) {
       for (const node of [target, ...addedNodes]) {
         if (!(node instanceof HTMLElement)) continue
-        for (const element of [node, ...node.querySelectorAll<HTMLElement>('[style]')]) scaleInline(element)
+        for (const element of [node, ...node.querySelectorAll<HTMLElement>('[style]')])
+          scaleInlineStyle(element)
       }
     }
   }).observe(document.body, { subtree: true, childList: true, attributes: true, attributeFilter: ['style'] })
 }
 
-let watching = false
+let isScaling = false
 
 export const canScaleText = true
 
 export function setTextScale(scale: number): void {
   // Not before it is needed: it makes everything that appears slower, and the benches open the gallery too.
-  if (scale !== 1 && !watching) {
-    watching = true
-    watch()
+  if (scale !== 1 && !isScaling) {
+    isScaling = true
+    startScaling()
   }
   document.documentElement.style.setProperty('--text-scale', String(scale))
 }

@@ -1,5 +1,5 @@
 // An agent's work as the transcript shows it: every kind of step, running, done and failed.
-import type { LiveHeaderItem, WorkEntry, WorkPhase, WorkStep } from '@/tarn/conversation/types'
+import type { LiveTurnHeaderItem, ToolCallPhase, WorkEntry, WorkStep } from '@/tarn/conversation/types'
 
 const DIFF = `diff --git a/src/live/list.ts b/src/live/list.ts
 index 83db48f..bf269f4 100644
@@ -14,19 +14,24 @@ index 83db48f..bf269f4 100644
      return () => this.listeners.delete(listener)
    }`
 
-const at = (id: string, step: Partial<WorkStep>): WorkStep => ({ id, label: '', action: 'tool', ...step })
+const createStep = (id: string, step: Partial<WorkStep>): WorkStep => ({
+  id,
+  label: '',
+  action: 'tool',
+  ...step,
+})
 
-export const SAMPLE_STEPS: readonly WorkStep[] = [
-  at('think', { action: 'think', tarnLabel: 'Looking for where the list is told of changes' }),
-  at('read', { action: 'read', filePath: '/Users/me/tarn/src/live/list.ts', target: 'list.ts' }),
-  at('search', { action: 'search', target: 'listeners.push' }),
-  at('run', {
+export const SAMPLE_WORK_STEPS: readonly WorkStep[] = [
+  createStep('think', { action: 'think', tarnLabel: 'Looking for where the list is told of changes' }),
+  createStep('read', { action: 'read', filePath: '/Users/me/tarn/src/live/list.ts', target: 'list.ts' }),
+  createStep('search', { action: 'search', target: 'listeners.push' }),
+  createStep('run', {
     action: 'run',
     command: 'npx vitest run src/live --reporter=dot',
     description: 'Run the tests of the live lists',
     output: '✓ src/live/list.test.ts (14)\n✓ src/live/shell.test.ts (9)\n\nTests  23 passed (23)',
   }),
-  at('edit', {
+  createStep('edit', {
     action: 'edit',
     filePath: '/Users/me/tarn/src/live/list.ts',
     target: 'list.ts',
@@ -34,7 +39,7 @@ export const SAMPLE_STEPS: readonly WorkStep[] = [
     additions: 3,
     deletions: 1,
   }),
-  at('edits', {
+  createStep('edits', {
     action: 'edit',
     filePath: '/Users/me/tarn/src/live/stop.ts',
     edits: [
@@ -44,17 +49,21 @@ export const SAMPLE_STEPS: readonly WorkStep[] = [
     additions: 12,
     deletions: 30,
   }),
-  at('missed', { action: 'edit', filePath: '/Users/me/tarn/src/live/shell.ts', failed: true }),
-  at('agent', { action: 'agent', target: 'Look for other lists', stopped: true }),
-  at('fail', {
+  createStep('missed', { action: 'edit', filePath: '/Users/me/tarn/src/live/shell.ts', failed: true }),
+  createStep('agent', { action: 'agent', target: 'Look for other lists', stopped: true }),
+  createStep('fail', {
     action: 'run',
     command: 'npm run bench -- --filter "live list" && git status --short',
     failed: true,
     exitCode: 1,
     output: 'Error: no bench is called "live list"',
   }),
-  at('web', { action: 'fetch', browserUrl: 'https://tc39.es/ecma262/#sec-set-objects', target: 'tc39.es' }),
-  at('app', {
+  createStep('web', {
+    action: 'fetch',
+    browserUrl: 'https://tc39.es/ecma262/#sec-set-objects',
+    target: 'tc39.es',
+  }),
+  createStep('app', {
     action: 'app',
     mcpServer: 'linear',
     mcpTool: 'create_issue',
@@ -63,8 +72,8 @@ export const SAMPLE_STEPS: readonly WorkStep[] = [
       { key: 'team', value: 'Phone' },
     ],
   }),
-  at('no', { action: 'run', command: 'rm -rf dist', declined: true }),
-  at('message', {
+  createStep('no', { action: 'run', command: 'rm -rf dist', declined: true }),
+  createStep('message', {
     action: 'tool',
     message: {
       sender: 'Release notes',
@@ -74,7 +83,7 @@ export const SAMPLE_STEPS: readonly WorkStep[] = [
   }),
 ]
 
-const phase = (id: string, steps: WorkStep[], summary?: WorkPhase['summary']): WorkPhase => ({
+const createPhase = (id: string, steps: WorkStep[], summary?: ToolCallPhase['summary']): ToolCallPhase => ({
   type: 'phase',
   id,
   kind: 'run',
@@ -82,11 +91,11 @@ const phase = (id: string, steps: WorkStep[], summary?: WorkPhase['summary']): W
   steps,
   ...(summary && { summary }),
 })
-const some = (...ids: string[]) => SAMPLE_STEPS.filter(({ id }) => ids.includes(id))
+const stepsById = (...ids: string[]) => SAMPLE_WORK_STEPS.filter(({ id }) => ids.includes(id))
 
-export const SAMPLE_WORK: readonly WorkEntry[] = [
+export const SAMPLE_WORK_ENTRIES: readonly WorkEntry[] = [
   { type: 'narration', id: 'n1', line: 'Looking for where the list is told of changes' },
-  phase('p1', some('read', 'search')),
+  createPhase('p1', stepsById('read', 'search')),
   {
     type: 'prose',
     id: 'prose',
@@ -104,13 +113,16 @@ export const SAMPLE_WORK: readonly WorkEntry[] = [
       },
     ],
   },
-  phase('p2', [...SAMPLE_STEPS], { label: 'Ran 2 commands, edited 4 files', failed: ', 2 failed' }),
-  phase('p3', some('message')),
-  phase('p4', some('edit')),
-  phase('p5', some('fail')),
+  createPhase('p2', [...SAMPLE_WORK_STEPS], {
+    label: 'Ran 2 commands, edited 4 files',
+    failed: ', 2 failed',
+  }),
+  createPhase('p3', stepsById('message')),
+  createPhase('p4', stepsById('edit')),
+  createPhase('p5', stepsById('fail')),
 ]
 
-export function liveHeader(fields: Partial<LiveHeaderItem> = {}): LiveHeaderItem {
+export function createSampleLiveTurnHeader(fields: Partial<LiveTurnHeaderItem> = {}): LiveTurnHeaderItem {
   const startedAt = Date.now() - 125_000
   return {
     type: 'header',

@@ -11,7 +11,7 @@ interface ProjectStatusIconProps {
 }
 
 export function ProjectStatusIcon({ state, size = 15 }: ProjectStatusIconProps) {
-  const draw = Object.hasOwn(DRAWINGS, state) ? DRAWINGS[state] : DRAWINGS.idle
+  const draw = Object.hasOwn(DRAW_BY_STATE, state) ? DRAW_BY_STATE[state] : DRAW_BY_STATE.idle
   return (
     <Svg aria-hidden width={size} height={size} viewBox="0 0 16 16" fill="none">
       {draw(useColors())}
@@ -22,7 +22,7 @@ export function ProjectStatusIcon({ state, size = 15 }: ProjectStatusIconProps) 
 const ROUND = { strokeLinecap: 'round', strokeLinejoin: 'round' } as const
 const RING = { cx: 8, cy: 8, r: 6 }
 
-const pullRequest = (stroke: string) => (
+const drawPullRequest = (stroke: string) => (
   <>
     <Circle cx={5} cy={4.5} r={1.75} stroke={stroke} strokeWidth={1.5} />
     <Circle cx={5} cy={11.5} r={1.75} stroke={stroke} strokeWidth={1.5} />
@@ -31,7 +31,7 @@ const pullRequest = (stroke: string) => (
   </>
 )
 
-const DRAWINGS: Record<HubThreadState, (colors: Palette) => ReactNode> = {
+const DRAW_BY_STATE: Record<HubThreadState, (colors: Palette) => ReactNode> = {
   waiting: ({ warning }) => (
     <>
       <Circle {...RING} stroke={warning} strokeWidth={1.6} />
@@ -44,8 +44,8 @@ const DRAWINGS: Record<HubThreadState, (colors: Palette) => ReactNode> = {
       <Path d="M8 2a6 6 0 0 1 5.2 3" stroke={accent} strokeWidth={1.8} {...ROUND} />
     </>
   ),
-  review: ({ accent }) => pullRequest(accent),
-  landing: ({ success }) => pullRequest(success),
+  review: ({ accent }) => drawPullRequest(accent),
+  landing: ({ success }) => drawPullRequest(success),
   resolved: ({ muted }) => (
     <>
       <Circle {...RING} stroke={muted} strokeWidth={1.5} />

@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { outgoing } from '@/features/sessions/outgoing'
+import { outgoingContent } from '@/features/sessions/outgoing'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { useDeleteHub } from './useDeleteHub'
 
@@ -27,7 +27,7 @@ test('what was written to a coordinator goes with its hub, and what was written 
       </ConnectionContext>,
     ),
   )
-  const { drafts } = outgoing
+  const { drafts } = outgoingContent
   const chats = ['coordinator', 'worker', null]
   for (const id of chats) drafts.writeDraft(draftKey(null, id), 'Half a thought')
   // One that never got a chat.

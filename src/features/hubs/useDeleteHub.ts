@@ -1,7 +1,7 @@
 // Deletes a hub with its coordinator's chat, and what was written there. Its workers' chats stay in their repositories.
-import { failAfterReading } from '@/features/connection/reportRefusal'
+import { refreshIfRefusedAndRethrow } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoing } from '@/features/sessions/outgoing'
+import { outgoingContent } from '@/features/sessions/outgoing'
 import type { Hub } from '@/tarn/hubs/hubs'
 
 export function useDeleteHub() {
@@ -15,6 +15,8 @@ export function useDeleteHub() {
     const { id: hubId, coordinatorThreadId } = hub
     const chats = coordinatorThreadId ? [coordinatorThreadId] : []
     const work = () => command('projectHubs.delete', { hubId, confirmName, seen: hub })
-    await outgoing.whileDeleting(chats, work).catch(failure => failAfterReading(failure, refresh))
+    await outgoingContent
+      .whileDeleting(chats, work)
+      .catch(failure => refreshIfRefusedAndRethrow(failure, refresh))
   }
 }

@@ -9,18 +9,18 @@ import { useHub } from './useHub'
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const { computer } = vi.hoisted(() => ({ computer: {} }))
-vi.mock('@/features/connection/thisPhone', () => ({ adapterFor: () => computer }))
+vi.mock('@/features/connection/phoneServices', () => ({ adapterFor: () => computer }))
 
-const Name = () => useHub('hub').overview?.name
+const HubName = () => useHub('hub').overview?.name
 
 test('a name that the lists tell later than the news of it shows all the same', async () => {
   const lists = new Listeners()
   const project = { title: 'Season' }
-  let tellNews = () => {}
+  let reportChange = () => {}
   Object.assign(computer, {
     live: { projects: new Map([['hub', project]]), onShell: (listener: () => void) => lists.add(listener) },
-    follow(_tag: string, _payload: object, _shape: unknown, onNews: () => void) {
-      tellNews = onNews
+    openStream(_tag: string, _payload: object, _shape: unknown, onNews: () => void) {
+      reportChange = onNews
       return () => {}
     },
   })
@@ -32,18 +32,18 @@ test('a name that the lists tell later than the news of it shows all the same', 
   await act(async () =>
     root.render(
       <ConnectionContext value={connection as never}>
-        <Name />
+        <HubName />
       </ConnectionContext>,
     ),
   )
-  await act(async () => tellNews())
+  await act(async () => reportChange())
   expect(page.textContent).toBe('Season')
   project.title = 'Winter'
-  await act(async () => lists.tell())
+  await act(async () => lists.notify())
   expect(page.textContent).toBe('Winter')
   // Lists tell something with every step of an agent.
-  const readings = command.mock.calls.length
-  await act(async () => lists.tell())
-  expect(command).toHaveBeenCalledTimes(readings)
+  const readCount = command.mock.calls.length
+  await act(async () => lists.notify())
+  expect(command).toHaveBeenCalledTimes(readCount)
   await act(async () => root.unmount())
 })

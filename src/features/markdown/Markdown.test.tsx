@@ -7,15 +7,15 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { Listeners } from '@/tarn/listeners'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { clearHighlightCache } from './blocks/codeColors'
+import { Markdown } from './Markdown'
 import {
-  type FileCheck,
   FileOpener,
+  type FilePathResolver,
   LocalPreviewOpener,
   MarkdownFileCheck,
   MarkdownFileScope,
   MarkdownMediaImage,
-} from './contexts'
-import { Markdown } from './Markdown'
+} from './markdownContexts'
 import { InChatItemContext, SearchHighlightContext } from './search/searchHighlight'
 import { createTransitionGate, TranscriptTransitionGate } from './transitionGate'
 import { InlineVisualCard } from './visuals/InlineVisualCard'
@@ -24,21 +24,21 @@ import { InlineVisualLoader } from './visuals/visualSource'
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 
-let stop = () => {}
+let unmount = () => {}
 beforeEach(() => {
   vi.useFakeTimers()
   setReduceMotionPreference('off')
 })
 afterEach(() => {
-  act(() => stop())
+  act(() => unmount())
   vi.useRealTimers()
 })
 
 /** Draws, waits for what loads on first use, and answers how to draw again. */
-async function show(node: ReactNode) {
+async function renderSettled(node: ReactNode) {
   const host = document.createElement('div')
   const root = createRoot(host)
-  stop = () => root.unmount()
+  unmount = () => root.unmount()
   const draw = async (next: ReactNode) => {
     await act(async () => root.render(next))
     await settle()
@@ -51,26 +51,26 @@ async function settle(): Promise<void> {
   for (let i = 0; i < 8; i++) await act(async () => vi.dynamicImportSettled())
 }
 
-const pass = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms))
-const ids = (host: HTMLElement) =>
+const advanceTime = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms))
+const testIds = (host: HTMLElement) =>
   [...host.querySelectorAll('[data-testid]')].map(element => element.getAttribute('data-testid'))
-const pressables = (host: HTMLElement, role: string) => [
+const elementsByRole = (host: HTMLElement, role: string) => [
   ...host.querySelectorAll<HTMLElement>(`[role=${role}]`),
 ]
 
 test('lists number, tick and dot their items', async () => {
-  const { host } = await show(<Markdown text={'3. a\n4. b\n\n\n- [x] c\n- [ ] d\n- e'} />)
+  const { host } = await renderSettled(<Markdown text={'3. a\n4. b\n\n\n- [x] c\n- [ ] d\n- e'} />)
   expect(host.textContent).toBe('3.a4.bcd•e')
-  expect(ids(host)).toEqual(['markdown-checkbox-checked', 'markdown-checkbox-unchecked'])
+  expect(testIds(host)).toEqual(['markdown-checkbox-checked', 'markdown-checkbox-unchecked'])
 })
 
 test('a reply with more drawings than a chat can hold ends in a button, and goes on when asked or searched', async () => {
   const text = '```openui\n```\n'.repeat(70)
-  const drawings = () => ids(host).length
-  const { host, draw } = await show(<Markdown text={text} />)
+  const drawings = () => testIds(host).length
+  const { host, draw } = await renderSettled(<Markdown text={text} />)
   expect(drawings()).toBeGreaterThan(20)
   expect(drawings()).toBeLessThan(70)
-  const more = pressables(host, 'button').at(-1)
+  const more = elementsByRole(host, 'button').at(-1)
   expect(more?.textContent).toBe('Show more')
   await act(async () => more?.click())
   expect(drawings()).toBe(70)
@@ -96,21 +96,21 @@ test.each([
   ['```tarn-visual\n\n```', ['markdown-code-block']],
   ['[a](thread:b)', ['transcript-thread-chip']],
 ])('%j is drawn as %j', async (text, drawn) => {
-  expect(ids((await show(<Markdown text={text} />)).host)).toEqual(drawn)
+  expect(testIds((await renderSettled(<Markdown text={text} />)).host)).toEqual(drawn)
 })
 
 test('links and file names open by what they lead to', async () => {
   const openFile = vi.fn()
   const openPreview = vi.fn()
   const text = '[a](b.py#L3) `/tmp/c.py:7` http://localhost:3000 [d](#e)'
-  const { host, draw } = await show(
+  const { host, draw } = await renderSettled(
     <FileOpener value={openFile}>
       <LocalPreviewOpener value={openPreview}>
         <Markdown text={text} />
       </LocalPreviewOpener>
     </FileOpener>,
   )
-  for (const element of pressables(host, 'link')) element.click()
+  for (const element of elementsByRole(host, 'link')) element.click()
   expect(openFile.mock.calls).toEqual([
     ['b.py', 3],
     ['/tmp/c.py', 7],
@@ -118,8 +118,8 @@ test('links and file names open by what they lead to', async () => {
   expect(openPreview.mock.calls).toEqual([['http://localhost:3000']])
 
   await draw(<Markdown text={text} />)
-  for (const element of pressables(host, 'link')) element.click()
-  expect(pressables(host, 'link')).toHaveLength(2)
+  for (const element of elementsByRole(host, 'link')) element.click()
+  expect(elementsByRole(host, 'link')).toHaveLength(2)
   expect(openFile).toHaveBeenCalledTimes(2)
 })
 
@@ -129,9 +129,9 @@ test('a relative name becomes a file once the computer knows it', async () => {
     ['made-since.ts', null],
   ])
   const ask = vi.fn(async (path: string) => (path === 'draft.final' ? null : `/p/${path}`))
-  const check: FileCheck = Object.assign(ask, { peek: (path: string) => known.get(path) })
+  const check: FilePathResolver = Object.assign(ask, { peek: (path: string) => known.get(path) })
   const openFile = vi.fn()
-  const { host } = await show(
+  const { host } = await renderSettled(
     <FileOpener value={openFile}>
       <MarkdownFileCheck value={check}>
         <Markdown text="`known.ts` `asked.ts:2` `draft.final` `made-since.ts`" />
@@ -139,7 +139,7 @@ test('a relative name becomes a file once the computer knows it', async () => {
     </FileOpener>,
   )
   expect(ask.mock.calls).toEqual([['asked.ts'], ['draft.final'], ['made-since.ts']])
-  for (const element of pressables(host, 'link')) element.click()
+  for (const element of elementsByRole(host, 'link')) element.click()
   expect(openFile.mock.calls).toEqual([
     ['/p/known.ts', undefined],
     ['/p/asked.ts', 2],
@@ -153,7 +153,7 @@ function Media({ mediaRef }: { mediaRef: unknown }) {
 
 test('pictures alone in a paragraph are drawn, others are words', async () => {
   const text = '![](a.png) ![b](/attachments/x)\n\nsee ![](c/d.png)\n\n![e](/api/auth/logout)'
-  const { host, draw } = await show(
+  const { host, draw } = await renderSettled(
     <MarkdownMediaImage value={Media}>
       <MarkdownFileScope value={{ projectId: 'p' }}>
         <Markdown text={text} />
@@ -170,10 +170,10 @@ test('pictures alone in a paragraph are drawn, others are words', async () => {
 })
 
 test('half a word waits a moment, and is not taken back', async () => {
-  const { host, draw } = await show(<Markdown streaming text="" />)
+  const { host, draw } = await renderSettled(<Markdown streaming text="" />)
   await draw(<Markdown streaming text="Hello wor" />)
   expect(host.textContent).toBe('Hello')
-  await pass(150)
+  await advanceTime(150)
   expect(host.textContent).toBe('Hello wor')
   await draw(<Markdown streaming text="Hello worl" />)
   expect(host.textContent).toBe('Hello wor')
@@ -183,10 +183,10 @@ test('half a word waits a moment, and is not taken back', async () => {
 
 test('new words fade in, unless motion is reduced', async () => {
   const faded = () => host.querySelectorAll('[style*="rgba"]').length
-  const { host, draw } = await show(<Markdown streaming animate text="" />)
+  const { host, draw } = await renderSettled(<Markdown streaming animate text="" />)
   await draw(<Markdown streaming animate text={'one **two** \n\nthree '} />)
   expect(faded()).toBeGreaterThan(0)
-  await pass(200)
+  await advanceTime(200)
   expect(faded()).toBe(0)
   act(() => setReduceMotionPreference('on'))
   await draw(<Markdown streaming animate text={'one **two** \n\nthree four '} />)
@@ -205,11 +205,11 @@ test.each([
       <Markdown text={written} streaming />
     </MarkdownFileCheck>
   )
-  const { host, draw } = await show(reply(text))
-  await pass(200)
+  const { host, draw } = await renderSettled(reply(text))
+  await advanceTime(200)
   check.peek.mockClear()
   await draw(reply(`${text} x `))
-  await pass(200)
+  await advanceTime(200)
   expect(host.textContent).toContain('x')
   expect(new Set(check.peek.mock.calls.flat())).toEqual(new Set(['b.ts']))
 })
@@ -217,7 +217,7 @@ test.each([
 test('code in a list is coloured in strides while it is written', async () => {
   const colored = vi.spyOn(codeFence, 'codeFenceColours')
   const line = "  const a = 'b'\n"
-  const { host, draw } = await show(<Markdown streaming text={'- a\n  ```ts\n'} />)
+  const { host, draw } = await renderSettled(<Markdown streaming text={'- a\n  ```ts\n'} />)
   for (let lines = 2; lines <= 60; lines += 2) {
     await act(async () => draw(<Markdown streaming text={`- a\n  \`\`\`ts\n${line.repeat(lines)}`} />))
   }
@@ -232,7 +232,7 @@ test('code in a list is coloured in strides while it is written', async () => {
 test('what a search finds in code is marked across its colours, plain or still being written', async () => {
   const code = "const a   = 'b'\nconst A\n  = 'c' // CONST a = 1"
   const drawn = async (query: string | null, language: string, streaming: boolean) => {
-    const { host } = await show(
+    const { host } = await renderSettled(
       <SearchHighlightContext value={query === null ? null : { query }}>
         <Markdown streaming={streaming} text={`\`\`\`${language}\n${code}${streaming ? '' : '\n```'}`} />
       </SearchHighlightContext>,
@@ -245,7 +245,7 @@ test('what a search finds in code is marked across its colours, plain or still b
       for (const letter of textContent ?? '') colors.push(letter + (parentElement?.style.color ?? ''))
     }
     const marks = [...host.querySelectorAll('[data-testid=in-chat-match]')].map(mark => mark.textContent)
-    act(() => stop())
+    act(() => unmount())
     return { text: block?.textContent, colors: colors.filter(letter => /^\S/.test(letter)), marks }
   }
   for (const [language, streaming] of [
@@ -269,7 +269,7 @@ test('while a chat opens, code and formulas wait, and then come one a frame', as
   const long = `let a = ${'1 + '.repeat(400)}1`
   const fence = (language: string) => `\`\`\`${language}\n${long}\n\`\`\`\n`
   const text = `${fence('js')}${fence('ts')}$$\ny^3\n$$`
-  const { host } = await show(
+  const { host } = await renderSettled(
     <TranscriptTransitionGate value={gate}>
       <Markdown text={text} />
     </TranscriptTransitionGate>,
@@ -278,13 +278,13 @@ test('while a chat opens, code and formulas wait, and then come one a frame', as
     [...host.querySelectorAll('[data-testid=markdown-code-block]')].filter(block =>
       /let/.test(block.querySelector('span')?.textContent ?? ''),
     ).length + host.querySelectorAll('[data-testid=markdown-math-block]').length
-  await pass(500)
+  await advanceTime(500)
   expect(done()).toBe(0)
   gate.markSettled()
   const steps: number[] = []
   for (let frame = 0; frame < 4; frame++) {
     steps.push(done())
-    await pass(16)
+    await advanceTime(16)
   }
   expect(steps).toEqual([0, 1, 2, 3])
 })
@@ -295,13 +295,13 @@ test('copied is said only of the text that was copied', async () => {
     ...navigator,
     clipboard: { writeText: async (text: string) => written.push(text) },
   })
-  const { host, draw } = await show(<Markdown text={'```\na\n```'} />)
-  const label = () => pressables(host, 'button')[0]?.getAttribute('aria-label')
-  await act(async () => pressables(host, 'button')[0]?.click())
+  const { host, draw } = await renderSettled(<Markdown text={'```\na\n```'} />)
+  const label = () => elementsByRole(host, 'button')[0]?.getAttribute('aria-label')
+  await act(async () => elementsByRole(host, 'button')[0]?.click())
   expect([written, label()]).toEqual([['a'], 'Copied'])
-  await pass(2000)
+  await advanceTime(2000)
   expect(label()).toBe('Copy code')
-  await act(async () => pressables(host, 'button')[0]?.click())
+  await act(async () => elementsByRole(host, 'button')[0]?.click())
   await draw(<Markdown text={'```\nb\n```'} />)
   expect(label()).toBe('Copy code')
   vi.unstubAllGlobals()
@@ -316,7 +316,7 @@ test('a visual is fetched once, and says when it cannot be shown', async () => {
       <InlineVisualCard {...props} />
     </InlineVisualLoader>
   )
-  const { host, draw } = await show(card({ visualId: 'a', threadId: 't' }))
+  const { host, draw } = await renderSettled(card({ visualId: 'a', threadId: 't' }))
   expect(host.textContent).toBe('hello')
   await draw(<InlineVisualCard visualId="a" threadId="t" />)
   expect(host.textContent).toBe('hello')
@@ -325,12 +325,12 @@ test('a visual is fetched once, and says when it cannot be shown', async () => {
   await draw(card({ visualId: 'gone', threadId: 't', title: 'Sales' }))
   expect(host.textContent).toBe('SalesVisual unavailable')
   await draw(card({ visualId: 'a', threadId: 't', format: 'html' }))
-  expect(ids(host)).toEqual(['inline-visual-fallback'])
+  expect(testIds(host)).toEqual(['inline-visual-fallback'])
   await draw(card({ visualId: 'new' }))
   expect(host.textContent).toBe('')
   load.mockResolvedValue('<!doctype html><p>Sales</p>')
   await draw(card({ visualId: 'page', threadId: 't' }))
-  expect(ids(host)).toEqual(['inline-visual-fallback'])
+  expect(testIds(host)).toEqual(['inline-visual-fallback'])
 })
 
 test('a visual that failed for want of the computer comes once that is back', async () => {
@@ -339,7 +339,7 @@ test('a visual that failed for want of the computer comes once that is back', as
   const listeners = new Listeners()
   let connected = false
   const value = () => ({ connected, deviceKey: 'phone' }) as ConnectionValue
-  const { host } = await show(
+  const { host } = await renderSettled(
     <ConnectionContext value={{ subscribe: listener => listeners.add(listener), value }}>
       <InlineVisualLoader value={load}>
         <InlineVisualCard visualId="late" threadId="t" />
@@ -347,7 +347,7 @@ test('a visual that failed for want of the computer comes once that is back', as
     </ConnectionContext>,
   )
   connected = true
-  await act(async () => listeners.tell())
+  await act(async () => listeners.notify())
   load.mockResolvedValue("Text('hello')")
   // The computer is back before the question to the old way has failed.
   await act(async () => answer())
@@ -355,7 +355,7 @@ test('a visual that failed for want of the computer comes once that is back', as
 })
 
 test('a short word of capitals stays whole in its cell', async () => {
-  const { host } = await show(<Markdown text={'| Test | Result |\n|---|---|\n| tides | PASSED |'} />)
+  const { host } = await renderSettled(<Markdown text={'| Test | Result |\n|---|---|\n| tides | PASSED |'} />)
   document.body.append(host)
   const cell = [...host.querySelectorAll('div')].findLast(each => each.textContent === 'PASSED')
   const [width, left, right] = (['width', 'paddingLeft', 'paddingRight'] as const).map(name =>

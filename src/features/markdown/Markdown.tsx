@@ -2,20 +2,25 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { memoOf } from '@/tarn/memo'
-import { Boundary } from '@/ui/faults/Boundary'
+import { createMemo } from '@/tarn/memo'
+import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { PillButton } from '@/ui/forms/PillButton'
-import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimeProbe'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { space } from '@/ui/theme/theme'
 import { BlockView } from './blocks/BlockView'
-import { MarkdownMuted, MarkdownSelectable, type WordFade } from './contexts'
+import { MarkdownMuted, MarkdownSelectable, type WordFadeState } from './markdownContexts'
 import { useStreamedText } from './reveal/useStreamedText'
 import { useWordFade } from './reveal/useWordFade'
-import { useIsFound } from './search/searchHighlight'
-import { GrowingPortion, PORTION } from './text/portion'
-import { type MarkdownPage, type ReadMarkdown, readMarkdown, StreamedMarkdown } from './text/streamed'
+import { useHasCurrentSearchMatch } from './search/searchHighlight'
+import { MAX_RENDER_COST, StreamedRenderCostLimiter } from './text/renderCostLimit'
+import {
+  type MarkdownPage,
+  type ParsedMarkdown,
+  parseMarkdownPages,
+  StreamedMarkdownParser,
+} from './text/streamedMarkdownParser'
 import { VisualSheetHost } from './visuals/VisualSheet'
 
 interface MarkdownProps {
@@ -31,50 +36,54 @@ interface MarkdownProps {
 }
 
 /** A search looks through so much of a long text, which is drawn at once for it. */
-const PORTIONS_SEARCHED = 4
+const PORTIONS_WITH_MATCH = 4
 
-const parsed = memoOf<ReadMarkdown>(128)
+const cachedMarkdown = createMemo<ParsedMarkdown>(128)
 
 /** What can't be drawn can still be read as it was written. */
 export const Markdown = memo(function Markdown(props: MarkdownProps) {
   return (
-    <Boundary instead={() => <AppText variant="reply">{props.text}</AppText>}>
-      <Formatted {...props} />
-    </Boundary>
+    <ErrorBoundary fallback={() => <AppText variant="reply">{props.text}</AppText>}>
+      <FormattedMarkdown {...props} />
+    </ErrorBoundary>
   )
 })
 
-function Formatted({
+function FormattedMarkdown({
   text,
   muted = false,
   streaming = false,
   animate = false,
   selectable = true,
 }: MarkdownProps) {
-  const still = useReduceMotion()
-  const shown = useStreamedText(text, streaming)
-  const { pages: all, count } = useRead(shown, streaming)
+  const reduceMotion = useReduceMotion()
+  const visibleText = useStreamedText(text, streaming)
+  const { pages: allPages, count } = useParsedMarkdown(visibleText, streaming)
   const [portions, setPortions] = useState(1)
   // What was found may stand in the part that is folded away.
-  const isFound = useIsFound()
-  const [portion] = useState(() => new GrowingPortion())
-  const pages = portion.of(all, shown, PORTION * Math.max(portions, isFound ? PORTIONS_SEARCHED : 1))
-  const fade = useWordFade(count, animate || streaming, still)
+  const isFound = useHasCurrentSearchMatch()
+  const [growingPortion] = useState(() => new StreamedRenderCostLimiter())
+  const pages = growingPortion.limitPages(
+    allPages,
+    visibleText,
+    MAX_RENDER_COST * Math.max(portions, isFound ? PORTIONS_WITH_MATCH : 1),
+  )
+  const fade = useWordFade(count, animate || streaming, reduceMotion)
   return (
     <MarkdownSelectable value={selectable}>
       <MarkdownMuted value={muted}>
         <VisualSheetHost>
           <View style={{ gap: space.lg }}>
             {pages.map((page, i) => (
-              <Page
+              <PageBlocks
                 // biome-ignore lint/suspicious/noArrayIndexKey: a page has no other name than its place
                 key={i}
                 page={page}
-                fade={fade && reaches(page, fade.from) ? fade : null}
-                growing={streaming && i === all.length - 1}
+                fade={fade && endsAfterWord(page, fade.from) ? fade : null}
+                growing={streaming && i === allPages.length - 1}
               />
             ))}
-            {pages !== all && <More onPress={() => setPortions(portions + 1)} />}
+            {pages !== allPages && <ShowMoreButton onPress={() => setPortions(portions + 1)} />}
           </View>
         </VisualSheetHost>
       </MarkdownMuted>
@@ -82,38 +91,38 @@ function Formatted({
   )
 }
 
-function More({ onPress }: { onPress: () => void }) {
+function ShowMoreButton({ onPress }: { onPress: () => void }) {
   const t = useT()
   return <PillButton tall label={t('Show more')} onPress={onPress} style={{ alignSelf: 'flex-start' }} />
 }
 
-function useRead(text: string, streaming: boolean): ReadMarkdown {
+function useParsedMarkdown(text: string, streaming: boolean): ParsedMarkdown {
   // Lives as long as the reply streams, so that a finished text doesn't keep what was read of it.
-  const [stream, setStream] = useState<StreamedMarkdown | null>(null)
-  if (streaming !== (stream !== null)) setStream(streaming ? new StreamedMarkdown() : null)
-  return readTimed(text, stream)
+  const [stream, setStream] = useState<StreamedMarkdownParser | null>(null)
+  if (streaming !== (stream !== null)) setStream(streaming ? new StreamedMarkdownParser() : null)
+  return parseWithTiming(text, stream)
 }
 
-function readTimed(text: string, stream: StreamedMarkdown | null): ReadMarkdown {
+function parseWithTiming(text: string, stream: StreamedMarkdownParser | null): ParsedMarkdown {
   const start = openProbeNow()
-  const read = stream ? stream.read(text) : parsed(text, () => readMarkdown(text))
-  const spent = start > 0 ? openProbeNow() - start : 0
-  if (spent >= 1) noteOpenWork('md', spent)
-  return read
+  const parsedMarkdown = stream ? stream.parse(text) : cachedMarkdown(text, () => parseMarkdownPages(text))
+  const elapsedMs = start > 0 ? openProbeNow() - start : 0
+  if (elapsedMs >= 1) noteOpenWork('md', elapsedMs)
+  return parsedMarkdown
 }
 
-function reaches(page: MarkdownPage, word: number): boolean {
+function endsAfterWord(page: MarkdownPage, word: number): boolean {
   return (page.ranges.at(-1)?.[1] ?? 0) > word
 }
 
 /** Some blocks in a row, which are skipped together while nothing in them changes. */
-const Page = memo(function Page({
+const PageBlocks = memo(function PageBlocks({
   page: { blocks, ranges },
   fade,
   growing,
 }: {
   page: MarkdownPage
-  fade: WordFade | null
+  fade: WordFadeState | null
   growing: boolean
 }) {
   return blocks.map((block, i) => (

@@ -1,9 +1,9 @@
 // Views that few texts need. Each is loaded when the first text does.
-import { onFirstUse } from '@/ui/onFirstUse'
+import { lazyComponent } from '@/ui/lazyComponent'
 
-export const InlineVisualCard = onFirstUse(
+export const InlineVisualCard = lazyComponent(
   async () => (await import('./visuals/InlineVisualCard')).InlineVisualCard,
 )
-export const VurezadBlock = onFirstUse(async () => (await import('./diagrams/VurezadBlock')).VurezadBlock)
-export const MathDisplay = onFirstUse(async () => (await import('./math/formulas')).MathBlock)
-export const MathInText = onFirstUse(async () => (await import('./math/formulas')).MathInline)
+export const VurezadBlock = lazyComponent(async () => (await import('./diagrams/VurezadBlock')).VurezadBlock)
+export const MathDisplay = lazyComponent(async () => (await import('./math/mathViews')).MathBlock)
+export const MathInText = lazyComponent(async () => (await import('./math/mathViews')).MathInline)

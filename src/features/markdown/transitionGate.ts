@@ -10,20 +10,20 @@ interface TransitionGate {
 
 export function createTransitionGate(): TransitionGate {
   let settled = false
-  const waiting = new Set<() => void>()
+  const pendingCallbacks = new Set<() => void>()
   return {
     isSettled: () => settled,
     onSettled(callback) {
       if (settled) callback()
-      else waiting.add(callback)
+      else pendingCallbacks.add(callback)
       return () => {
-        waiting.delete(callback)
+        pendingCallbacks.delete(callback)
       }
     },
     markSettled() {
       settled = true
-      const callbacks = [...waiting]
-      waiting.clear()
+      const callbacks = [...pendingCallbacks]
+      pendingCallbacks.clear()
       for (const callback of callbacks) callback()
     },
   }

@@ -2,13 +2,13 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { Path, Svg } from '@/platform/svg'
-import { type FileKind, type KindBadge, kindBadge } from '@/tarn/files/kinds'
+import { type FileKind, type FileKindBadge, kindBadge } from '@/tarn/files/fileKind'
 import { Text } from '@/ui/text/Text'
-import { RADIUS_CURVE, square } from '@/ui/theme/theme'
+import { centeredSquareStyle, RADIUS_CURVE } from '@/ui/theme/theme'
 
-type GlyphName = Extract<KindBadge, { glyph: string }>['glyph']
+type GlyphName = Extract<FileKindBadge, { glyph: string }>['glyph']
 
-const PAGE = 'M7 4h10a1 1 0 0 1 1 1v14a1 1 0 0 1-1 1H7a1 1 0 0 1-1-1V5a1 1 0 0 1 1-1Z'
+const PAGE_OUTLINE = 'M7 4h10a1 1 0 0 1 1 1v14a1 1 0 0 1-1 1H7a1 1 0 0 1-1-1V5a1 1 0 0 1 1-1Z'
 
 /** In a square of 24; a shape within a shape is cut out. */
 export const FILE_BADGE_GLYPHS: Readonly<Record<GlyphName, string>> = {
@@ -17,7 +17,7 @@ export const FILE_BADGE_GLYPHS: Readonly<Record<GlyphName, string>> = {
   lines: 'M6 7h12v1.8H6ZM6 11.1h12v1.8H6ZM6 15.2h8v1.8H6Z',
   image:
     'M6.5 5h11A1.5 1.5 0 0 1 19 6.5v11a1.5 1.5 0 0 1-1.5 1.5h-11A1.5 1.5 0 0 1 5 17.5v-11A1.5 1.5 0 0 1 6.5 5ZM6.75 8.5a1.75 1.75 0 1 0 3.5 0a1.75 1.75 0 1 0-3.5 0ZM6.5 17.2 9.9 13l2 2.2 2.9-4 2.9 6Z',
-  zip: `${PAGE}M11 5.5h2v1.6h-2ZM11 8.7h2v1.6h-2ZM11 11.9h2v3.6h-2Z`,
+  zip: `${PAGE_OUTLINE}M11 5.5h2v1.6h-2ZM11 8.7h2v1.6h-2ZM11 11.9h2v3.6h-2Z`,
   file: 'M6 4h7.5L18 8.5V20H6ZM13 5.2V9h3.8Z',
   code: 'M9.2 8.2 5.4 12l3.8 3.8 1.2-1.2L7.8 12l2.6-2.6ZM14.8 8.2 18.6 12l-3.8 3.8-1.2-1.2 2.6-2.6-2.6-2.6Z',
 }
@@ -33,7 +33,12 @@ export const FileBadge = memo(function FileBadge({ kind, size = 40 }: FileBadgeP
   return (
     <View
       aria-hidden
-      style={{ ...square(size), borderRadius: 0.26 * size, ...RADIUS_CURVE, backgroundColor: badge.color }}
+      style={{
+        ...centeredSquareStyle(size),
+        borderRadius: 0.26 * size,
+        ...RADIUS_CURVE,
+        backgroundColor: badge.color,
+      }}
     >
       {'letter' in badge ? (
         <Text

@@ -16,13 +16,13 @@ const command = vi.fn(async (name: string) => {
 })
 const connection = { era: {}, deviceKey: 'phone', connected: true, command } as unknown as ConnectionValue
 const listeners = new Set<() => void>()
-let now = connection
+let currentConnection = connection
 const source = {
   subscribe: (listener: () => void) => {
     listeners.add(listener)
     return () => listeners.delete(listener)
   },
-  value: () => now,
+  value: () => currentConnection,
 }
 
 let host: HTMLElement
@@ -34,7 +34,7 @@ beforeEach(() => {
 })
 afterEach(() => act(async () => root.unmount()))
 
-const show = (files: FileEntry[]) =>
+const renderCards = (files: FileEntry[]) =>
   act(async () =>
     root.render(
       <ConnectionContext value={source}>
@@ -56,7 +56,7 @@ const file = (name: string, size?: number): FileEntry => ({
 })
 
 test('pictures are tiles: the last one stands for those that have no room, and all of them open', async () => {
-  await show(['1.png', '2.png', '3.png', '4.png', '5.png', '6.png'].map(name => file(name)))
+  await renderCards(['1.png', '2.png', '3.png', '4.png', '5.png', '6.png'].map(name => file(name)))
   expect(host.textContent).toBe('+3')
   await press('3.png')
   expect(viewedImages()).toMatchObject({ files: { length: 6 }, index: 2 })
@@ -65,7 +65,7 @@ test('pictures are tiles: the last one stands for those that have no room, and a
 })
 
 test('four other files are shown, and the rest on request', async () => {
-  await show(['a.pdf', 'b.ts', 'c', 'd.zip', 'e.csv'].map(name => file(name, 1536)))
+  await renderCards(['a.pdf', 'b.ts', 'c', 'd.zip', 'e.csv'].map(name => file(name, 1536)))
   expect(host.textContent).toContain('a.pdfPDF · 1.50 KBb.tsTS · 1.50 KBcCode · 1.50 KB')
   expect(host.textContent).not.toContain('e.csv')
   await press('Show 1 more')
@@ -76,20 +76,20 @@ test('four other files are shown, and the rest on request', async () => {
 })
 
 test('a file that is gone from the computer has no card, unless it is a text', async () => {
-  await show([file('gone.pdf')])
+  await renderCards([file('gone.pdf')])
   expect(host.textContent).toBe('')
-  await show([file('gone.md')])
+  await renderCards([file('gone.md')])
   expect(host.textContent).toBe('gone.mdMarkdown')
 })
 
 test('what a chat shows before there is a way to the computer is asked again once there is one', async () => {
   command.mockRejectedValueOnce(new Error('Not paired'))
-  now = { ...connection, connected: false }
-  await show([file('early.pdf')])
+  currentConnection = { ...connection, connected: false }
+  await renderCards([file('early.pdf')])
   expect(host.textContent).toContain('early.pdf')
-  now = connection
+  currentConnection = connection
   await act(async () => {
-    for (const tell of listeners) tell()
+    for (const notify of listeners) notify()
   })
   expect(host.textContent).toBe('')
 })

@@ -4,16 +4,16 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
 import { fileCaption } from '@/tarn/files/fileCaption'
-import { fileKind } from '@/tarn/files/kinds'
+import { fileKind } from '@/tarn/files/fileKind'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
+import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
 import { Rows } from '@/ui/lists/Rows'
-import { PICTURE_BUTTON } from '@/ui/pictureButton'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import {
-  panel,
+  panelBoxStyle,
   RADIUS_CURVE,
   radii,
   sizes,
@@ -27,12 +27,12 @@ import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
 import { isImage, isVideo, openFile } from './openFile'
 import { RemoteImage } from './RemoteImage'
-import { useFilesNamed } from './useFilesNamed'
-import { useFilesThere, useMediaInfo } from './useMediaInfo'
+import { useExistingFiles, useMediaInfo } from './useMediaInfo'
+import { useResolvedFiles } from './useResolvedFiles'
 
-const TILE = 92
-const MOST_TILES = 4
-const MOST_ROWS = 4
+const TILE_SIZE = 92
+const MAX_TILES = 4
+const MAX_ROWS = 4
 
 interface FileCardsProps {
   files: readonly FileEntry[]
@@ -40,11 +40,11 @@ interface FileCardsProps {
   own?: boolean
 }
 
-export function FileCards({ files: given, own = false }: FileCardsProps) {
-  const files = useFilesNamed(given)
+export function FileCards({ files: messageFiles, own = false }: FileCardsProps) {
+  const files = useResolvedFiles(messageFiles)
   const images = files.filter(isImage)
   const videos = files.filter(isVideo)
-  const others = useFilesThere(files.filter(file => !isImage(file) && !isVideo(file)))
+  const others = useExistingFiles(files.filter(file => !isImage(file) && !isVideo(file)))
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
       {images.length > 0 && <ImageTiles images={images} own={own} />}
@@ -65,28 +65,28 @@ export function FileCards({ files: given, own = false }: FileCardsProps) {
 function ImageTiles({ images, own }: { images: readonly FileEntry[]; own: boolean }) {
   const styles = useStyles()
   const [columns, setColumns] = useState(3)
-  const shown = images.slice(0, Math.min(MOST_TILES, columns))
-  const hidden = images.length - shown.length
+  const shown = images.slice(0, Math.min(MAX_TILES, columns))
+  const hiddenCount = images.length - shown.length
   return (
     <View
       style={[styles.tiles, own && styles.own]}
       onLayout={({ nativeEvent }) =>
-        setColumns(Math.max(1, Math.floor((nativeEvent.layout.width + space.md) / (TILE + space.md))))
+        setColumns(Math.max(1, Math.floor((nativeEvent.layout.width + space.md) / (TILE_SIZE + space.md))))
       }
     >
       {shown.map((file, i) => (
         <Pressable
           key={file.id}
-          {...PICTURE_BUTTON}
+          {...IMAGE_BUTTON_ROLE}
           aria-label={file.name}
           onPress={() => openChatImages(images, i, { asVersions: true })}
           style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
         >
           <RemoteImage mediaRef={file.ref} label={file.name} style={StyleSheet.absoluteFill} />
-          {hidden > 0 && i === shown.length - 1 && (
+          {hiddenCount > 0 && i === shown.length - 1 && (
             <View style={styles.more}>
               <AppText variant="heading" tone="onColor">
-                +{hidden}
+                +{hiddenCount}
               </AppText>
             </View>
           )}
@@ -96,21 +96,21 @@ function ImageTiles({ images, own }: { images: readonly FileEntry[]; own: boolea
   )
 }
 
-interface PressableFiles {
+interface FilePressProps {
   onPress: (file: FileEntry) => void
 }
 
-function FileGroup({ files, onPress }: PressableFiles & { files: readonly FileEntry[] }) {
+function FileGroup({ files, onPress }: FilePressProps & { files: readonly FileEntry[] }) {
   const t = useT()
   const styles = useStyles()
   const [expanded, setExpanded] = useState(false)
-  const hidden = files.length - MOST_ROWS
+  const hiddenCount = files.length - MAX_ROWS
   return (
     <ChoiceCard>
-      {files.slice(0, expanded ? files.length : MOST_ROWS).map(file => (
+      {files.slice(0, expanded ? files.length : MAX_ROWS).map(file => (
         <FileCard key={file.id} grouped file={file} onPress={onPress} />
       ))}
-      {hidden > 0 && (
+      {hiddenCount > 0 && (
         <RowButton
           role="button"
           aria-expanded={expanded}
@@ -118,7 +118,7 @@ function FileGroup({ files, onPress }: PressableFiles & { files: readonly FileEn
           style={styles.footer}
         >
           <AppText variant="uiMedium" tone="inkSecondary">
-            {expanded ? t('Show fewer') : t('Show {n} more', { n: hidden })}
+            {expanded ? t('Show fewer') : t('Show {n} more', { n: hiddenCount })}
           </AppText>
         </RowButton>
       )}
@@ -126,7 +126,7 @@ function FileGroup({ files, onPress }: PressableFiles & { files: readonly FileEn
   )
 }
 
-interface FileCardProps extends PressableFiles {
+interface FileCardProps extends FilePressProps {
   file: FileEntry
   /** A row of a card that it shares with others. Default false. */
   grouped?: boolean
@@ -139,12 +139,12 @@ function FileCard({ file, onPress, grouped = false }: FileCardProps) {
   const { name } = file
   const kind = fileKind(name, file.mimeType)
   const caption = fileCaption(file, info?.size)
-  const spoken = useSpokenValue(caption)
+  const spoken = useAccessibilityValue(caption)
   return (
     <RowButton
       role="button"
       aria-label={name}
-      {...spoken.row}
+      {...spoken.rowProps}
       onPress={() => onPress(file)}
       style={[styles.file, !grouped && styles.card]}
     >
@@ -153,7 +153,7 @@ function FileCard({ file, onPress, grouped = false }: FileCardProps) {
         <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
           {name}
         </AppText>
-        <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+        <AppText {...spoken.valueProps} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
           {caption}
         </AppText>
       </View>
@@ -165,7 +165,7 @@ function FileCard({ file, onPress, grouped = false }: FileCardProps) {
 const useStyles = themedStyles(colors => ({
   tiles: { flexDirection: 'row', gap: space.md },
   own: { justifyContent: 'flex-end' },
-  tile: { width: TILE, height: TILE, borderRadius: 16, ...RADIUS_CURVE, overflow: 'hidden' },
+  tile: { width: TILE_SIZE, height: TILE_SIZE, borderRadius: 16, ...RADIUS_CURVE, overflow: 'hidden' },
   more: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
@@ -173,7 +173,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: 'rgba(0, 0, 0, 0.5)',
   },
   file: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
-  card: panel(colors, radii.composer),
+  card: panelBoxStyle(colors, radii.composer),
   footer: { minHeight: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.7 },
 }))

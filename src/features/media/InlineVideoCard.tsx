@@ -1,19 +1,28 @@
 // A video among a message's files. Nothing of it is fetched, nor its player loaded, before it is started.
 import { useState } from 'react'
 import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
-import { useWithinReach } from '@/features/connection/useConnection'
+import { useIsComputerReachable } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
 import { fileCaption } from '@/tarn/files/fileCaption'
 import type { MediaFile } from '@/tarn/files/mediaRef'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { Icon } from '@/ui/icons/Icon'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { withAlpha } from '@/ui/theme/color'
-import { disc, panel, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  centeredCircleStyle,
+  panelBoxStyle,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
-import { MediaPlayer } from './LaterPlayer'
-import { MediaFailed } from './MediaFailed'
+import { MediaPlayer } from './LazyMediaPlayer'
+import { PlaybackErrorBanner } from './PlaybackErrorBanner'
 import { useMediaInfo } from './useMediaInfo'
 import { useMediaSource } from './useMediaSource'
 
@@ -31,13 +40,13 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
   const info = useMediaInfo(file)
   const [started, setStarted] = useState(false)
   const caption = fileCaption(file, info?.size)
-  const spoken = useSpokenValue(caption)
+  const spoken = useAccessibilityValue(caption)
   if (info?.missing && 'path' in file.ref) return null
   return (
     <View style={[styles.card, own && styles.own]}>
       {started ? (
         <View style={styles.stage}>
-          <RemotePlayer autoPlay file={file} onOpenInSystem={onPress} />
+          <RemoteMediaPlayer autoPlay file={file} onOpenInSystem={onPress} />
         </View>
       ) : (
         <Pressable
@@ -54,7 +63,7 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
       <Pressable
         role="button"
         aria-label={file.name}
-        {...spoken.row}
+        {...spoken.rowProps}
         onPress={onPress}
         style={({ pressed }) => [styles.footer, pressed && styles.pressed]}
       >
@@ -63,7 +72,13 @@ export function InlineVideoCard({ file, own, onPress }: InlineVideoCardProps) {
           <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
             {file.name}
           </AppText>
-          <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+          <AppText
+            {...spoken.valueProps}
+            variant="caption"
+            tone="muted"
+            numberOfLines={1}
+            style={tabularNums}
+          >
             {caption}
           </AppText>
         </View>
@@ -84,30 +99,35 @@ interface RemotePlayerProps {
 }
 
 /** Plays a video or sound of the computer. */
-export function RemotePlayer({ file, audio = false, autoPlay = false, onOpenInSystem }: RemotePlayerProps) {
+export function RemoteMediaPlayer({
+  file,
+  audio = false,
+  autoPlay = false,
+  onOpenInSystem,
+}: RemotePlayerProps) {
   const { inkSecondary } = useColors()
   // A browser's player can't send the credential, so there the video comes whole before it plays.
-  const [tries, setTries] = useState(0)
-  const { source, error } = useMediaSource(file.ref, tries, Platform.OS === 'web')
-  const isAway = !useWithinReach()
-  const [isLate, setLate] = useState(false)
-  if (isAway && !source && !isLate) setLate(true)
+  const [attempt, setAttempt] = useState(0)
+  const { source, error } = useMediaSource(file.ref, attempt, Platform.OS === 'web')
+  const isUnreachable = !useIsComputerReachable()
+  const [wasUnreachable, setWasUnreachable] = useState(false)
+  if (isUnreachable && !source && !wasUnreachable) setWasUnreachable(true)
   if (error !== null) {
     const retry = () => {
-      setTries(tries + 1)
-      setLate(false)
+      setAttempt(attempt + 1)
+      setWasUnreachable(false)
     }
-    return <MediaFailed onRetry={retry} onOpenInSystem={onOpenInSystem} />
+    return <PlaybackErrorBanner onRetry={retry} onOpenInSystem={onOpenInSystem} />
   }
-  const waiting = <ActivityIndicator color={inkSecondary} />
-  if (!source) return waiting
+  const spinner = <ActivityIndicator color={inkSecondary} />
+  if (!source) return spinner
   return (
     <MediaPlayer
       source={source}
       audio={audio}
-      autoPlay={autoPlay && !isLate}
+      autoPlay={autoPlay && !wasUnreachable}
       onOpenInSystem={onOpenInSystem}
-      whileLoading={waiting}
+      whileLoading={spinner}
     />
   )
 }
@@ -118,7 +138,7 @@ const useStyles = themedStyles(colors => ({
     width: '100%',
     maxWidth: 340,
     overflow: 'hidden',
-    ...panel(colors, radii.composer),
+    ...panelBoxStyle(colors, radii.composer),
   },
   own: { alignSelf: 'flex-end' },
   stage: {
@@ -127,7 +147,7 @@ const useStyles = themedStyles(colors => ({
     justifyContent: 'center',
     backgroundColor: withAlpha(colors.ink, 0.08),
   },
-  play: { ...disc(52), backgroundColor: 'rgba(0, 0, 0, 0.6)' },
+  play: { ...centeredCircleStyle(52), backgroundColor: 'rgba(0, 0, 0, 0.6)' },
   footer: { flexDirection: 'row', alignItems: 'center', gap: space.lg, padding: space.lg },
   pressed: { opacity: 0.7 },
 }))

@@ -9,11 +9,11 @@ interface LocalImageProps extends Pick<ImageProps, 'style' | 'contentFit' | 'onL
 
 export function LocalImage({ uri, label, contentFit = 'cover', ...rest }: LocalImageProps) {
   // Browsers draw a new source a moment later, and its stand-in at once. Being the same, it becomes the picture.
-  const atOnce = Platform.OS === 'web' && { placeholder: { uri }, placeholderContentFit: contentFit }
+  const webPlaceholder = Platform.OS === 'web' && { placeholder: { uri }, placeholderContentFit: contentFit }
   return (
     <Image
       {...rest}
-      {...atOnce}
+      {...webPlaceholder}
       source={{ uri }}
       contentFit={contentFit}
       accessibilityLabel={label}

@@ -15,7 +15,7 @@ vi.mock('expo-video', () => ({
   VideoView: () => null,
 }))
 
-let tell: Listener
+let emitStatus: Listener
 let host: HTMLElement
 let root: ReturnType<typeof createRoot>
 const player = { status: 'idle', play: vi.fn(), pause: vi.fn() }
@@ -28,7 +28,7 @@ beforeEach(() => {
   platform.player = {
     ...player,
     addListener: (_: string, listener: Listener) => {
-      tell = listener
+      emitStatus = listener
       return { remove() {} }
     },
   }
@@ -40,60 +40,60 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
-const show = (props: Partial<React.ComponentProps<typeof MediaPlayer>> = {}) =>
+const renderPlayer = (props: Partial<React.ComponentProps<typeof MediaPlayer>> = {}) =>
   act(async () =>
     root.render(<MediaPlayer source={{ uri: 'a.mp4', headers: {} }} audio={false} {...props} />),
   )
-const become = (status: VideoPlayerStatus, ms = 0) =>
+const changeStatus = (status: VideoPlayerStatus, ms = 0) =>
   act(async () => {
-    tell({ status })
+    emitStatus({ status })
     await vi.advanceTimersByTimeAsync(ms)
   })
 
 test('a short wait is not worth a word, a longer one is', async () => {
-  await show()
-  await become('loading', 399)
-  await become('readyToPlay', 1000)
+  await renderPlayer()
+  await changeStatus('loading', 399)
+  await changeStatus('readyToPlay', 1000)
   expect(host.textContent).toBe('')
-  await become('loading', 400)
+  await changeStatus('loading', 400)
   expect(host.textContent).toBe('Buffering…')
 })
 
 test('a failure offers what can be done, and another try starts from the beginning', async () => {
   const onOpenInSystem = vi.fn()
-  await show({ onOpenInSystem })
-  await become('loading', 100)
-  await become('error', 1000)
+  await renderPlayer({ onOpenInSystem })
+  await changeStatus('loading', 100)
+  await changeStatus('error', 1000)
   expect(host.textContent).toBe("Couldn't play this media.Try againOpen in other app / Save")
   const before = platform.sources.length
   await act(async () => host.querySelector('button')?.click())
   expect(platform.sources.length).toBeGreaterThan(before)
   expect(host.textContent).toBe('')
-  await become('readyToPlay')
+  await changeStatus('readyToPlay')
   expect(player.play).toHaveBeenCalledOnce()
 })
 
 test('the credential goes along only where there is one, and playing starts once', async () => {
   const headers = { Authorization: 'Bearer secret' }
-  await show({ autoPlay: true, source: { uri: 'b.mp4', headers } })
+  await renderPlayer({ autoPlay: true, source: { uri: 'b.mp4', headers } })
   expect(platform.sources.at(-1)).toEqual({ uri: 'b.mp4', headers })
-  await become('readyToPlay')
-  await become('readyToPlay')
+  await changeStatus('readyToPlay')
+  await changeStatus('readyToPlay')
   expect(player.play).toHaveBeenCalledOnce()
-  await show()
+  await renderPlayer()
   expect(platform.sources.at(-1)).toBe('a.mp4')
 })
 
 test('a video that is ready after its user has gone does not begin by itself', async () => {
-  await show({ autoPlay: true })
-  const look = vi.spyOn(document, 'visibilityState', 'get')
-  const see = (state: DocumentVisibilityState) => {
-    look.mockReturnValue(state)
+  await renderPlayer({ autoPlay: true })
+  const visibilityState = vi.spyOn(document, 'visibilityState', 'get')
+  const setVisibility = (state: DocumentVisibilityState) => {
+    visibilityState.mockReturnValue(state)
     document.dispatchEvent(new Event('visibilitychange'))
   }
-  see('hidden')
-  await become('readyToPlay')
-  see('visible')
-  await become('readyToPlay')
+  setVisibility('hidden')
+  await changeStatus('readyToPlay')
+  setVisibility('visible')
+  await changeStatus('readyToPlay')
   expect(player.play).not.toHaveBeenCalled()
 })

@@ -2,17 +2,17 @@
 import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useT } from '@/i18n'
-import type { UriSource } from '@/tarn/media/computerAddresses'
+import type { UriSource } from '@/tarn/media/computerUrls'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
-import { MediaFailed, SHADE } from './MediaFailed'
+import { MEDIA_OVERLAY_COLOR, PlaybackErrorBanner } from './PlaybackErrorBanner'
 
 /** A shorter wait is none. */
-const BUFFERING_AFTER_MS = 400
+const BUFFERING_DELAY_MS = 400
 
 interface MediaPlayerProps {
   source: UriSource
@@ -44,9 +44,9 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
   })
   const view = useRef<VideoView>(null)
   const state = usePlayerState(player, view, autoPlay)
-  usePausedWhenAway(player)
+  usePauseInBackground(player)
   // Who waited for the computer may have put the phone away: nothing begins to sound by itself.
-  useWhenBack(state === 'failed', () => onRetry(false))
+  useRetryOnReconnect(state === 'failed', () => onRetry(false))
   return (
     <View style={[styles.whole, audio && styles.audio]}>
       {audio && <FileBadge kind="audio" size={96} />}
@@ -58,8 +58,10 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
         fullscreenOptions={{ enable: !audio }}
         style={audio ? styles.strip : styles.video}
       />
-      {state === 'buffering' && <Buffering />}
-      {state === 'failed' && <MediaFailed onRetry={() => onRetry(true)} onOpenInSystem={onOpenInSystem} />}
+      {state === 'buffering' && <BufferingNotice />}
+      {state === 'failed' && (
+        <PlaybackErrorBanner onRetry={() => onRetry(true)} onOpenInSystem={onOpenInSystem} />
+      )}
     </View>
   )
 }
@@ -67,7 +69,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
 type PlayerState = 'fine' | 'buffering' | 'failed'
 
 /** A browser can have given up before the player began to listen to it. */
-function hasGivenUp(view: VideoView | null): boolean {
+function hasElementError(view: VideoView | null): boolean {
   const element = view?.nativeRef.current as { error?: unknown } | null | undefined
   return Boolean(element?.error)
 }
@@ -80,29 +82,29 @@ function usePlayerState(
   const [state, setState] = useState<PlayerState>('fine')
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
-    let mustStart = autoPlay
-    const follow = (status: VideoPlayerStatus) => {
+    let shouldStart = autoPlay
+    const onStatus = (status: VideoPlayerStatus) => {
       clearTimeout(timer)
       // Browsers call it a fault to play what isn't there yet.
-      if (mustStart && status === 'readyToPlay') {
-        mustStart = false
+      if (shouldStart && status === 'readyToPlay') {
+        shouldStart = false
         if (isAppActive()) player.play()
       }
-      if (status === 'loading') timer = setTimeout(() => setState('buffering'), BUFFERING_AFTER_MS)
+      if (status === 'loading') timer = setTimeout(() => setState('buffering'), BUFFERING_DELAY_MS)
       else setState(status === 'error' ? 'failed' : 'fine')
     }
-    follow(hasGivenUp(view.current) ? 'error' : player.status)
-    const listening = player.addListener('statusChange', ({ status }) => follow(status))
+    onStatus(hasElementError(view.current) ? 'error' : player.status)
+    const subscription = player.addListener('statusChange', ({ status }) => onStatus(status))
     return () => {
       clearTimeout(timer)
-      listening.remove()
+      subscription.remove()
     }
   }, [player, view, autoPlay])
   return state
 }
 
 /** Nothing plays on behind another app, or goes on by itself afterwards. */
-function usePausedWhenAway(player: VideoPlayer): void {
+function usePauseInBackground(player: VideoPlayer): void {
   useEffect(
     () =>
       onAppActiveChange(() => {
@@ -116,7 +118,7 @@ function usePausedWhenAway(player: VideoPlayer): void {
   )
 }
 
-function Buffering() {
+function BufferingNotice() {
   const t = useT()
   const styles = useStyles()
   return (
@@ -151,6 +153,6 @@ const useStyles = themedStyles(() => ({
     paddingVertical: space.md,
     paddingHorizontal: space.xl,
     borderRadius: radii.pill,
-    backgroundColor: SHADE,
+    backgroundColor: MEDIA_OVERLAY_COLOR,
   },
 }))

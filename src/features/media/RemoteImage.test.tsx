@@ -2,12 +2,12 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { copies } from '@/features/connection/mediaCaches'
+import { downloadedMediaCache } from '@/features/connection/mediaCaches'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import { mediaFiles } from '@/platform/mediaFiles'
+import { mediaFileDownloader } from '@/platform/mediaFiles'
 import { Listeners } from '@/tarn/listeners'
 import { RemoteImage } from './RemoteImage'
-import { NamedBy } from './useMediaSource'
+import { FileMentionIdContext } from './useMediaSource'
 
 vi.mock('expo-image', () => ({
   Image: ({ source }: { source: { uri: string } }) => <img src={source.uri} alt="" />,
@@ -22,7 +22,7 @@ const source = { subscribe: listeners.add.bind(listeners), value: () => connecti
 
 let host: HTMLElement
 let root: ReturnType<typeof createRoot>
-const copy = vi.spyOn(mediaFiles, 'copy')
+const copy = vi.spyOn(mediaFileDownloader, 'downloadCopy')
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -34,23 +34,23 @@ beforeEach(() => {
 })
 afterEach(() => act(async () => root.unmount()))
 
-const show = (...images: React.ReactNode[]) =>
+const renderImages = (...images: React.ReactNode[]) =>
   act(async () => root.render(<ConnectionContext value={source}>{images}</ConnectionContext>))
-const drawn = () => [...host.querySelectorAll('img')].map(image => image.getAttribute('src'))
+const imageUrls = () => [...host.querySelectorAll('img')].map(image => image.getAttribute('src'))
 const setConnected = (connected: boolean) =>
   act(async () => {
     connection = { ...connection, connected }
-    listeners.tell()
+    listeners.notify()
   })
 
 test('tiles of one picture ask once, and the credential is no part of what is remembered', async () => {
-  const remembered = vi.spyOn(copies, 'view')
+  const viewSpy = vi.spyOn(downloadedMediaCache, 'loadWhileViewed')
   const ref = { attachmentId: 'shared' }
-  await show(<RemoteImage key="1" mediaRef={ref} />, <RemoteImage key="2" mediaRef={{ ...ref }} />)
-  expect(drawn()).toEqual(['blob:a', 'blob:a'])
+  await renderImages(<RemoteImage key="1" mediaRef={ref} />, <RemoteImage key="2" mediaRef={{ ...ref }} />)
+  expect(imageUrls()).toEqual(['blob:a', 'blob:a'])
   expect(command).toHaveBeenCalledTimes(1)
   expect(copy).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^[\da-f]{16}$/), { uri, headers })
-  expect(JSON.stringify(remembered.mock.calls)).not.toContain('secret')
+  expect(JSON.stringify(viewSpy.mock.calls)).not.toContain('secret')
 })
 
 test('30 tiles of 10 pictures are 10 downloads', async () => {
@@ -60,54 +60,54 @@ test('30 tiles of 10 pictures are 10 downloads', async () => {
       directSource={{ uri: `http://desk/pictures/${at % 10}`, headers: { ...headers } }}
     />
   )
-  await show(...Array.from({ length: 30 }, tile))
-  expect(drawn()).toHaveLength(30)
+  await renderImages(...Array.from({ length: 30 }, tile))
+  expect(imageUrls()).toHaveLength(30)
   expect(copy).toHaveBeenCalledTimes(10)
 })
 
 test('a picture that failed comes when the computer is back, or when the viewer is told to try again', async () => {
   copy.mockRejectedValue(new Error('no way'))
-  await show(<RemoteImage key="1" mediaRef={{ attachmentId: 'late' }} label="Lamp" />)
+  await renderImages(<RemoteImage key="1" mediaRef={{ attachmentId: 'late' }} label="Lamp" />)
   expect(host.querySelector('[role=img]')?.getAttribute('aria-label')).toBe('Lamp')
   await setConnected(false)
   copy.mockResolvedValue('blob:late')
   await setConnected(true)
-  expect(drawn()).toEqual(['blob:late'])
+  expect(imageUrls()).toEqual(['blob:late'])
 
   copy.mockResolvedValue(null)
-  await show(<RemoteImage key="2" mediaRef={{ attachmentId: 'empty' }} variant="viewer" />)
+  await renderImages(<RemoteImage key="2" mediaRef={{ attachmentId: 'empty' }} variant="viewer" />)
   expect(host.textContent).toContain("Couldn't load this image")
   copy.mockResolvedValue('blob:full')
-  const asked = command.mock.calls.length
+  const requestCount = command.mock.calls.length
   await act(async () => host.querySelector<HTMLElement>('[aria-label=Retry]')?.click())
-  expect(drawn()).toEqual(['blob:full'])
-  expect(command).toHaveBeenCalledTimes(asked + 1)
+  expect(imageUrls()).toEqual(['blob:full'])
+  expect(command).toHaveBeenCalledTimes(requestCount + 1)
 })
 
 test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(
   'a file that may have changed is fetched anew when it is opened, and once the computer is back: %j',
   async mediaRef => {
-    const opened = (opening: string) => (
-      <NamedBy key={opening} value={opening}>
+    const imageInMention = (opening: string) => (
+      <FileMentionIdContext key={opening} value={opening}>
         <RemoteImage mediaRef={mediaRef} />
-      </NamedBy>
+      </FileMentionIdContext>
     )
-    await show(opened('first'))
-    expect(drawn()).toEqual(['blob:a'])
+    await renderImages(imageInMention('first'))
+    expect(imageUrls()).toEqual(['blob:a'])
     copy.mockRejectedValue(new Error('no way'))
-    await show(opened('second'))
-    expect(drawn()).toEqual(['blob:a'])
+    await renderImages(imageInMention('second'))
+    expect(imageUrls()).toEqual(['blob:a'])
     await setConnected(false)
     copy.mockResolvedValue('blob:changed')
     await setConnected(true)
-    expect(drawn()).toEqual(['blob:changed'])
+    expect(imageUrls()).toEqual(['blob:changed'])
   },
 )
 
 test('a direct source is shown without asking for another', async () => {
   const direct = { uri: 'data:image/png;base64,AA', headers: {} }
-  await show(<RemoteImage key="1" directSource={direct} mediaRef={{ attachmentId: 'x' }} />)
-  expect(drawn()).toEqual([direct.uri])
-  await show(<RemoteImage key="2" />)
+  await renderImages(<RemoteImage key="1" directSource={direct} mediaRef={{ attachmentId: 'x' }} />)
+  expect(imageUrls()).toEqual([direct.uri])
+  await renderImages(<RemoteImage key="2" />)
   expect(command).not.toHaveBeenCalled()
 })

@@ -1,13 +1,13 @@
 // A picture that lies on the computer, or at an address that the caller knows.
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
-import { useConnected } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useT } from '@/i18n'
-import { type DrawnPlace, whenNearSight } from '@/platform/nearSight'
-import { OutsidePicture } from '@/platform/outsidePicture'
+import { ExternalPicture } from '@/platform/externalPicture'
+import { type ObservedView, whenNearViewport } from '@/platform/nearViewport'
 import type { MediaRef } from '@/tarn/files/mediaRef'
-import type { UriSource } from '@/tarn/media/computerAddresses'
+import type { UriSource } from '@/tarn/media/computerUrls'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, useColors } from '@/ui/theme/theme'
@@ -31,41 +31,41 @@ export interface RemoteImageProps {
 export function RemoteImage(props: RemoteImageProps) {
   const { mediaRef, directSource, label, style, resizeMode = 'cover', variant = 'card', onSize } = props
   const { muted, faint } = useColors()
-  const [reload, setReload] = useState(0)
-  const [broken, setBroken] = useState('')
-  const box = useRef<DrawnPlace>(null)
+  const [reloadCount, setReloadCount] = useState(0)
+  const [brokenUri, setBrokenUri] = useState('')
+  const box = useRef<ObservedView>(null)
   // A reply may hold hundreds: the computer is asked for those that the reader comes to.
   const [isNear, setNear] = useState(variant === 'viewer')
   useEffect(() => {
-    if (!isNear && box.current) return whenNearSight(box.current, () => setNear(true))
+    if (!isNear && box.current) return whenNearViewport(box.current, () => setNear(true))
   }, [isNear])
-  const direct = useResolvedUriSource(directSource ?? null, reload, isNear)
-  const own = useMediaSource((!directSource && mediaRef) || null, reload, true, isNear)
-  const { source, error } = directSource ? direct : own
-  const isBroken = source !== null && source.uri === broken
+  const direct = useResolvedUriSource(directSource ?? null, reloadCount, isNear)
+  const fromComputer = useMediaSource((!directSource && mediaRef) || null, reloadCount, true, isNear)
+  const { source, error } = directSource ? direct : fromComputer
+  const isBroken = source !== null && source.uri === brokenUri
   const failed = error !== null || isBroken
   const retry = () => {
-    setBroken('')
-    setReload(reload + 1)
+    setBrokenUri('')
+    setReloadCount(reloadCount + 1)
   }
-  useWhenBack(isBroken, retry)
-  const isAway = !useConnected()
+  useRetryOnReconnect(isBroken, retry)
+  const isDisconnected = !useIsComputerConnected()
 
-  if (failed && variant === 'viewer') return <FailedInViewer style={style} onRetry={retry} />
+  if (failed && variant === 'viewer') return <ViewerErrorNotice style={style} onRetry={retry} />
   // What is no copy lies on another host, and this page may not load it.
-  const isOutside = source !== null && /^https?:/i.test(source.uri)
-  const standsIn = (failed || !source || isOutside) && { role: 'img' as const, 'aria-label': label }
+  const isExternal = source !== null && /^https?:/i.test(source.uri)
+  const fallbackProps = (failed || !source || isExternal) && { role: 'img' as const, 'aria-label': label }
   return (
-    <View ref={box} {...standsIn} style={[styles.box, style]}>
-      {failed || (isAway && !source) ? (
+    <View ref={box} {...fallbackProps} style={[styles.box, style]}>
+      {failed || (isDisconnected && !source) ? (
         <Icon name="image" size={22} color={faint} />
-      ) : isOutside ? (
-        <OutsidePicture
+      ) : isExternal ? (
+        <ExternalPicture
           uri={source.uri}
           style={StyleSheet.absoluteFill}
           resizeMode={resizeMode}
           onSize={(width, height) => onSize?.(width, height)}
-          onError={() => setBroken(source.uri)}
+          onError={() => setBrokenUri(source.uri)}
         />
       ) : source ? (
         <LocalImage
@@ -73,7 +73,7 @@ export function RemoteImage(props: RemoteImageProps) {
           style={StyleSheet.absoluteFill}
           contentFit={resizeMode}
           label={label}
-          onError={() => setBroken(source.uri)}
+          onError={() => setBrokenUri(source.uri)}
           onLoad={({ source: { width, height } }) => {
             if (width && height) onSize?.(width, height)
           }}
@@ -85,7 +85,7 @@ export function RemoteImage(props: RemoteImageProps) {
   )
 }
 
-function FailedInViewer({ style, onRetry }: { style: StyleProp<ViewStyle>; onRetry: () => void }) {
+function ViewerErrorNotice({ style, onRetry }: { style: StyleProp<ViewStyle>; onRetry: () => void }) {
   const t = useT()
   return (
     <View style={[styles.box, styles.failed, style]}>

@@ -4,7 +4,7 @@ import type { FileEntry } from '@/tarn/conversation/types'
 import { openImages } from './openFile'
 import { setViewerMeta, type ViewerMeta } from './viewerMeta'
 
-interface ChatImages {
+interface OpenChatImagesOptions {
   /** They are takes of one picture, among which the viewer can go back and forth. Default false. */
   asVersions?: boolean
 }
@@ -12,7 +12,7 @@ interface ChatImages {
 export function openChatImages(
   images: readonly FileEntry[],
   index: number,
-  { asVersions = false }: ChatImages = {},
+  { asVersions = false }: OpenChatImagesOptions = {},
 ): void {
   const metas = images.map(({ id, ref }): ViewerMeta => {
     const threadId = 'threadId' in ref ? ref.threadId : undefined

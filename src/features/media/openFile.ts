@@ -1,18 +1,18 @@
 // The one way in which files open: images in the viewer, side by side with their neighbours, others on their own.
 
 import { router } from 'expo-router'
-import { pairingEnd } from '@/features/connection/pairingEnd'
-import { fileKind, fileViewer } from '@/tarn/files/kinds'
+import { pairingEndListeners } from '@/features/connection/pairingEndListeners'
+import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
-import { agreeToPreview } from './agreedPreviews'
+import { allowLocalPreview } from './allowedLocalPreviews'
 
-type Named = Pick<MediaFile, 'name' | 'mimeType'>
+type NameAndType = Pick<MediaFile, 'name' | 'mimeType'>
 
-export function isImage({ name, mimeType }: Named): boolean {
+export function isImage({ name, mimeType }: NameAndType): boolean {
   return fileViewer(fileKind(name, mimeType)) === 'image'
 }
 
-export function isVideo({ name, mimeType }: Named): boolean {
+export function isVideo({ name, mimeType }: NameAndType): boolean {
   return fileKind(name, mimeType) === 'video'
 }
 
@@ -22,27 +22,27 @@ interface ViewedImages {
 }
 
 /** The viewer's address has no room for a list: it reads this one when it opens. */
-let viewed: ViewedImages = { files: [], index: 0 }
-pairingEnd.subscribe(() => {
-  viewed = { files: [], index: 0 }
+let currentImages: ViewedImages = { files: [], index: 0 }
+pairingEndListeners.subscribe(() => {
+  currentImages = { files: [], index: 0 }
 })
 
 export function viewedImages(): ViewedImages {
-  return viewed
+  return currentImages
 }
 
 export function openImages(files: readonly MediaFile[], index: number): void {
-  viewed = { files, index }
+  currentImages = { files, index }
   router.push('/viewer')
 }
 
-/** `beside` are the files shown with it, among which the user can swipe on from an image. */
-export function openFile(file: MediaFile, beside: readonly MediaFile[] = [file]): void {
+/** `shownFiles` are the files shown with it, among which the user can swipe on from an image. */
+export function openFile(file: MediaFile, shownFiles: readonly MediaFile[] = [file]): void {
   if (!isImage(file)) {
     router.push({ pathname: '/file', params: { media: JSON.stringify(file) } })
     return
   }
-  const images = beside.filter(isImage)
+  const images = shownFiles.filter(isImage)
   const index = images.findIndex(({ id }) => id === file.id)
   if (index < 0) openImages([file], 0)
   else openImages(images, index)
@@ -50,7 +50,7 @@ export function openFile(file: MediaFile, beside: readonly MediaFile[] = [file])
 
 export function openLocalPreview(preview: { url: string; title?: string; threadId?: string }): void {
   const { url, title, threadId } = preview
-  agreeToPreview(url)
+  allowLocalPreview(url)
   router.push({
     pathname: '/preview',
     params: { url, ...(title && { title }), ...(threadId && { threadId }) },

@@ -1,4 +1,4 @@
 // The edits of pictures that are under way, for the viewer, where they begin, and the gallery, where their results join.
-import { ImageEdits } from '@/tarn/media/edits/imageEdits'
+import { ImageEditRunner } from '@/tarn/media/edits/imageEditRunner'
 
-export const pictureEdits = new ImageEdits()
+export const imageEditRunner = new ImageEditRunner()

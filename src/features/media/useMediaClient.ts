@@ -1,7 +1,7 @@
 // The way to the paired computer's media service.
 import { useMemo, useSyncExternalStore } from 'react'
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
-import { useConnectionSource } from '@/features/connection/useConnection'
+import { useConnectionStore } from '@/features/connection/useConnection'
 import { randomUuid } from '@/platform/random'
 import { type MediaClient, mediaClientFromPairing } from '@/tarn/media/mediaClient'
 
@@ -9,7 +9,7 @@ const { clock, http } = phoneNetwork
 
 /** The same object as long as the phone is paired with the same computer; null without one. */
 export function useMediaClient(): MediaClient | null {
-  const { subscribe, value } = useConnectionSource()
+  const { subscribe, value } = useConnectionStore()
   const read = () => value().pairing
   const pairing = useSyncExternalStore(subscribe, read, read)
   return useMemo(

@@ -1,69 +1,71 @@
 // What a view asks for itself, as long as it is shown. The address of a preview stays the same until it is asked for again,
 // or the preview would begin anew. Of a text that somebody reads, newer words are told.
 import { useMemo, useState } from 'react'
-import { Question } from '@/features/connection/question'
-import type { Reading } from '@/features/connection/reading'
-import { useConnected } from '@/features/connection/useConnection'
-import { type HeldReading, useHeldAnswer } from '@/features/connection/useHeldAnswer'
-import { useWhileSeen } from '@/features/connection/useReading'
-import { useAnswer } from '@/features/connection/useRemote'
-import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
-import { ask, askAhead } from './askedAhead'
-import { useAsker } from './useMediaSource'
+import { CachedQuery } from '@/features/connection/cachedQuery'
+import type { QueryResult } from '@/features/connection/queryResult'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { usePolling } from '@/features/connection/usePolledQuery'
+import { useQueryResult } from '@/features/connection/useRemote'
+import { type StableQueryResult, useStableQuery } from '@/features/connection/useStableQuery'
+import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
+import { prefetch, queryWithPrefetch } from './prefetch'
+import { useMediaConnection } from './useMediaSource'
 
-export interface MediaCommandState<Reply> extends Omit<Reading<Reply>, 'refresh'> {
+export interface MediaCommandState<Reply> extends Omit<QueryResult<Reply>, 'refresh'> {
   /** Asks again. */
   retry: () => void
 }
 
 /** Without parameters nothing is asked. */
-export function useMediaCommand<Name extends CommandName>(
+export function useMediaCommand<Name extends ComputerCommandName>(
   name: Name,
-  params: ParamsOf<Name> | null,
-): MediaCommandState<ReplyOf<Name>> {
+  params: CommandParams<Name> | null,
+): MediaCommandState<CommandResult<Name>> {
   // Each attempt begins with nothing.
   const [attempt, setAttempt] = useState(0)
-  const { data, error, loading } = useAnswer(useOwnQuestion(name, params, attempt))
+  const { data, error, loading } = useQueryResult(useViewQuery(name, params, attempt))
   return { data, error, loading, retry: () => setAttempt(attempt + 1) }
 }
 
 /** A longer text is read again only when somebody comes back to it. */
-const SHORT_TEXT = 50_000
+const MAX_POLLED_CHARS = 50_000
 
-/** `textOf` gives the text of an answer. */
-export function useFileText<Name extends CommandName>(
+/** `getText` gives the text of an answer. */
+export function useFileText<Name extends ComputerCommandName>(
   name: Name,
-  params: ParamsOf<Name> | null,
-  textOf: (reply: ReplyOf<Name>) => string,
-): HeldReading<ReplyOf<Name>> {
-  const question = useOwnQuestion(name, params)
-  useWhileSeen(() => {
-    const { data } = question.snapshot()
-    if (data && textOf(data).length < SHORT_TEXT) return question.look()
+  params: CommandParams<Name> | null,
+  getText: (reply: CommandResult<Name>) => string,
+): StableQueryResult<CommandResult<Name>> {
+  const query = useViewQuery(name, params)
+  usePolling(() => {
+    const { data } = query.snapshot()
+    if (data && getText(data).length < MAX_POLLED_CHARS) return query.load()
   })
-  return useHeldAnswer(question)
+  return useStableQuery(query)
 }
 
 /** Without an `attempt` it is asked again and again. */
-function useOwnQuestion<Name extends CommandName>(
+function useViewQuery<Name extends ComputerCommandName>(
   name: Name,
-  params: ParamsOf<Name> | null,
+  params: CommandParams<Name> | null,
   attempt?: number,
-): Question<ReplyOf<Name>> {
-  const { command, deviceKey } = useAsker()
-  const connected = useConnected()
+): CachedQuery<CommandResult<Name>> {
+  const { command, deviceKey } = useMediaConnection()
+  const connected = useIsComputerConnected()
   // The first drawing of a view takes longer than many an answer.
-  useState(() => params && connected && askAhead({ command, deviceKey }, name, params))
-  const asked = params && JSON.stringify(params)
+  useState(() => params && connected && prefetch({ command, deviceKey }, name, params))
+  const paramsJson = params && JSON.stringify(params)
   return useMemo(() => {
-    if (asked === null) return new Question<ReplyOf<Name>>(null)
-    const now: ParamsOf<Name> = JSON.parse(asked)
-    const own: Question<ReplyOf<Name>> = new Question(async () => {
-      const { data } = own.snapshot()
+    if (paramsJson === null) return new CachedQuery<CommandResult<Name>>(null)
+    const currentParams: CommandParams<Name> = JSON.parse(paramsJson)
+    const query: CachedQuery<CommandResult<Name>> = new CachedQuery(async () => {
+      const { data } = query.snapshot()
       if (data && attempt !== undefined) return data
       // Only the first takes what was asked ahead.
-      return data || attempt ? command(name, now) : ask({ command, deviceKey }, name, now)
+      return data || attempt
+        ? command(name, currentParams)
+        : queryWithPrefetch({ command, deviceKey }, name, currentParams)
     })
-    return own
-  }, [command, deviceKey, name, asked, attempt])
+    return query
+  }, [command, deviceKey, name, paramsJson, attempt])
 }

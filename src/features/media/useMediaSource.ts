@@ -2,25 +2,26 @@
 // view shows its pictures without a gap.
 import { createContext, use, useEffect, useSyncExternalStore } from 'react'
 import {
-  copies,
-  directKey,
-  type HeldSource,
-  mediaKey,
+  type DisposableMediaSource,
+  downloadedMediaCache,
+  mediaCacheKey,
+  mediaUriCacheKey,
+  remoteMediaUrlCache,
   resolveDisplayMediaSource,
-  sources,
 } from '@/features/connection/mediaCaches'
-import { useConnected, useConnectionSource } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
-import { isOnDisk, type MediaRef } from '@/tarn/files/mediaRef'
-import type { UriSource } from '@/tarn/media/computerAddresses'
-import type { Answer, SharedAnswers } from '@/tarn/media/sharedAnswers'
+import { useConnectionStore, useIsComputerConnected } from '@/features/connection/useConnection'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { isOnComputerDisk, type MediaRef } from '@/tarn/files/mediaRef'
+import type { UriSource } from '@/tarn/media/computerUrls'
+import type { CachedResult, ResponseCache } from '@/tarn/media/responseCache'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 /** What names the files that are shown: a turn of a chat, the opening of a viewer, or when a list says they changed. */
-export const NamedBy = createContext('')
+export const FileMentionIdContext = createContext('')
 
 /** Empty for what never changes. */
-export const nameFor = (ref: MediaRef | null, namedBy: string) => (ref && isOnDisk(ref) ? namedBy : '')
+export const mentionIdForChangeableFile = (ref: MediaRef | null, mentionId: string) =>
+  ref && isOnComputerDisk(ref) ? mentionId : ''
 
 export interface MediaSourceState {
   /** Empty when nothing is asked for. */
@@ -31,84 +32,93 @@ export interface MediaSourceState {
 }
 
 /**
- * `reload` asks the computer again each time it grows. With `asFile` the source is a copy on the phone, and without
+ * `reloadCount` asks the computer again each time it grows. With `asLocalCopy` the source is a copy on the phone, and without
  * it the computer's own address, for players and web views. Until it is wanted, only what is known is told.
  */
 export function useMediaSource(
   ref: MediaRef | null,
-  reload = 0,
-  asFile = false,
+  reloadCount = 0,
+  asLocalCopy = false,
   isWanted = true,
 ): MediaSourceState {
-  const { command, deviceKey } = useAsker()
-  const key = ref ? mediaKey(deviceKey, ref) : ''
-  const address = async () => command('media.source', { ref: ref as MediaRef })
-  const copy = async () => {
+  const { command, deviceKey } = useMediaConnection()
+  const key = ref ? mediaCacheKey(deviceKey, ref) : ''
+  const requestSource = async () => command('media.source', { ref: ref as MediaRef })
+  const requestLocalCopy = async () => {
     // The address may hold a grant that has run out.
-    if (reload > 0 || copies.answer(key)) sources.forget(key)
-    return resolveDisplayMediaSource(await sources.get(key, address), key)
+    if (reloadCount > 0 || downloadedMediaCache.getCachedResult(key)) remoteMediaUrlCache.delete(key)
+    return resolveDisplayMediaSource(await remoteMediaUrlCache.getOrLoad(key, requestSource), key)
   }
-  const namedBy = nameFor(ref, use(NamedBy))
-  return useShared(asFile ? copies : sources, isWanted, key, reload, asFile ? copy : address, namedBy)
+  const mentionId = mentionIdForChangeableFile(ref, use(FileMentionIdContext))
+  return useCachedSource(
+    asLocalCopy ? downloadedMediaCache : remoteMediaUrlCache,
+    isWanted,
+    key,
+    reloadCount,
+    asLocalCopy ? requestLocalCopy : requestSource,
+    mentionId,
+  )
 }
 
 /** For an address that the caller has; a copy of it on the phone is shown. */
 export function useResolvedUriSource(
   source: UriSource | null,
-  reload = 0,
+  reloadCount = 0,
   isWanted = true,
 ): MediaSourceState {
-  const { deviceKey } = useAsker()
-  const key = source?.uri ? directKey(deviceKey, source.uri) : ''
-  return useShared(copies, isWanted, key, reload, () => resolveDisplayMediaSource(source as UriSource, key))
+  const { deviceKey } = useMediaConnection()
+  const key = source?.uri ? mediaUriCacheKey(deviceKey, source.uri) : ''
+  return useCachedSource(downloadedMediaCache, isWanted, key, reloadCount, () =>
+    resolveDisplayMediaSource(source as UriSource, key),
+  )
 }
 
 /** The pairing is all that matters here of a connection that changes with every catalog. */
-export function useAsker() {
-  const { subscribe, value } = useConnectionSource()
+export function useMediaConnection() {
+  const { subscribe, value } = useConnectionStore()
   const read = () => value().deviceKey
   return { deviceKey: useSyncExternalStore(subscribe, read, read), command: value().command }
 }
 
-function useShared(
-  cache: SharedAnswers<HeldSource>,
+function useCachedSource(
+  cache: ResponseCache<DisposableMediaSource>,
   isWanted: boolean,
   key: string,
-  reload: number,
-  ask: () => Promise<HeldSource>,
-  namedBy = '',
+  reloadCount: number,
+  load: () => Promise<DisposableMediaSource>,
+  mentionId = '',
 ): MediaSourceState {
-  const answer = useAnswer(cache, isWanted, key, reload, ask, namedBy)
-  if (!answer) return { key, source: null, error: null }
-  if ('value' in answer) return { key, source: answer.value, error: null }
-  const { failure } = answer
+  const result = useCachedResult(cache, isWanted, key, reloadCount, load, mentionId)
+  if (!result) return { key, source: null, error: null }
+  if ('value' in result) return { key, source: result.value, error: null }
+  const { failure } = result
   return { key, source: null, error: failure instanceof Error ? failure.message : String(failure) }
 }
 
 /** Null while it is not known. An empty key asks for nothing. */
-function useAnswer<Value>(
-  cache: SharedAnswers<Value>,
+function useCachedResult<Value>(
+  cache: ResponseCache<Value>,
   isWanted: boolean,
   key: string,
-  reload: number,
-  ask: () => Promise<Value>,
-  namedBy: string,
-): Answer<Value> | null {
-  const read = () => (key ? cache.answer(key) : null)
-  const answer = useSyncExternalStore(cache.subscribe, read, read)
-  const latestAsk = useStableCallback(ask)
+  reloadCount: number,
+  load: () => Promise<Value>,
+  mentionId: string,
+): CachedResult<Value> | null {
+  const read = () => (key ? cache.getCachedResult(key) : null)
+  const result = useSyncExternalStore(cache.subscribe, read, read)
+  const latestLoad = useStableCallback(load)
   useEffect(() => {
     if (!key || !isWanted) return
-    if (reload > 0) cache.forget(key)
-    return cache.view(key, latestAsk, namedBy)
-  }, [cache, isWanted, key, reload, latestAsk, namedBy])
-  const failed = isWanted && answer !== null && 'failure' in answer
-  useWhenBack(failed, () => cache.get(key, latestAsk).catch(() => {}))
+    if (reloadCount > 0) cache.delete(key)
+    return cache.loadWhileViewed(key, latestLoad, mentionId)
+  }, [cache, isWanted, key, reloadCount, latestLoad, mentionId])
+  const failed = isWanted && result !== null && 'failure' in result
+  useRetryOnReconnect(failed, () => cache.getOrLoad(key, latestLoad).catch(() => {}))
   // The old one stays where a newer one couldn't be had for want of the computer: it is asked for once that is back.
-  const connected = useConnected()
-  const mayBeOld = isWanted && namedBy !== '' && answer !== null && 'value' in answer
+  const connected = useIsComputerConnected()
+  const mayBeOutdated = isWanted && mentionId !== '' && result !== null && 'value' in result
   useEffect(() => {
-    if (connected && mayBeOld) return cache.view(key, latestAsk, namedBy)
-  }, [cache, connected, mayBeOld, key, latestAsk, namedBy])
-  return answer
+    if (connected && mayBeOutdated) return cache.loadWhileViewed(key, latestLoad, mentionId)
+  }, [cache, connected, mayBeOutdated, key, latestLoad, mentionId])
+  return result
 }

@@ -1,5 +1,5 @@
 // What the screen that opens the image viewer knows about its images, for the viewer to read when it opens.
-import { pairingEnd } from '@/features/connection/pairingEnd'
+import { pairingEndListeners } from '@/features/connection/pairingEndListeners'
 
 export interface ViewerMeta {
   fileId: string
@@ -18,7 +18,7 @@ export interface ViewerMeta {
 
 let metas: ReadonlyMap<string, ViewerMeta> = new Map()
 let versions: readonly ViewerMeta[] = []
-pairingEnd.subscribe(() => setViewerMeta(new Map()))
+pairingEndListeners.subscribe(() => setViewerMeta(new Map()))
 
 export function setViewerMeta(
   next: ReadonlyMap<string, ViewerMeta>,

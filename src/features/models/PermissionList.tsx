@@ -5,7 +5,7 @@ import { useLanguage, useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { Icon } from '@/ui/icons/Icon'
-import { radii, sizes, square, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+import { centeredSquareStyle, radii, sizes, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
 interface PermissionListProps {
   /** A runtime mode. While it isn't known, none is ticked. */
@@ -51,7 +51,7 @@ const BADGE = 34
 const TINT = 0.14
 
 const useStyles = themedStyles(colors => ({
-  badge: { ...square(BADGE), borderRadius: radii.pill, backgroundColor: colors.fillSecondary },
+  badge: { ...centeredSquareStyle(BADGE), borderRadius: radii.pill, backgroundColor: colors.fillSecondary },
   current: { backgroundColor: withAlpha(colors.accent, TINT) },
   warning: { backgroundColor: withAlpha(colors.warning, TINT) },
 }))

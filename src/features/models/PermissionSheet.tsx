@@ -18,13 +18,13 @@ interface PermissionSheetProps {
 
 export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSheetProps) {
   const t = useT()
-  const asking = useRef(false)
+  const isChoosing = useRef(false)
   const choose = async ({ id }: AccessMode) => {
-    if (asking.current) return
-    asking.current = true
+    if (isChoosing.current) return
+    isChoosing.current = true
     if (id === 'full-access' && id !== value) haptics.warning()
     const isChosen = id === value || (await onSelect(id))
-    asking.current = false
+    isChoosing.current = false
     if (!isChosen) return
     haptics.selection()
     onClose()

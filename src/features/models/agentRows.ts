@@ -22,8 +22,8 @@ export function agentRows(
   missing: readonly MissingAgent[] = [],
 ): AgentRow[] {
   const offered = harnesses.map(({ id, label }): AgentRow => {
-    const n = models.filter(({ harness }) => harness === id).length
-    return { harness: id, name: label, line: t('{n} models', { n }), available: n > 0 }
+    const modelCount = models.filter(({ harness }) => harness === id).length
+    return { harness: id, name: label, line: t('{n} models', { n: modelCount }), available: modelCount > 0 }
   })
   const known = new Set(harnesses.map(({ id }) => id))
   const others = missing.filter(({ harness }) => !known.has(harness))

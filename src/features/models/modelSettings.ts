@@ -6,7 +6,7 @@ import type { ModelCatalog, ModelEntry, ModelSetting } from '@/tarn/models/model
 
 export type { ModelPick } from '@/features/sessions/choice/defaultModels'
 
-type Entry = Pick<ModelEntry, 'settings'>
+type ModelWithSettings = Pick<ModelEntry, 'settings'>
 /** Setting ids with their chosen values. */
 type SettingValues = Readonly<Record<string, string>>
 
@@ -17,7 +17,7 @@ const FAST_LABEL = /^fast(?: mode)?$/i
 const FAST_ON = /^(?:true|fast|priority)$/i
 const FAST_OFF = /^(?:false|default|standard|normal)$/i
 
-export function effortSetting(model: Entry | null | undefined): ModelSetting | undefined {
+export function effortSetting(model: ModelWithSettings | null | undefined): ModelSetting | undefined {
   return model?.settings.find(
     ({ id, kind, label, options }) =>
       kind === 'select' && options.length > 1 && (EFFORT_IDS.has(id) || EFFORT_LABEL.test(label)),
@@ -32,7 +32,7 @@ interface FastSetting {
 }
 
 /** Nothing unless the model's first such setting can be both on and off. */
-export function fastSetting(model: Entry | null | undefined): FastSetting | undefined {
+export function fastSetting(model: ModelWithSettings | null | undefined): FastSetting | undefined {
   const setting = model?.settings.find(({ id, label }) => FAST_IDS.has(id) || FAST_LABEL.test(label))
   const on = setting?.options.find(({ value }) => FAST_ON.test(value))
   const off = setting?.options.find(({ value }) => FAST_OFF.test(value))
@@ -40,36 +40,39 @@ export function fastSetting(model: Entry | null | undefined): FastSetting | unde
 }
 
 /** What is left to choose beside effort and fast mode. */
-export function otherSettings(model: Entry | null | undefined): ModelSetting[] {
+export function otherSettings(model: ModelWithSettings | null | undefined): ModelSetting[] {
   const known = [effortSetting(model), fastSetting(model)?.setting]
   return (model?.settings ?? []).filter(setting => setting.options.length > 1 && !known.includes(setting))
 }
 
-const chosenIn = (values: SettingValues | undefined, id: string) =>
+const chosenValue = (values: SettingValues | undefined, id: string) =>
   values && Object.hasOwn(values, id) ? values[id] : undefined
 
 /** A value for every setting of the model; what it doesn't offer is dropped. */
-export function settingsFor({ settings }: Entry, values: SettingValues = {}): Record<string, string> {
+export function settingsFor(
+  { settings }: ModelWithSettings,
+  values: SettingValues = {},
+): Record<string, string> {
   return Object.fromEntries(
     settings.map(({ id, value, options }) => {
-      const chosen = chosenIn(values, id)
+      const chosen = chosenValue(values, id)
       return [id, options.find(option => option.value === chosen)?.value ?? value]
     }),
   )
 }
 
 /** The pick with another model, which keeps the chosen values that the model offers too. */
-export function withModel<Pick extends ModelPick>(pick: Pick, entry: ModelEntry): Pick {
-  const modelSettings = settingsFor(entry, pick.modelSettings)
-  return { ...pick, harness: entry.harness, model: entry.id, modelSettings }
+export function withModel<Pick extends ModelPick>(pick: Pick, newModel: ModelEntry): Pick {
+  const modelSettings = settingsFor(newModel, pick.modelSettings)
+  return { ...pick, harness: newModel.harness, model: newModel.id, modelSettings }
 }
 
 export function settingValue(pick: Pick<ModelPick, 'modelSettings'>, { id, value }: ModelSetting): string {
-  return chosenIn(pick.modelSettings, id) ?? value
+  return chosenValue(pick.modelSettings, id) ?? value
 }
 
 export function effortLabel(
-  model: Entry | null | undefined,
+  model: ModelWithSettings | null | undefined,
   pick: Pick<ModelPick, 'modelSettings'>,
 ): string | undefined {
   const setting = effortSetting(model)

@@ -3,52 +3,57 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Platform, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
-import { ContentPane, WindowInsets } from '@/features/shell/drawer/contentPane'
-import { fillsWindow } from '@/features/shell/frame/sceneKeys'
-import { RowBoundary } from '@/ui/faults/FaultRow'
+import { ContentPane, WindowInsetsContext } from '@/features/shell/drawer/contentPane'
+import { isFullWindowRoute } from '@/features/shell/frame/sceneKeys'
+import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { themedStyles } from '@/ui/theme/theme'
-import { useForgetsGoneChats } from './tabs/goneChats'
+import { useClearPathsOfRemovedChats } from './tabs/removedChats'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
 /** From this width on, without the window's edges, the drawer stands beside the content. */
-export const WIDE_WINDOW = 740
-const COLUMN_WIDTH = 260
+export const PINNED_DRAWER_MIN_WIDTH = 740
+const PINNED_DRAWER_WIDTH = 260
 
 export function WorkspaceLayout({ children }: { children: ReactNode }) {
-  useForgetsGoneChats()
+  useClearPathsOfRemovedChats()
   const styles = useStyles()
   const insets = useSafeAreaInsets()
   const { left, right } = insets
   const [width, setWidth] = useState(0)
-  const pinned = width - left - right >= WIDE_WINDOW
+  const pinned = width - left - right >= PINNED_DRAWER_MIN_WIDTH
   // Pages stand between the camera and the corners of a turned phone; a picture or a screen takes all of it.
-  const isFilled = fillsWindow(usePathname()) && Platform.OS !== 'ios'
-  const isBetween = left + right > 0 && !isFilled
-  const inner = useMemo(() => (isBetween ? { ...insets, left: 0, right: 0 } : insets), [isBetween, insets])
+  const isFullWindow = isFullWindowRoute(usePathname()) && Platform.OS !== 'ios'
+  const hasSidePadding = left + right > 0 && !isFullWindow
+  const contentInsets = useMemo(
+    () => (hasSidePadding ? { ...insets, left: 0, right: 0 } : insets),
+    [hasSidePadding, insets],
+  )
   return (
     <View
       testID="workspace-layout"
       style={styles.row}
       onLayout={event => setWidth(event.nativeEvent.layout.width)}
     >
-      {pinned && <DrawerColumn left={left} isCovered={isFilled} />}
-      <ContentPane sides={isBetween ? { paddingLeft: pinned ? 0 : left, paddingRight: right } : null}>
-        <WindowInsets value={insets}>
-          <SafeAreaInsetsContext value={inner}>{children}</SafeAreaInsetsContext>
-        </WindowInsets>
+      {pinned && <PinnedDrawer left={left} isHidden={isFullWindow} />}
+      <ContentPane
+        sidePadding={hasSidePadding ? { paddingLeft: pinned ? 0 : left, paddingRight: right } : null}
+      >
+        <WindowInsetsContext value={insets}>
+          <SafeAreaInsetsContext value={contentInsets}>{children}</SafeAreaInsetsContext>
+        </WindowInsetsContext>
       </ContentPane>
     </View>
   )
 }
 
-function DrawerColumn({ left, isCovered }: { left: number; isCovered: boolean }) {
+function PinnedDrawer({ left, isHidden }: { left: number; isHidden: boolean }) {
   const styles = useStyles()
-  const place = { width: COLUMN_WIDTH + left, paddingLeft: left }
+  const widthStyle = { width: PINNED_DRAWER_WIDTH + left, paddingLeft: left }
   return (
-    <View style={[styles.column, place, isCovered && styles.covered]}>
-      <RowBoundary>
+    <View style={[styles.column, widthStyle, isHidden && styles.covered]}>
+      <RowErrorBoundary>
         <WorkspaceDrawer pinned />
-      </RowBoundary>
+      </RowErrorBoundary>
     </View>
   )
 }

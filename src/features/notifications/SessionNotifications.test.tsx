@@ -7,7 +7,7 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { setProjectNotificationMode } from '@/features/projects/projectPreferences'
 import type { Catalog } from '@/tarn/adapter/records'
 import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
-import { NOTIFICATION_CATEGORIES, setNotificationEnabled } from './preferences'
+import { NOTIFICATION_CATEGORIES, setNotificationCategoryEnabled } from './preferences'
 import { SessionNotifications } from './SessionNotifications'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -65,7 +65,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   await act(async () => root.render(null))
-  for (const { id } of NOTIFICATION_CATEGORIES) setNotificationEnabled(id, true)
+  for (const { id } of NOTIFICATION_CATEGORIES) setNotificationCategoryEnabled(id, true)
 })
 
 test('what happens behind another app is told once; what was seen in the app never is', async () => {
@@ -118,7 +118,7 @@ test('a hub that asks or has finished is told of, and its workers in listed proj
 })
 
 test('whoever wants no news is told none, and is not asked whether the phone may', async () => {
-  for (const { id } of NOTIFICATION_CATEGORIES) setNotificationEnabled(id, false)
+  for (const { id } of NOTIFICATION_CATEGORIES) setNotificationCategoryEnabled(id, false)
   phone.appState = 'background'
   await show(chats(chat({ busy: true })))
   await show(chats(chat({ busy: false })))

@@ -5,30 +5,34 @@ import {
   getProjectNotificationMode,
   shouldNotifyForProjectMode,
 } from '@/features/projects/projectPreferences'
-import { ledAway } from '@/features/shell/ledAway'
-import { chatHref, openFromHome } from '@/features/shell/navigate'
+import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
+import { chatHref, openRouteAboveHome } from '@/features/shell/navigate'
 import { t } from '@/i18n'
-import { notifications, type PermissionAnswer } from '@/platform/notifications'
+import { type NotificationPermission, notifications } from '@/platform/notifications'
 import type { Catalog } from '@/tarn/adapter/records'
 import { selectedWorkspace } from '@/tarn/pairing/selection'
-import { wishWords } from '@/tarn/words/wishes'
+import { userRequestText } from '@/tarn/words/userRequest'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
-import { leaveQuestions } from '@/ui/dialogs/dialogQueue'
-import { leavePrompt } from '@/ui/dialogs/promptState'
-import { mayDiscard } from '@/ui/forms/mayDiscard'
-import { isNotificationEnabled, NOTIFICATION_CATEGORIES, useNotificationPreferences } from './preferences'
-import { type SessionNews, SessionWatch } from './sessionNews'
-import { NEWS_CHANNEL, tell } from './tell'
+import { dismissQuestions } from '@/ui/dialogs/dialogQueue'
+import { dismissTextPrompt } from '@/ui/dialogs/textPromptState'
+import { confirmDiscard } from '@/ui/forms/confirmDiscard'
+import {
+  isNotificationCategoryEnabled,
+  NOTIFICATION_CATEGORIES,
+  useNotificationPreferences,
+} from './preferences'
+import { type NotifiableSessionEvent, SessionEventDetector } from './sessionEventDetector'
+import { NOTIFICATION_CHANNEL_ID, showNotification } from './showNotification'
 
 export function SessionNotifications() {
   return notifications.available ? <SessionAlerts /> : null
 }
 
 export function SessionAlerts() {
-  usePresentation()
+  useNotificationHandler()
   useChannelAndPermission()
-  useSessionWatch()
-  useTaps()
+  useNotifyAboutSessions()
+  useOpenTappedNotification()
   return null
 }
 
@@ -39,31 +43,31 @@ export function useNotificationsAvailable(): boolean {
 /** True when the user has refused notifications for good. */
 export function useNotificationsBlocked(): boolean {
   const active = useAppActive()
-  const [answer, setAnswer] = useState<PermissionAnswer | null>(null)
+  const [answer, setAnswer] = useState<NotificationPermission | null>(null)
   useEffect(() => {
     if (!active) return
-    let left = false
+    let isUnmounted = false
     notifications
       .getPermissionsAsync()
       .then(next => {
-        if (!left) setAnswer(next)
+        if (!isUnmounted) setAnswer(next)
       })
       .catch(() => {})
     return () => {
-      left = true
+      isUnmounted = true
     }
   }, [active])
   return answer?.status === 'denied' && !answer.canAskAgain
 }
 
-function usePresentation(): void {
+function useNotificationHandler(): void {
   useEffect(() => {
     notifications.setNotificationHandler({
       handleNotification: async () => {
-        const elsewhere = !isAppActive()
+        const isInBackground = !isAppActive()
         return {
-          shouldShowBanner: elsewhere,
-          shouldPlaySound: elsewhere,
+          shouldShowBanner: isInBackground,
+          shouldPlaySound: isInBackground,
           shouldShowList: true,
           shouldSetBadge: false,
         }
@@ -79,7 +83,7 @@ function useChannelAndPermission(): void {
   useEffect(() => {
     if (!wanted || !pairing) return
     const prepare = async () => {
-      await notifications.setDefaultChannelAsync(NEWS_CHANNEL, t('Session alerts'))
+      await notifications.setDefaultChannelAsync(NOTIFICATION_CHANNEL_ID, t('Session alerts'))
       const { status, canAskAgain } = await notifications.getPermissionsAsync()
       if (status !== 'granted' && canAskAgain) await notifications.requestPermissionsAsync()
     }
@@ -90,57 +94,60 @@ function useChannelAndPermission(): void {
   }, [wanted, pairing])
 }
 
-function useSessionWatch(): void {
+function useNotifyAboutSessions(): void {
   const { catalog, selection, catalogIsCurrent } = useConnection()
-  const [watch] = useState(() => new SessionWatch())
+  const [detector] = useState(() => new SessionEventDetector())
   useEffect(() => {
-    const news = watch.look({ catalog: selectedWorkspace(catalog, selection), catalogIsCurrent })
+    const events = detector.detectEvents({ catalog: selectedWorkspace(catalog, selection), catalogIsCurrent })
     // Seen in the app is told: it does not come up again later.
     if (isAppActive()) return
-    for (const one of news) if (isWanted(one)) notify(one, catalog)
-  }, [watch, catalog, selection, catalogIsCurrent])
+    for (const event of events) if (isWanted(event)) notify(event, catalog)
+  }, [detector, catalog, selection, catalogIsCurrent])
 }
 
-function isWanted({ projectId, category }: SessionNews): boolean {
+function isWanted({ projectId, category }: NotifiableSessionEvent): boolean {
   const mode = getProjectNotificationMode(projectId)
   const event = category === 'agentInput' ? 'waiting' : 'finished'
-  return isNotificationEnabled(category) && shouldNotifyForProjectMode(mode, event)
+  return isNotificationCategoryEnabled(category) && shouldNotifyForProjectMode(mode, event)
 }
 
-function notify({ title, projectId, waiting, category, opens }: SessionNews, catalog: Catalog): void {
+function notify(
+  { title, projectId, waiting, category, opens }: NotifiableSessionEvent,
+  catalog: Catalog,
+): void {
   const project = catalog.projects.find(({ id }) => id === projectId)
-  tell({
+  showNotification({
     title: title || t('Session'),
     ...(project && !project.container && { subtitle: project.name }),
-    body: category === 'agentFinished' ? t('Finished') : wishWords(waiting),
+    body: category === 'agentFinished' ? t('Finished') : userRequestText(waiting),
     data: opens,
   })
 }
 
-function useTaps(): void {
+function useOpenTappedNotification(): void {
   const response = notifications.useLastNotificationResponse()
-  const route = useEffectEvent(async (data: Record<string, unknown>) => {
+  const openTarget = useEffectEvent(async (data: Record<string, unknown>) => {
     const { projectId, sessionId, hubId, threadId, tarnbotId, roomId, kind } = data
     // That of a new version, which opens a sheet of its own.
     if (kind !== undefined) return
     notifications.clearLastNotificationResponseAsync().catch(() => {})
-    leaveQuestions()
-    leavePrompt()
-    if (!(await mayDiscard())) return
-    ledAway.notify()
+    dismissQuestions()
+    dismissTextPrompt()
+    if (!(await confirmDiscard())) return
+    externalNavigationEvents.notify()
     if (typeof projectId === 'string' && typeof sessionId === 'string') {
-      openFromHome(chatHref(projectId, sessionId))
+      openRouteAboveHome(chatHref(projectId, sessionId))
     } else if (typeof hubId === 'string') {
       const params = typeof threadId === 'string' ? { hubId, threadId } : { hubId }
-      openFromHome({ pathname: '/hub-chat/[hubId]', params })
+      openRouteAboveHome({ pathname: '/hub-chat/[hubId]', params })
     } else if (typeof tarnbotId === 'string') {
-      openFromHome({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+      openRouteAboveHome({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
     } else if (typeof roomId === 'string') {
-      openFromHome({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
+      openRouteAboveHome({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
     }
   })
   useEffect(() => {
     if (!response || response.actionIdentifier !== notifications.defaultActionIdentifier) return
-    void route(response.notification.request.content.data ?? {})
+    void openTarget(response.notification.request.content.data ?? {})
   }, [response])
 }

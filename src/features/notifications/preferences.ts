@@ -1,8 +1,8 @@
 // Which notifications the user wants: one list for the whole app.
 import { useMemo } from 'react'
 import { t } from '@/i18n'
-import { keptChoice, useKept } from '@/platform/keptChoice'
-import { list, read, text } from '@/tarn/shapes/shapes'
+import { storedPreference, usePreference } from '@/platform/storedPreference'
+import { list, readValue, text } from '@/tarn/shapes/shapes'
 
 export type NotificationCategoryId = 'agentInput' | 'agentFinished' | 'tarnbotMessages'
 
@@ -12,7 +12,7 @@ interface NotificationCategory {
   readonly label: string
 }
 
-const category = (id: NotificationCategoryId, name: () => string): NotificationCategory => ({
+const createCategory = (id: NotificationCategoryId, name: () => string): NotificationCategory => ({
   id,
   get label() {
     return name()
@@ -20,36 +20,36 @@ const category = (id: NotificationCategoryId, name: () => string): NotificationC
 })
 
 export const NOTIFICATION_CATEGORIES: readonly NotificationCategory[] = [
-  category('agentInput', () => t('Approvals and questions')),
-  category('agentFinished', () => t('Agent finished')),
-  category('tarnbotMessages', () => t('Messages from Tarnbots')),
+  createCategory('agentInput', () => t('Approvals and questions')),
+  createCategory('agentFinished', () => t('Agent finished')),
+  createCategory('tarnbotMessages', () => t('Messages from Tarnbots')),
 ]
 
-const disabled = keptChoice<readonly NotificationCategoryId[]>(
+const disabledCategories = storedPreference<readonly NotificationCategoryId[]>(
   'notifications.disabled',
   (kept, source) => {
-    const saved = read(list(text), kept, source)
+    const saved = readValue(list(text), kept, source)
     return saved && NOTIFICATION_CATEGORIES.map(({ id }) => id).filter(id => saved.includes(id))
   },
   [],
 )
 
-export function isNotificationEnabled(id: NotificationCategoryId): boolean {
-  return !disabled.get().includes(id)
+export function isNotificationCategoryEnabled(id: NotificationCategoryId): boolean {
+  return !disabledCategories.get().includes(id)
 }
 
-export function setNotificationEnabled(id: NotificationCategoryId, enabled: boolean): void {
-  const others = disabled.latest().filter(one => one !== id)
-  disabled.set(enabled ? others : [...others, id])
+export function setNotificationCategoryEnabled(id: NotificationCategoryId, enabled: boolean): void {
+  const others = disabledCategories.readLatest().filter(one => one !== id)
+  disabledCategories.set(enabled ? others : [...others, id])
 }
 
 export function useNotificationPreferences() {
-  const [now] = useKept(disabled)
+  const [disabledIds] = usePreference(disabledCategories)
   return useMemo(
     () => ({
-      enabled: (id: NotificationCategoryId) => !now.includes(id),
-      setEnabled: setNotificationEnabled,
+      enabled: (id: NotificationCategoryId) => !disabledIds.includes(id),
+      setEnabled: setNotificationCategoryEnabled,
     }),
-    [now],
+    [disabledIds],
   )
 }

@@ -3,26 +3,26 @@
 import { router, Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { useShellT } from '@/features/shell/places/shellTexts'
 import { useT } from '@/i18n'
+import { chatActivity } from '@/tarn/adapter/activityStatus'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
-import { chatStanding } from '@/tarn/adapter/standing'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { PageSheet } from '@/ui/sheets/PageSheet'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
-import { chatTime } from '@/ui/time/timeWords'
-import { useMinute } from '@/ui/time/useMinute'
+import { chatTime } from '@/ui/time/timeLabels'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useSessionPages, visibleSessions } from './sessionPages'
 import { useProjectWorktrees } from './useProjectWorktrees'
 
@@ -32,7 +32,7 @@ export function ProjectPage({ project }: { project: Project }) {
   const t = useT()
   const { id: projectId, name } = project
   const drawer = useOptionalDrawerActions()
-  const start = (copy: { copy?: string } = {}) => {
+  const startChat = (copy: { copy?: string } = {}) => {
     drawer?.close()
     openNewChat({ projectId, ...copy })
   }
@@ -42,24 +42,24 @@ export function ProjectPage({ project }: { project: Project }) {
       <SettingsPage>
         <PillButton
           tall
-          look="strong"
+          variant="strong"
           icon="compose"
           label={t('New chat in this project')}
-          onPress={() => start()}
+          onPress={() => startChat()}
           style={{ alignSelf: 'flex-start', marginTop: space.lg }}
         />
         <SettingsHeading>{t('Chats')}</SettingsHeading>
-        <Chats projectId={projectId} />
+        <ProjectChats projectId={projectId} />
         <SettingsHeading>{t('Files and changes')}</SettingsHeading>
         <FilesAndChanges project={project} />
         <SettingsHeading>{t('Work on a separate copy')}</SettingsHeading>
-        <Copies projectId={projectId} onStart={start} />
+        <NewChatOnCopy projectId={projectId} onStart={startChat} />
       </SettingsPage>
     </>
   )
 }
 
-function Chats({ projectId }: { projectId: string }) {
+function ProjectChats({ projectId }: { projectId: string }) {
   const t = useT()
   const shellT = useShellT()
   const { inkSecondary } = useColors()
@@ -96,7 +96,7 @@ function Chats({ projectId }: { projectId: string }) {
           />
         )}
       </SettingsCard>
-      <FromFirstOpening open={showsAll}>
+      <MountOnFirstOpen open={showsAll}>
         {() => (
           <PageSheet
             open={showsAll}
@@ -116,22 +116,22 @@ function Chats({ projectId }: { projectId: string }) {
             )}
           </PageSheet>
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </>
   )
 }
 
 function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void }) {
   const t = useT()
-  const now = useMinute()
-  const status = chatStanding(chat)
-  const words = {
+  const now = useComputerTime()
+  const status = chatActivity(chat)
+  const statusText = {
     waiting: () => t('Needs you'),
     working: () => t('Working…'),
     idle: () => chatTime(chat.updatedAt, now),
   }
-  const state = words[status]()
-  const spoken = useSpokenValue(state)
+  const state = statusText[status]()
+  const spoken = useAccessibilityValue(state)
   return (
     <SettingsRow
       label={chat.title || t('New chat')}
@@ -139,7 +139,7 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
       spokenAccessory={spoken}
       accessory={
         <AppText
-          {...spoken.value}
+          {...spoken.valueProps}
           variant="secondary"
           tone={status === 'waiting' ? 'caution' : 'inkSecondary'}
           style={status === 'waiting' && { fontWeight: '500' }}
@@ -153,7 +153,7 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
 
 function FilesAndChanges({ project: { id: projectId, branch } }: { project: Project }) {
   const t = useT()
-  const { data } = useReading('project.git', { projectId })
+  const { data } = usePolledQuery('project.git', { projectId })
   const changed = data?.files
   const shownBranch = data?.branch || branch
   return (
@@ -174,12 +174,12 @@ function FilesAndChanges({ project: { id: projectId, branch } }: { project: Proj
   )
 }
 
-interface CopiesProps {
+interface NewChatOnCopyProps {
   projectId: string
   onStart: (copy: { copy: string }) => void
 }
 
-function Copies({ projectId, onStart }: CopiesProps) {
+function NewChatOnCopy({ projectId, onStart }: NewChatOnCopyProps) {
   const t = useT()
   const { worktrees } = useProjectWorktrees(projectId)
   return (

@@ -1,13 +1,13 @@
 // The page of one project, named by its id or by its folder.
-import { UnknownPlace } from '@/features/sessions/UnknownPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { UnknownProjectRedirect } from '@/features/sessions/UnknownProjectRedirect'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { projectForRoute } from '@/tarn/projects/projectForRoute'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { ProjectPage } from './ProjectPage'
 
 export function ProjectRoute() {
-  const { projectId } = useAddressParams<{ projectId: string }>()
-  const projects = useInWorkspace(workspace => workspace.projects)
+  const { projectId } = useRouteParams<{ projectId: string }>()
+  const projects = useWorkspaceSelector(workspace => workspace.projects)
   const project = projectForRoute(projects, projectId)
-  return project ? <ProjectPage project={project} /> : <UnknownPlace instead="/projects" />
+  return project ? <ProjectPage project={project} /> : <UnknownProjectRedirect redirectTo="/projects" />
 }

@@ -3,100 +3,108 @@ import { Stack, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useState } from 'react'
 import { View } from 'react-native'
-import { OnceTold } from '@/features/connection/OnceTold'
+import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { type TextKey, useT } from '@/i18n'
-import { asSearched } from '@/i18n/asSearched'
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import type { Project } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { pickProject } from '@/ui/projects/projectPick'
 import { SearchField } from '@/ui/search/SearchField'
-import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
+import { androidBackHeader, tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN, SettingsPage, SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
+import {
+  SETTINGS_PAGE_COLUMN_STYLE,
+  SettingsPage,
+  SettingsRow,
+  type SettingsRowProps,
+} from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
+import { centeredSquareStyle, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 /** Why none is listed, and where there are some. */
-const NONE: Readonly<Record<'found' | 'shown' | 'there', readonly [none: TextKey, where?: TextKey]>> = {
-  found: ['No projects match.'],
-  shown: ['All projects are hidden on this phone.', 'Settings → Advanced → Shown on this phone'],
-  there: ['No projects yet', 'Projects are the folders that you open in Tarn on your computer.'],
-}
+const EMPTY_TEXTS: Readonly<Record<'found' | 'shown' | 'there', readonly [none: TextKey, where?: TextKey]>> =
+  {
+    found: ['No projects match.'],
+    shown: ['All projects are hidden on this phone.', 'Settings → Advanced → Shown on this phone'],
+    there: ['No projects yet', 'Projects are the folders that you open in Tarn on your computer.'],
+  }
 
 export function ProjectsScreen() {
   const t = useT()
   const router = useRouter()
-  const { pick, current } = useAddressParams<{ pick?: string; current?: string }>()
-  const picking = pick === '1'
-  const projects = useInWorkspace(workspace => workspace.projects)
-  const hasAny = useInWorkspace(workspace => workspace.allProjects.length > 0)
+  const { pick, current } = useRouteParams<{ pick?: string; current?: string }>()
+  const isPicking = pick === '1'
+  const projects = useWorkspaceSelector(workspace => workspace.projects)
+  const hasAny = useWorkspaceSelector(workspace => workspace.allProjects.length > 0)
   const chosen = homeProject(projects, current)?.id ?? NO_PROJECT_ID
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const [search, setSearch] = useState('')
-  const filter = asSearched(search.trim())
-  const listed = projects.filter(({ name }) => asSearched(name).includes(filter))
-  const [none, where] = NONE[projects.length > 0 ? 'found' : hasAny ? 'shown' : 'there']
+  const filter = normalizeForSearch(search.trim())
+  const matchingProjects = projects.filter(({ name }) => normalizeForSearch(name).includes(filter))
+  const [emptyText, emptyHint] = EMPTY_TEXTS[projects.length > 0 ? 'found' : hasAny ? 'shown' : 'there']
 
-  const title = t(picking ? 'Start the chat in…' : 'Projects')
+  const title = t(isPicking ? 'Start the chat in…' : 'Projects')
   const choose = (id: string) => {
     haptics.selection()
-    if (!picking) {
+    if (!isPicking) {
       router.push({ pathname: '/projects/[projectId]', params: { projectId: id } })
       return
     }
     if (id !== chosen) pickProject(id)
     leaveScreen()
   }
-  const offersNone = picking && !filter
+  const showsNoProjectRow = isPicking && !filter
   return (
     <>
-      <Stack.Screen options={{ title, ...(picking ? androidBackHeader(title) : tabHeader(title)) }} />
-      <View style={[PAGE_COLUMN, { paddingTop: headerHeight + space.lg }]}>
+      <Stack.Screen
+        options={{ title, ...(isPicking ? androidBackHeader(title) : tabPageHeaderOptions(title)) }}
+      />
+      <View style={[SETTINGS_PAGE_COLUMN_STYLE, { paddingTop: headerHeight + space.lg }]}>
         <SearchField value={search} onChangeText={setSearch} placeholder={t('Search projects')} />
       </View>
       <SettingsPage top={space.lg}>
-        {(offersNone || listed.length > 0) && (
+        {(showsNoProjectRow || matchingProjects.length > 0) && (
           <SettingsCard>
-            {offersNone && (
+            {showsNoProjectRow && (
               <SettingsRow
                 icon={<NoProjectTile />}
                 label={t('No project')}
-                chosen={chosen === NO_PROJECT_ID}
+                selected={chosen === NO_PROJECT_ID}
                 showChevron={false}
                 onPress={() => choose(NO_PROJECT_ID)}
               />
             )}
-            {listed.map(project => (
+            {matchingProjects.map(project => (
               <ProjectRow
                 key={project.id}
                 project={project}
                 onPress={() => choose(project.id)}
-                showChevron={!picking}
-                chosen={picking ? chosen === project.id : undefined}
+                showChevron={!isPicking}
+                selected={isPicking ? chosen === project.id : undefined}
               />
             ))}
           </SettingsCard>
         )}
-        {listed.length === 0 && (
-          <OnceTold>
+        {matchingProjects.length === 0 && (
+          <WhenListsSynced>
             <AppText tone="muted" style={{ paddingTop: space.xl }}>
-              {t(none)}
+              {t(emptyText)}
             </AppText>
-            {where && <SettingsNote>{t(where)}</SettingsNote>}
-          </OnceTold>
+            {emptyHint && <SettingsNote>{t(emptyHint)}</SettingsNote>}
+          </WhenListsSynced>
         )}
       </SettingsPage>
     </>
   )
 }
 
-interface ProjectRowProps extends Pick<SettingsRowProps, 'onPress' | 'showChevron' | 'chosen'> {
+interface ProjectRowProps extends Pick<SettingsRowProps, 'onPress' | 'showChevron' | 'selected'> {
   project: Project
 }
 
@@ -105,7 +113,7 @@ function ProjectRow({ project, ...row }: ProjectRowProps) {
   return (
     <SettingsRow
       {...row}
-      icon={<ProjectTile name={name} color={color} size={TILE} active={busy} />}
+      icon={<ProjectTile name={name} color={color} size={TILE_SIZE} active={busy} />}
       label={name}
       value={branch}
     />
@@ -121,8 +129,12 @@ function NoProjectTile() {
   )
 }
 
-const TILE = 24
+const TILE_SIZE = 24
 
 const useStyles = themedStyles(colors => ({
-  noProject: { ...square(TILE), borderRadius: radii.row, backgroundColor: colors.fillSecondary },
+  noProject: {
+    ...centeredSquareStyle(TILE_SIZE),
+    borderRadius: radii.row,
+    backgroundColor: colors.fillSecondary,
+  },
 }))

@@ -1,8 +1,8 @@
 // What this phone keeps of projects: which are pinned, and how much each may ask for attention. One set serves every
 // computer that the phone is paired with.
 import { useMemo } from 'react'
-import { keptChoice, useKept } from '@/platform/keptChoice'
-import { entries, id, list, oneOf, reading } from '@/tarn/shapes/shapes'
+import { storedPreference, usePreference } from '@/platform/storedPreference'
+import { createValueReader, entries, id, list, oneOf } from '@/tarn/shapes/shapes'
 
 /** "needs-you" is told only of what can't go on without the user. */
 export type ProjectNotificationMode = 'all' | 'needs-you' | 'muted'
@@ -14,22 +14,26 @@ export interface ProjectPrefs {
   readonly notifications: Readonly<Record<string, ProjectNotificationMode>>
 }
 
-const pinned = keptChoice<ProjectPrefs['pinnedIds']>('tarn.projects.pinned.v1', reading(list(id)), [])
-const notifications = keptChoice<ProjectPrefs['notifications']>(
+const pinnedPreference = storedPreference<ProjectPrefs['pinnedIds']>(
+  'tarn.projects.pinned.v1',
+  createValueReader(list(id)),
+  [],
+)
+const notificationsPreference = storedPreference<ProjectPrefs['notifications']>(
   'tarn.projects.notifications.v1',
-  reading(entries(oneOf('all', 'needs-you', 'muted'))),
+  createValueReader(entries(oneOf('all', 'needs-you', 'muted'))),
   {},
 )
 
 export function isProjectPinned(projectId: string): boolean {
-  return pinned.get().includes(projectId)
+  return pinnedPreference.get().includes(projectId)
 }
 
-export function setProjectPinned(projectId: string, wanted: boolean): void {
-  const pinnedIds = pinned.latest()
-  if (!projectId || pinnedIds.includes(projectId) === wanted) return
+export function setProjectPinned(projectId: string, shouldPin: boolean): void {
+  const pinnedIds = pinnedPreference.readLatest()
+  if (!projectId || pinnedIds.includes(projectId) === shouldPin) return
   const others = pinnedIds.filter(one => one !== projectId)
-  pinned.set(wanted ? [projectId, ...others] : others)
+  pinnedPreference.set(shouldPin ? [projectId, ...others] : others)
 }
 
 /** Whether it is pinned now. */
@@ -39,15 +43,18 @@ export function toggleProjectPinned(projectId: string): boolean {
 }
 
 export function getProjectNotificationMode(projectId: string): ProjectNotificationMode {
-  return modeIn(notifications.get(), projectId)
+  return notificationModeIn(notificationsPreference.get(), projectId)
 }
 
-function modeIn(modes: ProjectPrefs['notifications'], projectId: string): ProjectNotificationMode {
+function notificationModeIn(
+  modes: ProjectPrefs['notifications'],
+  projectId: string,
+): ProjectNotificationMode {
   return (Object.hasOwn(modes, projectId) && modes[projectId]) || 'all'
 }
 
 export function setProjectNotificationMode(projectId: string, mode: ProjectNotificationMode): void {
-  if (projectId) notifications.set({ ...notifications.latest(), [projectId]: mode })
+  if (projectId) notificationsPreference.set({ ...notificationsPreference.readLatest(), [projectId]: mode })
 }
 
 export function shouldNotifyForProjectMode(
@@ -66,8 +73,8 @@ export function shouldShowProjectUnreadBadge(
 }
 
 export function useProjectPrefs(): ProjectPrefs {
-  const [pinnedIds] = useKept(pinned)
-  const [modes] = useKept(notifications)
+  const [pinnedIds] = usePreference(pinnedPreference)
+  const [modes] = usePreference(notificationsPreference)
   return { pinnedIds, notifications: modes }
 }
 
@@ -93,7 +100,7 @@ export function useProjectNotificationPrefs() {
     return {
       modes,
       mutedIds,
-      modeOf: (projectId: string) => modeIn(modes, projectId),
+      modeOf: (projectId: string) => notificationModeIn(modes, projectId),
       setMode: setProjectNotificationMode,
       isMuted: (projectId: string) => mutedIds.has(projectId),
     }

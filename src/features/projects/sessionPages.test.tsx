@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { WorkspaceContext } from '@/features/sessions/useWorkspace'
-import type { SessionPage, SessionSummary } from '@/tarn/adapter/records'
+import type { SessionListPage, SessionSummary } from '@/tarn/adapter/records'
 import { type SessionPages, useSessionPages, visibleSessions } from './sessionPages'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -12,12 +12,12 @@ vi.mock('expo-router', () => ({ useFocusEffect: () => {} }))
 
 const chat = (id: string, fields: Partial<SessionSummary> = {}) =>
   ({ id, projectId: 'p', title: id, model: '', branch: '', ...fields }) as SessionSummary
-const page = (hasMore: boolean, ...ids: string[]): SessionPage => {
+const page = (hasMore: boolean, ...ids: string[]): SessionListPage => {
   return { sessions: ids.map(id => chat(id)), hasMore }
 }
 
 /** Lets what was begun come to its end, and draws it. */
-async function settled(begin: () => unknown): Promise<void> {
+async function actAndSettle(begin: () => unknown): Promise<void> {
   await act(async () => void begin())
   await act(() => new Promise(resolve => setTimeout(resolve, 5)))
 }
@@ -32,13 +32,13 @@ function Page({ projectId, show }: PageProps) {
   return null
 }
 
-let asked: { offset: number; limit: number; answer: (page: SessionPage) => Promise<void> }[]
+let asked: { offset: number; limit: number; answer: (page: SessionListPage) => Promise<void> }[]
 const phone = {
   era: {},
   connected: true,
   command: (_: string, { offset, limit }: { offset: number; limit: number }) =>
-    new Promise<SessionPage>(resolve => {
-      asked.push({ offset, limit, answer: answer => settled(() => resolve(answer)) })
+    new Promise<SessionListPage>(resolve => {
+      asked.push({ offset, limit, answer: answer => actAndSettle(() => resolve(answer)) })
     }),
 }
 
@@ -54,7 +54,7 @@ function openPage(projectId: string) {
   }
   const root = createRoot(document.createElement('div'))
   const draw = () =>
-    settled(() =>
+    actAndSettle(() =>
       root.render(
         <ConnectionContext value={connection as never}>
           <WorkspaceContext value={workspace as never}>
@@ -67,11 +67,11 @@ function openPage(projectId: string) {
     asked,
     draw,
     ids: () => shown?.sessions.map(({ id }) => id),
-    more: () => settled(() => shown?.loadMore()),
+    more: () => actAndSettle(() => shown?.loadMore()),
     list: (...ids: string[]) => {
       listed = ids.map(id => chat(id, { projectId }))
     },
-    leave: () => settled(() => root.unmount()),
+    leave: () => actAndSettle(() => root.unmount()),
   }
 }
 

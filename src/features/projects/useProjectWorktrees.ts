@@ -1,5 +1,5 @@
 // The working copies of a project beside its own folder.
-import { useConnected } from '@/features/connection/useConnection'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import type { WorktreeRow } from '@/tarn/words/git'
 
@@ -18,6 +18,6 @@ export function useProjectWorktrees(projectId: string, enabled = true): ProjectW
   return {
     worktrees: data?.worktrees ?? NONE,
     loaded: data !== null || error !== null,
-    complete: useConnected() && data !== null && error === null && !loading,
+    complete: useIsComputerConnected() && data !== null && error === null && !loading,
   }
 }

@@ -1,61 +1,63 @@
 // The workspace of a paired phone: drawer, frame and screens. It stays mounted while screens come and go.
 import { useWindowDimensions } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { LinkNotice } from '@/features/connection/ConnectionBand'
+import { ConnectionBannerProvider } from '@/features/connection/ConnectionBanner'
 import { frameTabBar } from '@/features/navigation/tabBar/TabBar'
 import { WorkspaceDrawer } from '@/features/navigation/WorkspaceDrawer'
-import { WIDE_WINDOW, WorkspaceLayout } from '@/features/navigation/WorkspaceLayout'
-import { ComputerWarmUp } from '@/features/remote/hub/ComputerWarmUp'
+import { PINNED_DRAWER_MIN_WIDTH, WorkspaceLayout } from '@/features/navigation/WorkspaceLayout'
+import { ComputerHubPrefetcher } from '@/features/remote/hub/ComputerHubPrefetcher'
 import { DrawerHost } from '@/features/shell/drawer/DrawerHost'
-import { HasDrawerContext } from '@/features/shell/drawer/drawerActions'
+import { CanOpenDrawerContext } from '@/features/shell/drawer/drawerActions'
+import { PageVisitTracker } from '@/features/shell/PageVisitTracker'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
-import { WorkspaceStack } from '@/features/shell/stack/WorkspaceStack'
-import { VisitWatch } from '@/features/shell/VisitWatch'
+import { WorkspaceStackNavigator } from '@/features/shell/stack/WorkspaceNavigator'
 import { Timed } from '@/ui/activity/Timed'
-import { Boundary } from '@/ui/faults/Boundary'
-import { onFirstUse } from '@/ui/onFirstUse'
+import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
+import { lazyComponent } from '@/ui/lazyComponent'
 import { SessionFrame } from './frame/SessionFrame'
-import { SpaceWarmer } from './SpaceWarmer'
-import { TextPictures } from './TextPictures'
+import { MarkdownImageProvider } from './MarkdownImageProvider'
+import { SpacePrefetcher } from './SpacePrefetcher'
 
-const SessionNotifications = onFirstUse(
+const SessionNotifications = lazyComponent(
   async () => (await import('@/features/notifications/SessionNotifications')).SessionNotifications,
 )
-const TarnbotNotifications = onFirstUse(
+const TarnbotNotifications = lazyComponent(
   async () => (await import('@/features/tarnbots/TarnbotNotifications')).TarnbotNotifications,
 )
-const StopNotice = onFirstUse(async () => (await import('@/features/stopping/StopNotice')).StopNotice)
+const StopNotice = lazyComponent(
+  async () => (await import('@/features/stopping/UnconfirmedStopsBanner')).UnconfirmedStopRequestsBanner,
+)
 
 export function LinkedWorkspace() {
   const painted = usePostFirstPaint()
   const window = useWindowDimensions()
   const { left, right } = useSafeAreaInsets()
-  const wide = window.width - left - right >= WIDE_WINDOW
+  const wide = window.width - left - right >= PINNED_DRAWER_MIN_WIDTH
   return (
-    <TextPictures>
-      <VisitWatch />
+    <MarkdownImageProvider>
+      <PageVisitTracker />
       {painted && (
-        <Boundary>
-          <SpaceWarmer />
+        <ErrorBoundary>
+          <SpacePrefetcher />
           <SessionNotifications />
           <TarnbotNotifications />
-          <ComputerWarmUp />
-        </Boundary>
+          <ComputerHubPrefetcher />
+        </ErrorBoundary>
       )}
       <WorkspaceLayout>
         <DrawerHost drawer={wide ? undefined : <WorkspaceDrawer />}>
           <Timed id="persistent frame">
-            <HasDrawerContext value={!wide}>
-              <LinkNotice>
+            <CanOpenDrawerContext value={!wide}>
+              <ConnectionBannerProvider>
                 <SessionFrame footer={frameTabBar}>
-                  <WorkspaceStack />
+                  <WorkspaceStackNavigator />
                 </SessionFrame>
-              </LinkNotice>
-            </HasDrawerContext>
+              </ConnectionBannerProvider>
+            </CanOpenDrawerContext>
           </Timed>
         </DrawerHost>
       </WorkspaceLayout>
       {painted && <StopNotice />}
-    </TextPictures>
+    </MarkdownImageProvider>
   )
 }

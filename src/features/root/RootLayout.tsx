@@ -10,20 +10,20 @@ import { ConnectionProvider } from '@/features/connection/ConnectionProvider'
 import { useConnection } from '@/features/connection/useConnection'
 import { WorkspaceProvider } from '@/features/sessions/WorkspaceProvider'
 import { useNavigationLook } from '@/features/shell/stack/screenOptions'
-import { LeadsHome } from '@/features/shell/stack/WorkspaceStack'
+import { IsSwitchingWorkspaceContext } from '@/features/shell/stack/WorkspaceNavigator'
 import { AppUpdateProvider } from '@/features/update/AppUpdateProvider'
-import { useEditionOfTexts } from '@/i18n'
-import { onCameIntoSight } from '@/platform/cameIntoSight'
-import { EveryTouch } from '@/platform/everyTouch'
+import { useTranslationsVersion } from '@/i18n'
 import { KeyboardProvider } from '@/platform/keyboard'
-import { PanRoot } from '@/platform/pan'
-import { ScreenEdges } from '@/platform/safeArea'
-import { touchWatch, waitForRest } from '@/ui/consent/touches'
+import { onAppBroughtToFront } from '@/platform/onAppBroughtToFront'
+import { PanGestureRoot } from '@/platform/pan'
+import { SafeAreaProvider } from '@/platform/safeArea'
+import { TouchInterceptor } from '@/platform/touchInterceptor'
+import { markPageAsNotOpenedByUser, touchHandlers } from '@/ui/consent/touchHandlers'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
+import { ApplyBrowserStyles } from '@/ui/theme/ApplyBrowserStyles'
+import { ApplyReducedMotion } from '@/ui/theme/ApplyReducedMotion'
 import { applySavedAppearance } from '@/ui/theme/appearance'
-import { BrowserPage } from '@/ui/theme/BrowserPage'
-import { ReducedMotion } from '@/ui/theme/ReducedMotion'
 import { LinkedWorkspace } from './LinkedWorkspace'
 import { WorkspaceGate } from './pairing/WorkspaceGate'
 import { SystemBars } from './SystemBars'
@@ -35,33 +35,33 @@ export function RootLayout() {
   const { navigation } = useNavigationLook()
   return (
     <KeyboardProvider>
-      <PanRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>
-        <Arrival />
-        <EveryTouch style={styles.window} watch={touchWatch}>
+      <PanGestureRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>
+        <TouchGuard />
+        <TouchInterceptor style={styles.window} handlers={touchHandlers}>
           <ThemeProvider value={navigation}>
-            <ScreenEdges>
+            <SafeAreaProvider>
               <ConnectionProvider>
                 <SystemBars />
-                <BrowserPage />
-                <ReducedMotion />
+                <ApplyBrowserStyles />
+                <ApplyReducedMotion />
                 {/* Texts are read as screens are built: another language builds them all anew. */}
                 <AppUpdateProvider>
-                  <Shell key={useEditionOfTexts()} />
+                  <WorkspaceShell key={useTranslationsVersion()} />
                 </AppUpdateProvider>
                 <TextPromptHost />
                 <ConfirmSheetHost />
               </ConnectionProvider>
-            </ScreenEdges>
+            </SafeAreaProvider>
           </ThemeProvider>
-        </EveryTouch>
-      </PanRoot>
+        </TouchInterceptor>
+      </PanGestureRoot>
     </KeyboardProvider>
   )
 }
 
 /** Stands before what hears of touches: the first of them may itself tell that the app came into sight. */
-function Arrival() {
-  useLayoutEffect(() => onCameIntoSight(waitForRest), [])
+function TouchGuard() {
+  useLayoutEffect(() => onAppBroughtToFront(markPageAsNotOpenedByUser), [])
   return null
 }
 
@@ -69,29 +69,31 @@ function Arrival() {
  * Another pairing gets a workspace of its own, and one that ended at the computer shows nothing of before. Each begins at
  * home, whichever page the user was on; only who is just pairing the phone anew stays where he waits.
  */
-function Shell() {
-  const { deviceKey, restoring, removed, working, giveUpPairing } = useConnection()
+function WorkspaceShell() {
+  const { deviceKey, restoring, removed, working, cancelPairing } = useConnection()
   const workspace = removed ? `${deviceKey} removed` : deviceKey
   /** Null until it is known whether there is a pairing: whose that is has been here before. */
-  const [begun, setBegun] = useState(restoring ? null : workspace)
+  const [shownWorkspace, setShownWorkspace] = useState(restoring ? null : workspace)
   const path = usePathname()
   const isPairing = path === '/pair'
-  const mayStay = path === '/' || (isPairing && removed && working)
+  const canStay = path === '/' || (isPairing && removed && working)
   useEffect(() => {
-    if (restoring || workspace === begun) return
-    if (begun === null || mayStay) setBegun(workspace)
+    if (restoring || workspace === shownWorkspace) return
+    if (shownWorkspace === null || canStay) setShownWorkspace(workspace)
     else router.dismissTo('/')
-  }, [restoring, workspace, begun, mayStay])
+  }, [restoring, workspace, shownWorkspace, canStay])
   // Whoever leaves the page that waits for a pairing has given it up.
   useEffect(() => {
-    if (isPairing) return giveUpPairing
-  }, [isPairing, giveUpPairing])
+    if (isPairing) return cancelPairing
+  }, [isPairing, cancelPairing])
   return (
     <WorkspaceProvider key={workspace}>
       <WorkspaceGate>
-        <LeadsHome value={begun !== null && workspace !== begun && !mayStay}>
+        <IsSwitchingWorkspaceContext
+          value={shownWorkspace !== null && workspace !== shownWorkspace && !canStay}
+        >
           <LinkedWorkspace />
-        </LeadsHome>
+        </IsSwitchingWorkspaceContext>
       </WorkspaceGate>
     </WorkspaceProvider>
   )

@@ -3,12 +3,12 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { Svg } from '@/platform/svg'
-import { memoOf } from '@/tarn/memo'
-import { resolveTarnbotDotStatus, type TarnbotDot } from '@/tarn/tarnbots/signals'
-import { useFrameToggle } from '@/ui/activity/frameToggle'
+import { createMemo } from '@/tarn/memo'
+import { resolveTarnbotDotStatus, type TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
+import { useFrameToggle } from '@/ui/activity/animationFrameToggle'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { type Palette, useColors } from '@/ui/theme/theme'
-import { type Drawing, drawingOf, type FaceLook } from './faces/drawings'
+import { drawTarnbotFace, type TarnbotFaceDrawing, type TarnbotFaceStyle } from './faces/drawTarnbotFace'
 
 interface TarnbotAvatarProps {
   /** The key of its face. Default: the companion's. */
@@ -25,7 +25,7 @@ interface TarnbotAvatarProps {
   completedUnread?: boolean
   error?: boolean
   /** In place of the dot that follows from the rest. */
-  dotStatus?: TarnbotDot
+  dotStatus?: TarnbotDotStatus
   /** Kids leave out their pinwheel. */
   hidePinwheel?: boolean
 }
@@ -45,35 +45,35 @@ export function TarnbotAvatar(props: TarnbotAvatarProps) {
   )
 }
 
-const drawings = memoOf<Drawing>(200)
+const drawingCache = createMemo<TarnbotFaceDrawing>(200)
 
-interface FaceArtProps extends FaceLook {
+interface FaceArtProps extends TarnbotFaceStyle {
   size: number
   status: string
 }
 
 const FaceArt = memo(function FaceArt({ size, status, ...look }: FaceArtProps) {
   const key = [look.icon, look.color, look.cutout, look.hidePinwheel].join('\n')
-  const drawing = drawings(key, () => drawingOf(look))
-  const above = size * (drawing.above ?? 0)
+  const drawing = drawingCache(key, () => drawTarnbotFace(look))
+  const overhang = size * (drawing.overhang ?? 0)
   return (
-    <Svg width={size} height={size + above} viewBox={drawing.viewBox} style={{ marginTop: -above }}>
-      {drawing.still}
+    <Svg width={size} height={size + overhang} viewBox={drawing.viewBox} style={{ marginTop: -overhang }}>
+      {drawing.staticParts}
       <Eyes drawing={drawing} status={status} />
     </Svg>
   )
 })
 
 /** By themselves: a blink draws nothing else. */
-function Eyes({ drawing, status }: { drawing: Drawing; status: string }) {
-  const { open, closed, asleep = closed } = drawing
-  const isStill = useReduceMotion()
-  const blinks = useFrameToggle(status === 'working' && !isStill)
-  if (status === 'sleeping') return asleep
-  return blinks ? closed : open
+function Eyes({ drawing, status }: { drawing: TarnbotFaceDrawing; status: string }) {
+  const { openEyes, closedEyes, sleepingEyes = closedEyes } = drawing
+  const isMotionReduced = useReduceMotion()
+  const isBlinking = useFrameToggle(status === 'working' && !isMotionReduced)
+  if (status === 'sleeping') return sleepingEyes
+  return isBlinking ? closedEyes : openEyes
 }
 
-const DOT_COLORS: Readonly<Record<Exclude<TarnbotDot, 'none'>, keyof Palette>> = {
+const DOT_COLORS: Readonly<Record<Exclude<TarnbotDotStatus, 'none'>, keyof Palette>> = {
   waiting: 'caution',
   error: 'danger',
   working: 'additions',
@@ -82,7 +82,7 @@ const DOT_COLORS: Readonly<Record<Exclude<TarnbotDot, 'none'>, keyof Palette>> =
 }
 
 interface StatusDotBadgeProps {
-  dot: TarnbotDot
+  dot: TarnbotDotStatus
   /** Of the avatar. */
   size: number
   cutout: string
@@ -91,7 +91,7 @@ interface StatusDotBadgeProps {
 export function StatusDotBadge({ dot, size, cutout }: StatusDotBadgeProps) {
   const colors = useColors()
   if (dot === 'none') return null
-  const side = size >= 40 ? 10 : Math.max(7, Math.round(size * 0.25))
+  const dotSize = size >= 40 ? 10 : Math.max(7, Math.round(size * 0.25))
   return (
     <View
       testID={`tarnbot-status-dot-${dot}`}
@@ -99,11 +99,11 @@ export function StatusDotBadge({ dot, size, cutout }: StatusDotBadgeProps) {
         position: 'absolute',
         right: -1,
         bottom: -1,
-        width: side,
-        height: side,
+        width: dotSize,
+        height: dotSize,
         borderWidth: 2,
         borderColor: cutout,
-        borderRadius: side / 2,
+        borderRadius: dotSize / 2,
         backgroundColor: colors[DOT_COLORS[dot]],
       }}
     />

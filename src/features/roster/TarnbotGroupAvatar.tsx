@@ -1,7 +1,7 @@
 // The faces of a room's first members, in one square.
 import { View } from 'react-native'
 import type { RoomMember } from '@/tarn/adapter/records'
-import type { TarnbotDot } from '@/tarn/tarnbots/signals'
+import type { TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
 import { useColors } from '@/ui/theme/theme'
 import { StatusDotBadge, TarnbotAvatar } from './TarnbotAvatar'
 
@@ -12,11 +12,11 @@ interface TarnbotGroupAvatarProps {
   /** The colour of the ground behind it. Default the page's. */
   cutout?: string
   /** Default "none". */
-  dotStatus?: TarnbotDot
+  dotStatus?: TarnbotDotStatus
 }
 
 /** In shares of the room beside a face, by how many faces there are. */
-const PLACES: readonly (readonly (readonly [left: number, top: number])[])[] = [
+const FACE_POSITIONS: readonly (readonly (readonly [left: number, top: number])[])[] = [
   [[0, 0]],
   [
     [0, 0],
@@ -34,26 +34,29 @@ const PLACES: readonly (readonly (readonly [left: number, top: number])[])[] = [
     [1, 1],
   ],
 ]
-const FACE = 0.52
+const FACE_SHARE = 0.52
 
 export function TarnbotGroupAvatar({
   members,
   size = 40,
   dotStatus = 'none',
-  ...ground
+  ...background
 }: TarnbotGroupAvatarProps) {
   const { paper } = useColors()
-  const { cutout = paper } = ground
-  const places = PLACES[Math.min(members.length, PLACES.length) - 1] ?? []
-  const face = places.length > 1 ? size * FACE : size
-  const beside = size - face
+  const { cutout = paper } = background
+  const positions = FACE_POSITIONS[Math.min(members.length, FACE_POSITIONS.length) - 1] ?? []
+  const faceSize = positions.length > 1 ? size * FACE_SHARE : size
+  const freeSpace = size - faceSize
   return (
     <View aria-hidden style={{ width: size, height: size }}>
-      {places.map(([left, top], i) => {
+      {positions.map(([left, top], i) => {
         const member = members[i]
         return member ? (
-          <View key={member.id} style={{ position: 'absolute', left: left * beside, top: top * beside }}>
-            <TarnbotAvatar icon={member.icon} color={member.color} size={face} cutout={cutout} />
+          <View
+            key={member.id}
+            style={{ position: 'absolute', left: left * freeSpace, top: top * freeSpace }}
+          >
+            <TarnbotAvatar icon={member.icon} color={member.color} size={faceSize} cutout={cutout} />
           </View>
         ) : null
       })}

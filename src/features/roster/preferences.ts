@@ -1,14 +1,22 @@
 // The user's arrangement of Tarnbots and rooms, computer by computer. Pairing again finds it as it was.
 import { useCallback } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { keptChoices, useKept } from '@/platform/keptChoice'
-import { reading } from '@/tarn/shapes/shapes'
-import { NO_PREFS, type TarnbotPrefs, tarnbotPrefs } from '@/tarn/tarnbots/preferences'
+import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
+import { createValueReader } from '@/tarn/shapes/shapes'
+import {
+  DEFAULT_TARNBOT_PREFS,
+  type TarnbotPrefs,
+  tarnbotPrefsShape,
+} from '@/tarn/tarnbots/tarnbotPreferences'
 
-const kept = keptChoices('tarn.mobile.tarnbotPrefs.', reading(tarnbotPrefs), NO_PREFS)
+const prefsByComputer = storedPreferenceByOwner(
+  'tarn.mobile.tarnbotPrefs.',
+  createValueReader(tarnbotPrefsShape),
+  DEFAULT_TARNBOT_PREFS,
+)
 
 /** Nothing is ever kept for no computer. */
-export const tarnbotPrefsOf = (computerId = '') => kept(computerId)
+export const tarnbotPrefsOf = (computerId = '') => prefsByComputer(computerId)
 export const readTarnbotPrefs = (computerId?: string) => tarnbotPrefsOf(computerId).get()
 
 /** Nothing happens when the change gives back what it was given, or null. */
@@ -17,7 +25,7 @@ export function changeTarnbotPrefs(
   change: (prefs: TarnbotPrefs) => TarnbotPrefs | null,
 ): boolean {
   if (!computerId) return false
-  const before = tarnbotPrefsOf(computerId).latest()
+  const before = tarnbotPrefsOf(computerId).readLatest()
   const prefs = change(before)
   if (prefs && prefs !== before) tarnbotPrefsOf(computerId).set(prefs)
   return prefs !== null
@@ -29,6 +37,6 @@ type ChangePrefs = (change: (prefs: TarnbotPrefs) => TarnbotPrefs | null) => boo
 export function useTarnbotPrefs(): [TarnbotPrefs, ChangePrefs] {
   const { computer } = useConnection()
   const computerId = computer?.id
-  const [prefs] = useKept(tarnbotPrefsOf(computerId))
+  const [prefs] = usePreference(tarnbotPrefsOf(computerId))
   return [prefs, useCallback(change => changeTarnbotPrefs(computerId, change), [computerId])]
 }

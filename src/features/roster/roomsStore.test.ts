@@ -1,23 +1,23 @@
 import { expect, test } from 'vitest'
-import type { Command } from '@/tarn/methods/vocabulary'
-import { read, type Shape } from '@/tarn/shapes/shapes'
+import type { RunCommand } from '@/tarn/methods/command'
+import { readValue, type Shape } from '@/tarn/shapes/shapes'
 import { ManualClock } from '@/tarn/testing/manualClock'
-import { ROOMS_POLL_MS, RoomsStore } from './roomsStore'
+import { ROOMS_POLL_MS, TarnbotRoomsStore } from './roomsStore'
 
 test('one reading at a time, one more when something changed meanwhile, and no news draws nothing', async () => {
   const clock = new ManualClock()
   const waiting: ((rooms: object[]) => void)[] = []
   const command = (() =>
-    new Promise(resolve => waiting.push(rooms => resolve({ rooms })))) as unknown as Command
+    new Promise(resolve => waiting.push(rooms => resolve({ rooms })))) as unknown as RunCommand
   const kept = new Map<string, unknown>()
   const memory = {
-    read: <Value>(name: string, shape: Shape<Value>) => read(shape, kept.get(name) ?? null, name),
-    keep: (name: string, value: unknown) => void kept.set(name, value),
+    read: <Value>(name: string, shape: Shape<Value>) => readValue(shape, kept.get(name) ?? null, name),
+    write: (name: string, value: unknown) => void kept.set(name, value),
   }
-  const store = new RoomsStore({ clock, command, isAppActive: () => true, memory })
-  let told = 0
-  store.subscribe(() => told++)
-  const leave = store.readAlong()
+  const store = new TarnbotRoomsStore({ clock, command, isAppActive: () => true, computerStore: memory })
+  let notifications = 0
+  store.subscribe(() => notifications++)
+  const stopPolling = store.startPolling()
   const refreshed = store.refresh()
   expect(waiting).toHaveLength(1)
   waiting[0]!([])
@@ -27,17 +27,17 @@ test('one reading at a time, one more when something changed meanwhile, and no n
   waiting[1]!([{ id: 'new' }])
   await refreshed
   expect(store.snapshot()).toEqual({ rooms: [{ id: 'new' }], loaded: true })
-  expect(told).toBe(2)
+  expect(notifications).toBe(2)
 
   await clock.advance(ROOMS_POLL_MS)
   expect(waiting).toHaveLength(3)
   waiting[2]!([{ id: 'new' }])
   await clock.advance(1)
-  expect(told).toBe(2)
-  leave()
+  expect(notifications).toBe(2)
+  stopPolling()
   await clock.advance(10 * ROOMS_POLL_MS)
   expect(waiting).toHaveLength(3)
 
-  const afterStart = new RoomsStore({ clock, command, isAppActive: () => true, memory })
+  const afterStart = new TarnbotRoomsStore({ clock, command, isAppActive: () => true, computerStore: memory })
   expect(afterStart.snapshot()).toMatchObject({ rooms: [{ id: 'new' }], loaded: false })
 })

@@ -1,31 +1,32 @@
 // Tarnbots and rooms as the user has arranged them, for every list that shows them.
 
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
-import { perPairing, useOfPairing } from '@/features/connection/perPairing'
-import { computerMemory } from '@/features/connection/thisPhone'
-import { useComputerId, useConnected } from '@/features/connection/useConnection'
+import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { computerStores } from '@/features/connection/phoneServices'
+import { useComputerId, useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
-import type { TarnbotPrefs } from '@/tarn/tarnbots/preferences'
-import { type RosterSection, rosterSections } from '@/tarn/tarnbots/roster'
+import type { TarnbotPrefs } from '@/tarn/tarnbots/tarnbotPreferences'
+import { type RosterSection, rosterSections } from '@/tarn/tarnbots/tarnbotRoster'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { tarnbotPrefsOf, useTarnbotPrefs } from './preferences'
-import { type KnownRooms, ROOMS_POLL_MS, RoomsStore } from './roomsStore'
+import { ROOMS_POLL_MS, type TarnbotRoomListState, TarnbotRoomsStore } from './roomsStore'
 
-const roomsOf = perPairing(({ command, computer }) => {
-  const memory = computerMemory.of(computer?.id ?? '')
-  return new RoomsStore({ clock: systemClock, command, isAppActive, memory })
+const roomsStoreCache = cachePerPairing(({ command, computer }) => {
+  const memory = computerStores.of(computer?.id ?? '')
+  return new TarnbotRoomsStore({ clock: systemClock, command, isAppActive, computerStore: memory })
 })
 
 /** For a change of a room that the lists shall know of before the screen goes on. */
-export const useRefreshRooms = (): RoomsStore['refresh'] => useOfPairing(roomsOf).refresh
+export const useRefreshTarnbotRooms = (): TarnbotRoomsStore['refresh'] =>
+  usePairingCache(roomsStoreCache).refresh
 
-export function useTarnbotRooms(): KnownRooms {
-  const rooms = useOfPairing(roomsOf)
-  const connected = useConnected()
-  const reads = useAppActive() && connected
-  useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
+export function useTarnbotRooms(): TarnbotRoomListState {
+  const rooms = usePairingCache(roomsStoreCache)
+  const connected = useIsComputerConnected()
+  const shouldPoll = useAppActive() && connected
+  useEffect(() => (shouldPoll ? rooms.startPolling() : undefined), [shouldPoll, rooms])
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
 }
 
@@ -33,27 +34,27 @@ export function useTarnbotRooms(): KnownRooms {
  * For news behind another app, where no screen reads the rooms: as long as the system lets this one run, and somebody
  * wants to be told.
  */
-export function useRoomsBehind(wanted: boolean): KnownRooms {
-  const rooms = useOfPairing(roomsOf)
-  const connected = useConnected()
-  const reads = !useAppActive() && wanted && connected
+export function usePolledTarnbotRooms(enabled: boolean): TarnbotRoomListState {
+  const rooms = usePairingCache(roomsStoreCache)
+  const connected = useIsComputerConnected()
+  const shouldPoll = !useAppActive() && enabled && connected
   useEffect(
-    () => (reads ? systemClock.every(ROOMS_POLL_MS, () => void rooms.refresh()) : undefined),
-    [reads, rooms],
+    () => (shouldPoll ? systemClock.every(ROOMS_POLL_MS, () => void rooms.refresh()) : undefined),
+    [shouldPoll, rooms],
   )
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
 }
 
 /** Whether a room waits for the user or has news, for marks that are drawn again only when that changes. */
-export function useAnyRoomNeedsYou(): boolean {
+export function useAnyRoomNeedsAttention(): boolean {
   const computerId = useComputerId()
-  const rooms = useOfPairing(roomsOf)
+  const rooms = usePairingCache(roomsStoreCache)
   // The first frame waits for no list of rooms.
-  const reads = [usePostFirstPaint(), useAppActive(), useConnected()].every(Boolean)
-  useEffect(() => (reads ? rooms.readAlong() : undefined), [reads, rooms])
-  const isNeeded = () => {
-    const isNews = isUnread(tarnbotPrefsOf(computerId).get().roomSeen)
-    return rooms.snapshot().rooms.some(room => room.waiting || isNews(room))
+  const shouldPoll = [usePostFirstPaint(), useAppActive(), useIsComputerConnected()].every(Boolean)
+  useEffect(() => (shouldPoll ? rooms.startPolling() : undefined), [shouldPoll, rooms])
+  const needsUser = () => {
+    const hasUnread = isUnread(tarnbotPrefsOf(computerId).get().roomSeen)
+    return rooms.snapshot().rooms.some(room => room.waiting || hasUnread(room))
   }
   const subscribeToBoth = useCallback(
     (listener: () => void) => {
@@ -64,7 +65,7 @@ export function useAnyRoomNeedsYou(): boolean {
     },
     [rooms, computerId],
   )
-  return useSyncExternalStore(subscribeToBoth, isNeeded, isNeeded)
+  return useSyncExternalStore(subscribeToBoth, needsUser, needsUser)
 }
 
 interface TarnbotRoster {

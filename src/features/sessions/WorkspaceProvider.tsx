@@ -1,21 +1,21 @@
 // Gives the screens the workspace of the paired computer. The shell mounts a new one for each pairing.
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
-import { followKeptEmergencyStop } from '../connection/keptEmergencyStop'
-import { thisPhone, turnCache } from '../connection/thisPhone'
-import { useConnectionSource } from '../connection/useConnection'
-import { outgoing } from './outgoing'
+import { phoneServices, turnCache } from '../connection/phoneServices'
+import { syncEmergencyStopTime } from '../connection/storedEmergencyStopTime'
+import { useConnectionStore } from '../connection/useConnection'
+import { outgoingContent } from './outgoing'
 import { WorkspaceContext } from './useWorkspace'
-import type { WorkspaceFacilities } from './workspaceCore'
+import type { WorkspaceServices } from './workspaceCore'
 import { WorkspaceStore } from './workspaceStore'
 
-const { clock, app, newId, adapters } = thisPhone
+const { clock, app, newId, adapters } = phoneServices
 
-const ofThisPhone: WorkspaceFacilities = {
+const workspaceServices: WorkspaceServices = {
   clock,
   app,
   newId,
-  outgoing,
+  outgoing: outgoingContent,
   turnCache,
   scroll: { isListScrolling, onScrollIdle },
   openWatch: (pairing, conversationId, window) =>
@@ -24,17 +24,17 @@ const ofThisPhone: WorkspaceFacilities = {
 
 interface Props {
   children: ReactNode
-  phone?: WorkspaceFacilities
+  phone?: WorkspaceServices
 }
 
-export function WorkspaceProvider({ children, phone = ofThisPhone }: Props) {
-  const connection = useConnectionSource()
+export function WorkspaceProvider({ children, phone = workspaceServices }: Props) {
+  const connection = useConnectionStore()
   const [workspace] = useState(() => new WorkspaceStore(connection, phone))
   useEffect(() => {
-    const unfollow = followKeptEmergencyStop(connection.value().computer?.id ?? '')
+    const stopFollowing = syncEmergencyStopTime(connection.value().computer?.id ?? '')
     const stop = workspace.start()
     return () => {
-      unfollow()
+      stopFollowing()
       stop()
     }
   }, [workspace, connection])

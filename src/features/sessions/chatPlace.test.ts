@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Catalog } from '@/tarn/adapter/records'
-import { chatAddress } from './chatPlace'
+import { chatUrlPath } from './chatPlace'
 
 const known = {
   tarnbots: [{ id: 'ada', chatId: 'chat of ada' }],
@@ -22,5 +22,5 @@ test.each([
   ['a chat in a project', 'a/b', { projectId: 'lamp' }, '/project/lamp/session/a%2Fb'],
   ['one of which nobody knows more', 'chat', {}, '/project/no-project/session/chat'],
 ])('%s is read where it belongs', (_, chatId, place, address) => {
-  expect(chatAddress(known, chatId, place)).toBe(address)
+  expect(chatUrlPath(known, chatId, place)).toBe(address)
 })

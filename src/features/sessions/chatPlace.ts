@@ -20,18 +20,23 @@ export function noProject(): Project {
 }
 
 /** A place is named by its project's id or, in older addresses, by its path. */
-export function chatPlace(projects: readonly Project[], placeId: string): Project | undefined {
-  if (placeId === NO_PROJECT_ID) return noProject()
-  return projects.find(({ id }) => id === placeId) ?? projects.find(({ path }) => path === placeId)
+export function chatPlace(projects: readonly Project[], projectIdOrPath: string): Project | undefined {
+  if (projectIdOrPath === NO_PROJECT_ID) return noProject()
+  return (
+    projects.find(({ id }) => id === projectIdOrPath) ?? projects.find(({ path }) => path === projectIdOrPath)
+  )
 }
 
 /** The project that the chat home stands in, if any. */
-export function homeProject(projects: readonly Project[], placeId?: string | null): Project | undefined {
-  if (!placeId || placeId === NO_PROJECT_ID) return undefined
-  return projects.find(({ id, path }) => id === placeId || path === placeId)
+export function homeProject(
+  projects: readonly Project[],
+  projectIdOrPath?: string | null,
+): Project | undefined {
+  if (!projectIdOrPath || projectIdOrPath === NO_PROJECT_ID) return undefined
+  return projects.find(({ id, path }) => id === projectIdOrPath || path === projectIdOrPath)
 }
 
-interface KnownOfChat {
+interface ChatOrigin {
   projectId?: string
   /** The hub that it works for. */
   hubId?: string | null
@@ -41,10 +46,10 @@ interface KnownOfChat {
  * The address at which a chat is read, whoever names it: that of the Tarnbot or hub whose own chat it is, or in whose
  * folder it works, else that of its project.
  */
-export function chatAddress(
+export function chatUrlPath(
   { tarnbots, hubChats = [] }: Pick<Catalog, 'tarnbots' | 'hubChats'>,
   chatId: string,
-  { projectId, hubId }: KnownOfChat,
+  { projectId, hubId }: ChatOrigin,
 ): string {
   const [chat, place] = [chatId, projectId || NO_PROJECT_ID].map(encodeURIComponent)
   const tarnbot = tarnbots.find(each => each.chatId === chatId)
@@ -54,6 +59,6 @@ export function chatAddress(
   const hub = hubId ?? hubChats.find(each => each.hubId === projectId)?.hubId
   if (hub) return `/hub-chat/${encodeURIComponent(hub)}?threadId=${chat}`
   // What a Tarnbot begins in its own folder belongs to no project that people know.
-  const isTarnbots = tarnbots.some(({ id }) => id === projectId)
-  return `/project/${isTarnbots ? NO_PROJECT_ID : place}/session/${chat}`
+  const isTarnbotFolder = tarnbots.some(({ id }) => id === projectId)
+  return `/project/${isTarnbotFolder ? NO_PROJECT_ID : place}/session/${chat}`
 }

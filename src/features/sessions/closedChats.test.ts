@@ -1,8 +1,8 @@
 // What was written in chats that are archived or deleted, by the user or at the computer.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { currentPairingScope, fingerprintOf } from '@/tarn/pairing/pairingScope'
-import { recallEmergencyStop } from '@/tarn/stopping/lastStop'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { setLastEmergencyStopAt } from '@/tarn/stopping/lastEmergencyStopAt'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { startStorm } from './testing/storm'
@@ -17,14 +17,14 @@ const workspace = () => phone.workspace.value()
 const say = (text: string, more = {}) =>
   phone.outgoing.outbox.submitMessage({ conversationId: chat, text, attachments: [], ...more })
 const draft = (id?: string) =>
-  phone.outgoing.drafts.readDraft(draftKey(fingerprintOf(currentPairingScope()), id))
+  phone.outgoing.drafts.readDraft(draftKey(computerFingerprintOfScope(currentPairingScope()), id))
 const countOf = async (text: string) =>
   (await desktop.threads()).flatMap(({ messages }) => messages).filter(each => each.text === text).length
 /** At the computer. */
 const rowOf = (chat: string) => workspace().sessions.find(({ id }) => id === chat)!
 
-const become = async (type: 'thread.archive' | 'thread.delete') =>
-  void desktop.ask('orchestration.dispatchCommand', { type, threadId: chat, commandId: type })
+const removeAtComputer = async (type: 'thread.archive' | 'thread.delete') =>
+  void desktop.request('orchestration.dispatchCommand', { type, threadId: chat, commandId: type })
 
 beforeEach(async () => {
   const storm = await startStorm()
@@ -39,11 +39,11 @@ afterEach(async () => {
 })
 
 /** While the phone is out of reach. */
-async function inATunnel(work: () => Promise<unknown>, atTheComputer = async () => {}): Promise<void> {
-  await desktop.goAway()
+async function whileOffline(work: () => Promise<unknown>, atTheComputer = async () => {}): Promise<void> {
+  await desktop.goOffline()
   await clock.advance(10_000)
   await work()
-  await desktop.comeBack()
+  await desktop.goOnline()
   await atTheComputer()
   await clock.advance(60_000)
 }
@@ -58,7 +58,7 @@ test('an archived chat begins no work: what waits there waits for the user', asy
   await clock.advance(120_000)
   await archiving
   expect([await countOf('slowly'), await countOf('and deploy')]).toEqual([1, 0])
-  expect(phone.outgoing.queue.messages.of(chat)).toHaveLength(1)
+  expect(phone.outgoing.queue.messages.ofChat(chat)).toHaveLength(1)
 })
 
 test('what waits in a chat that no list has, as those of a project’s workers, goes on', async () => {
@@ -75,13 +75,13 @@ test('what waits in a chat that no list has, as those of a project’s workers, 
   await say('slowly')
   await clock.advance(300)
   phone.outgoing.queue.enqueue(chat, 'and deploy')
-  void desktop.ask('projectAgent.archive', { projectId, requestId: 'archive' })
+  void desktop.request('projectAgent.archive', { projectId, requestId: 'archive' })
   await clock.advance(120_000)
   expect(await countOf('and deploy')).toBe(0)
 })
 
 const coordinatorOf = async (hubId: string) => {
-  const { summaries } = (await desktop.ask('projectAgent.listSummaries')) as {
+  const { summaries } = (await desktop.request('projectAgent.listSummaries')) as {
     summaries: { projectId: string; coordinatorThreadId: string }[]
   }
   return summaries.find(({ projectId }) => projectId === hubId)?.coordinatorThreadId ?? ''
@@ -103,10 +103,10 @@ test('an agent that is told to rest while its chat is open is not set to work by
       await say('slowly')
       await clock.advance(300)
       phone.outgoing.queue.enqueue(chat, next)
-      void desktop.ask(`projectAgent.${rest}`, { projectId, requestId: next })
+      void desktop.request(`projectAgent.${rest}`, { projectId, requestId: next })
       await clock.advance(60_000)
       expect([next, await countOf(next)]).toEqual([next, 0])
-      void desktop.ask(`projectAgent.${back}`, { projectId, requestId: `${next} back` })
+      void desktop.request(`projectAgent.${back}`, { projectId, requestId: `${next} back` })
       await clock.advance(60_000)
       expect([next, await countOf(next)]).toEqual([next, 1])
     }
@@ -121,7 +121,7 @@ test('an agent that is told to rest while it does what waited is not set to work
   phone.outgoing.queue.enqueue(chat, 'slowly, too')
   phone.outgoing.queue.enqueue(chat, 'and deploy')
   while ((await countOf('slowly, too')) === 0) await clock.advance(300)
-  void desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
+  void desktop.request('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
   await clock.advance(60_000)
   expect(await countOf('and deploy')).toBe(0)
 })
@@ -131,11 +131,11 @@ test('an agent that is told to rest while the phone reads its lists is not set t
   await say('slowly')
   await clock.advance(300)
   phone.outgoing.queue.enqueue(chat, 'and deploy')
-  await desktop.misbehave('projectAgent.listSummaries', { kind: 'late', ms: 3000 }, 1)
+  await desktop.injectFault('projectAgent.listSummaries', { kind: 'late', ms: 3000 }, 1)
   // Begins before the pause, and ends after it.
   void phone.now.command('projectHubs.restIn', { conversationId: chat, since: 0 })
   await clock.advance(100)
-  void desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
+  void desktop.request('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
   await clock.advance(60_000)
   expect(await countOf('and deploy')).toBe(0)
 })
@@ -145,7 +145,7 @@ test('whoever writes on to an agent that was told to rest meanwhile gets all don
   await say('slowly')
   await clock.advance(300)
   for (const text of ['first', 'second']) phone.outgoing.queue.enqueue(chat, text)
-  void desktop.ask('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
+  void desktop.request('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
   await clock.advance(60_000)
   expect(await countOf('first')).toBe(0)
   phone.outgoing.queue.enqueue(chat, 'last')
@@ -155,9 +155,9 @@ test('whoever writes on to an agent that was told to rest meanwhile gets all don
 
 test('what waits after a failure stays when agents are told to rest, though its user had written on in a tunnel', async () => {
   const pause = (projectId: string) => async () =>
-    void desktop.ask('projectAgent.pause', { projectId, requestId: projectId })
+    void desktop.request('projectAgent.pause', { projectId, requestId: projectId })
   for (const [id, isOpen, rest] of [
-    [chat, false, async () => recallEmergencyStop(clock.now())],
+    [chat, false, async () => setLastEmergencyStopAt(clock.now())],
     [await coordinatorOf('hub-season'), false, pause('hub-season')],
     ['tarnbot:tarnbot-ada', true, pause('tarnbot-ada')],
   ] as const) {
@@ -170,25 +170,25 @@ test('what waits after a failure stays when agents are told to rest, though its 
       phone.outgoing.queue.enqueue(chat, 'go on')
       return clock.advance(1000)
     }
-    await inATunnel(writeOn, rest)
-    expect([id, phone.outgoing.queue.messages.of(id).length]).toEqual([id, 2])
-    recallEmergencyStop(0)
+    await whileOffline(writeOn, rest)
+    expect([id, phone.outgoing.queue.messages.ofChat(id).length]).toEqual([id, 2])
+    setLastEmergencyStopAt(0)
   }
 })
 
 test('what was written in a tunnel before an emergency stop there begins no work, and is offered again, unless its user wrote on', async () => {
   const id = chat
-  await inATunnel(async () => {
+  await whileOffline(async () => {
     await say('and deploy')
     await say('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
     chat = 'tarnbot:tarnbot-ada'
     await say('hello')
     await clock.advance(1000)
-    recallEmergencyStop(clock.now())
+    setLastEmergencyStopAt(clock.now())
     await clock.advance(1000)
     await say('and good night')
   })
-  recallEmergencyStop(0)
+  setLastEmergencyStopAt(0)
   const texts = ['and deploy', 'begin', 'hello', 'and good night']
   expect(await Promise.all(texts.map(countOf))).toEqual([0, 0, 1, 1])
   expect([draft(id), draft()]).toEqual(['and deploy', 'begin'])
@@ -196,15 +196,15 @@ test('what was written in a tunnel before an emergency stop there begins no work
 })
 
 test('a new chat that an emergency stop kept from beginning is named, as its user may look at another one by then', async () => {
-  await inATunnel(async () => {
+  await whileOffline(async () => {
     await say('Read the log\nand the almanac', {
       conversationId: 'new',
       start: { projectId: null, choice: {} },
     })
     await clock.advance(1000)
-    recallEmergencyStop(clock.now())
+    setLastEmergencyStopAt(clock.now())
   })
-  recallEmergencyStop(0)
+  setLastEmergencyStopAt(0)
   expect(getActiveDialog()?.title).toBe('Couldn’t send to “Read the log”')
 })
 
@@ -214,9 +214,9 @@ test('what was written in a tunnel before its agent was told to rest begins no w
     ['hub-season', await coordinatorOf('hub-season')],
   ] as const) {
     chat = id
-    await inATunnel(
+    await whileOffline(
       () => say(`to ${id}`).then(() => clock.advance(3000)),
-      async () => void desktop.ask('projectAgent.pause', { projectId, requestId: id }),
+      async () => void desktop.request('projectAgent.pause', { projectId, requestId: id }),
     )
     expect([await countOf(`to ${id}`), draft(id)]).toEqual([0, `to ${id}`])
     expect(getActiveDialog()?.message).toContain('the agent was paused')
@@ -234,13 +234,13 @@ test('what was on its way when everything was stopped sets no agent to work late
     for (const id of chats) {
       chat = id
       const text = `${kind} in ${id}`
-      await desktop.misbehave('orchestration.dispatchCommand', { kind }, 1)
+      await desktop.injectFault('orchestration.dispatchCommand', { kind }, 1)
       void say(text)
       await clock.advance(100)
-      await inATunnel(async () => recallEmergencyStop(clock.now()))
+      await whileOffline(async () => setLastEmergencyStopAt(clock.now()))
       expect([text, await countOf(text), draft(id)]).toEqual([text, times, times ? '' : text])
-      recallEmergencyStop(0)
-      phone.outgoing.drafts.clearDraft(draftKey(fingerprintOf(currentPairingScope()), id))
+      setLastEmergencyStopAt(0)
+      phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope()), id))
     }
 })
 
@@ -253,7 +253,7 @@ test('all that is written to an agent after it was told to rest is done', async 
   ] as const) {
     chat = id
     const next = `${projectId}, go on after ${rest}`
-    void desktop.ask(`projectAgent.${rest}`, { projectId, requestId: next })
+    void desktop.request(`projectAgent.${rest}`, { projectId, requestId: next })
     await clock.advance(10_000)
     await say('slowly')
     await clock.advance(300)
@@ -269,8 +269,8 @@ test('whoever writes on to the coordinator of an archived project gets all done 
   await clock.advance(300)
   phone.outgoing.queue.enqueue(chat, 'first')
   const archive = async () =>
-    void desktop.ask('projectAgent.archive', { projectId: 'hub-season', requestId: 'archive' })
-  await inATunnel(() => clock.advance(5000), archive)
+    void desktop.request('projectAgent.archive', { projectId: 'hub-season', requestId: 'archive' })
+  await whileOffline(() => clock.advance(5000), archive)
   expect(await countOf('first')).toBe(0)
   phone.outgoing.queue.enqueue(chat, 'last')
   await clock.advance(120_000)
@@ -288,11 +288,11 @@ test('what comes too late for a chat is offered again, by the name of the chat',
       await say(end)
       await clock.advance(1000)
     }
-    await inATunnel(late, () => become(type))
+    await whileOffline(late, () => removeAtComputer(type))
     expect([await countOf(end), draft()]).toEqual([0, end])
     expect(getActiveDialog()?.title).toBe(`“${title}” was ${end}`)
     clearDialogs()
-    phone.outgoing.drafts.clearDraft(draftKey(fingerprintOf(currentPairingScope())))
+    phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope())))
   }
 })
 
@@ -302,10 +302,13 @@ test('what comes too late for the coordinator of an archived project is offered 
     await say('the ferry')
     await clock.advance(1000)
   }
-  await inATunnel(
+  await whileOffline(
     late,
     async () =>
-      void desktop.ask('projectAgent.archive', { projectId: 'hub-season', requestId: 'archived meanwhile' }),
+      void desktop.request('projectAgent.archive', {
+        projectId: 'hub-season',
+        requestId: 'archived meanwhile',
+      }),
   )
   expect([await countOf('the ferry'), draft()]).toEqual([0, 'the ferry'])
   expect(getActiveDialog()?.title).toBe('“Ready for the season” was archived')
@@ -313,36 +316,39 @@ test('what comes too late for the coordinator of an archived project is offered 
 
 test('a message that took a while is sent without reading its whole chat again', async () => {
   // Reading takes longer than any message waits.
-  await desktop.misbehave('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
+  await desktop.injectFault('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
   void say('written before', { createdAt: clock.now() - 60_000 })
   await clock.advance(1000)
   expect(await countOf('written before')).toBe(1)
-  await inATunnel(() => say('written in a tunnel').then(() => clock.advance(5000)))
+  await whileOffline(() => say('written in a tunnel').then(() => clock.advance(5000)))
   expect(await countOf('written in a tunnel')).toBe(1)
 })
 
 test('what had arrived before its chat was archived is not offered again', async () => {
-  await desktop.misbehave('orchestration.dispatchCommand', { kind: 'late', ms: 60_000 }, 1)
+  await desktop.injectFault('orchestration.dispatchCommand', { kind: 'late', ms: 60_000 }, 1)
   const saying = say('there')
   await clock.advance(300)
   expect(await countOf('there')).toBe(1)
-  await inATunnel(
+  await whileOffline(
     () => clock.advance(0),
-    () => become('thread.archive'),
+    () => removeAtComputer('thread.archive'),
   )
   await saying
   expect([await countOf('there'), draft(), getActiveDialog()]).toEqual([1, '', null])
 })
 
 test('whoever deletes a chat deletes what was written in it, also when it has not begun', async () => {
-  phone.outgoing.drafts.writeDraft(draftKey(fingerprintOf(currentPairingScope()), chat), 'half a sent')
+  phone.outgoing.drafts.writeDraft(
+    draftKey(computerFingerprintOfScope(currentPairingScope()), chat),
+    'half a sent',
+  )
   const deleting = workspace().deleteSession(rowOf(chat))
   await clock.advance(10_000)
   await deleting
   expect([draft(), draft(chat), getActiveDialog()]).toEqual(['', '', null])
 
   chat = 'new'
-  await inATunnel(async () => {
+  await whileOffline(async () => {
     await say('begin', { start: { projectId: null, choice: {} } })
     expect(workspace().sessions[0]?.title).toBe('begin')
     await workspace().deleteSession(rowOf(chat))
@@ -353,7 +359,7 @@ test('whoever deletes a chat deletes what was written in it, also when it has no
 
 test('a chat that is archived before it has begun does not begin, and its words are where new chats are written', async () => {
   chat = 'new'
-  await inATunnel(async () => {
+  await whileOffline(async () => {
     await say('begin', { start: { projectId: null, choice: {} } })
     await say('and go on')
     await workspace().archiveSession(chat)
@@ -364,7 +370,7 @@ test('a chat that is archived before it has begun does not begin, and its words 
 
 test('a chat in which somebody has begun to write goes at the second tap, also from a list that is older', async () => {
   const atComputer = (type: string, more: object) =>
-    desktop.ask('orchestration.dispatchCommand', { type, threadId: 'empty', commandId: type, ...more })
+    desktop.request('orchestration.dispatchCommand', { type, threadId: 'empty', commandId: type, ...more })
   const { modelSelection, projectId } = (await desktop.thread(chat))!
   await atComputer('thread.create', { projectId, title: 'Empty', modelSelection })
   await clock.advance(1000)
@@ -389,18 +395,21 @@ test('a chat in which somebody has begun to write goes at the second tap, also f
 
 test('what was written to a coordinated project comes back when that is deleted', async () => {
   const { id, hubId, name } = phone.now.catalog.hubChats!.find(({ own }) => own)!
-  phone.outgoing.drafts.writeDraft(draftKey(fingerprintOf(currentPairingScope()), id), 'Mind the pier')
+  phone.outgoing.drafts.writeDraft(
+    draftKey(computerFingerprintOfScope(currentPairingScope()), id),
+    'Mind the pier',
+  )
   // The lists change, and the phone looks where words are.
   await say('hello')
   await clock.advance(60_000)
   expect(draft(id)).toBe('Mind the pier')
-  await desktop.ask('projectAgent.delete', { projectId: hubId, confirmName: name, requestId: 'deleted' })
+  await desktop.request('projectAgent.delete', { projectId: hubId, confirmName: name, requestId: 'deleted' })
   await clock.advance(60_000)
   expect([draft(id), draft()]).toEqual(['', 'Mind the pier'])
 })
 
 test('a chat that is deleted while its copy of the project is made is gone as soon as it is there', async () => {
-  await desktop.misbehave('git.createDetachedWorktree', { kind: 'held', ms: 20_000 }, 1)
+  await desktop.injectFault('git.createDetachedWorktree', { kind: 'held', ms: 20_000 }, 1)
   const projectId = workspace().projects[0]?.id ?? ''
   chat = 'new'
   void say('begin', { start: { projectId, choice: { workspaceMode: 'worktree' } } })
@@ -410,7 +419,7 @@ test('a chat that is deleted while its copy of the project is made is gone as so
   // Git answers in its own time, not in the test's.
   await vi.waitFor(async () => {
     await clock.advance(1000)
-    expect(phone.outgoing.deleting.size).toBe(0)
+    expect(phone.outgoing.chatsBeingDeleted.size).toBe(0)
   }, 20_000)
   await deleting
   expect([await countOf('begin'), workspace().sessions.some(({ id }) => id === chat)]).toEqual([0, false])

@@ -1,95 +1,104 @@
 // What the user can do in a conversation. What he did shows at once, and the computer's word corrects it.
-import { wordingOf } from '@/tarn/adapter/answers'
+import { extractVisiblePromptContent } from '@/tarn/adapter/answerQuestion'
 import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
-import { deliveryAfter, dropped } from '@/tarn/link/failures'
+import { connectionLostError, deliveryStatus } from '@/tarn/link/failures'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
-import { heldList } from '@/tarn/sameItems'
-import { refreshConversation } from './fullRead'
-import { delivered, type PendingEntry, pendingEntry } from './pendingTurn'
+import { sameList } from '@/tarn/sameItems'
+import { createPendingEntry, markMessageDelivered, type PendingEntry } from './pendingTurn'
+import { refreshConversation } from './refreshConversation'
 import type { ConversationOperations } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
 const START_GRACE_MS = 5000
-const STOP_SETTLES_MS = 450
-const ARRIVAL_MS = 5000
-const OLDER_PAGE = 20
+const STOP_SETTLE_MS = 450
+const PENDING_TURN_MS = 5000
+const OLDER_PAGE_SIZE = 20
 
 type Operations = Omit<ConversationOperations, 'watch'>
 
-export function conversationOperations(core: WorkspaceCore): Operations {
+export function createConversationOperations(core: WorkspaceCore): Operations {
   const { conversations } = core
   const recovering = new Set<string>()
   const loadingOlder = new Set<string>()
   return {
-    async sendMessage(id, text, attachments, options, mayLeave) {
-      const { turns: before, pending: sent } = conversations.get(id)
+    async sendMessage(id, text, attachments, options, beforeSend) {
+      const { turns: before, pending: sent } = conversations.getState(id)
       const at = core.clock.now()
-      const isSame = core.notePairing()
+      const isSamePairing = core.trackSamePairing()
       const { messageId, retry } = options
-      let pending = pendingEntry(id, { text, attachments, at, messageId, before, retry })
+      let pending = createPendingEntry(id, { text, attachments, at, messageId, earlierTurns: before, retry })
       // What works from now on is no longer the turn that was told to stop.
-      core.settling.get(id)?.()
-      core.settling.delete(id)
-      conversations.change(id, { pending: [...sent, pending] })
-      const become = (next: PendingEntry | null) => {
-        const { pending: all } = conversations.get(id)
+      core.stoppingChats.get(id)?.()
+      core.stoppingChats.delete(id)
+      conversations.updateState(id, { pending: [...sent, pending] })
+      const replacePending = (next: PendingEntry | null) => {
+        const { pending: all } = conversations.getState(id)
         if (!all.includes(pending)) return
-        conversations.change(id, { pending: all.flatMap(each => (each === pending ? (next ?? []) : each)) })
+        conversations.updateState(id, {
+          pending: all.flatMap(each => (each === pending ? (next ?? []) : each)),
+        })
         pending = next ?? pending
       }
       try {
-        await mayLeave()
+        await beforeSend()
         // Another computer would not know the conversation, or would know another one by its name.
-        if (!isSame()) throw dropped()
-        const said = { conversationId: id, text, ...wired(attachments), ...options }
+        if (!isSamePairing()) throw connectionLostError()
+        const said = { conversationId: id, text, ...attachmentParams(attachments), ...options }
         await core.command('conversation.send', said, messageId)
       } catch (failure) {
-        become(null)
+        replacePending(null)
         throw failure
       }
-      become(delivered(pending))
+      replacePending(markMessageDelivered(pending))
       await refreshConversation(core, id)
       // The computer has it, and its own turn with it is a moment away: until then the message must not vanish.
-      const forgetSoon = () => core.later(ARRIVAL_MS, () => (core.hearsOf(id) ? become(null) : forgetSoon()))
-      forgetSoon()
+      const removePendingLater = () =>
+        core.runAfterDelay(PENDING_TURN_MS, () =>
+          core.canProvideLatestState(id) ? replacePending(null) : removePendingLater(),
+        )
+      removePendingLater()
     },
 
-    async startSession(projectId, text, options, attachments, mayLeave) {
+    async startSession(projectId, text, options, attachments, beforeSend) {
       const at = core.clock.now()
-      const isSame = core.notePairing()
-      const isStarting = (id: string) => core.startGrace.set(id, core.clock.now() + START_GRACE_MS)
+      const isSamePairing = core.trackSamePairing()
+      const extendStartGrace = (id: string) => core.startGrace.set(id, core.clock.now() + START_GRACE_MS)
       const { messageId, threadId } = options
       // Its screen stands already, and asks for it until it is there.
-      isStarting(threadId)
-      await mayLeave()
-      if (!isSame()) throw dropped()
-      const start = { ...(projectId && { projectId }), text, ...wired(attachments), ...options }
+      extendStartGrace(threadId)
+      await beforeSend()
+      if (!isSamePairing()) throw connectionLostError()
+      const start = { ...(projectId && { projectId }), text, ...attachmentParams(attachments), ...options }
       const begun = core.command('session.start', start, messageId)
-      const mayBeThere = begun.then(
+      const mayExist = begun.then(
         () => true,
-        failure => deliveryAfter(failure) !== 'refused',
+        failure => deliveryStatus(failure) !== 'refused',
       )
-      core.beginning.set(threadId, mayBeThere)
-      mayBeThere.then(() => core.beginning.delete(threadId))
+      core.startingChats.set(threadId, mayExist)
+      mayExist.then(() => core.startingChats.delete(threadId))
       await begun
-      isStarting(threadId)
-      conversations.change(threadId, {
+      extendStartGrace(threadId)
+      conversations.updateState(threadId, {
         error: null,
         // The agent may have been quicker than this answer.
-        ...(!conversations.get(threadId).known && { busy: true }),
-        pending: [delivered(pendingEntry(threadId, { text, attachments, at, messageId, begins: true }))],
+        ...(!conversations.getState(threadId).known && { busy: true }),
+        pending: [
+          markMessageDelivered(
+            createPendingEntry(threadId, { text, attachments, at, messageId, startsChat: true }),
+          ),
+        ],
       })
       core.connection.value().refresh()
     },
 
     stop: id => stopWork(core, id),
 
-    async answerQuestion(id, asked, reply) {
-      const { requestId } = asked
-      const hide = conversations.answering(id, requestId)
-      const answer = { requestId, reply, seen: wordingOf(asked) }
+    async answerQuestion(id, prompt, reply) {
+      const { requestId } = prompt
+      const markAnswered = conversations.createQuestionAnsweredCallback(id, requestId)
+      const answer = { requestId, reply, seen: extractVisiblePromptContent(prompt) }
       await core.sendCommand('session.answerQuestion', { conversationId: id, ...answer })
-      hide()
+      markAnswered()
     },
 
     async keepQuestionOpen(id, requestId) {
@@ -108,15 +117,15 @@ export function conversationOperations(core: WorkspaceCore): Operations {
       }
     },
 
-    readAgain(id) {
-      conversations.change(id, { error: null })
+    reloadConversation(id) {
+      conversations.updateState(id, { error: null })
       // Whoever follows it reads it whole, then follows it anew.
       core.watches.get(id)?.close()
     },
 
     async loadOlder(id) {
       const firstShown = () => {
-        const { history, turns } = conversations.get(id)
+        const { history, turns } = conversations.getState(id)
         return (history?.turns[0] ?? turns?.[0])?.id
       }
       const before = firstShown()
@@ -126,14 +135,14 @@ export function conversationOperations(core: WorkspaceCore): Operations {
         const page = await core.command('conversation.older', {
           conversationId: id,
           before,
-          limit: OLDER_PAGE,
+          limit: OLDER_PAGE_SIZE,
         })
         // The chat may begin elsewhere by now: the page would stand before a gap.
         if (firstShown() !== before) return
-        const later = conversations.get(id).history?.turns ?? []
-        conversations.change(id, { history: { turns: [...page.turns, ...later], older: page.older } })
+        const later = conversations.getState(id).history?.turns ?? []
+        conversations.updateState(id, { history: { turns: [...page.turns, ...later], older: page.older } })
         const [first] = page.turns
-        if (first) core.watches.get(id)?.widen(first.id)
+        if (first) core.watches.get(id)?.includeOlderTurns(first.id)
       } finally {
         loadingOlder.delete(id)
       }
@@ -141,39 +150,39 @@ export function conversationOperations(core: WorkspaceCore): Operations {
   }
 }
 
-function wired(attachments: readonly Attachment[]) {
+function attachmentParams(attachments: readonly Attachment[]) {
   return attachments.length > 0 ? { attachments: toWire(attachments) } : {}
 }
 
 async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
-  const { conversations, settling } = core
-  const isSame = core.notePairing()
+  const { conversations, stoppingChats } = core
+  const isSamePairing = core.trackSamePairing()
   const isStillBusy = async () => {
     await refreshConversation(core, id)
-    return conversations.get(id).busy && isSame()
+    return conversations.getState(id).busy && isSamePairing()
   }
-  settling.get(id)?.()
-  settling.delete(id)
+  stoppingChats.get(id)?.()
+  stoppingChats.delete(id)
   await core.sendCommand('session.cancel', { conversationId: id })
   if (!(await isStillBusy())) return
   const settle = async () => {
     const isBusy = await isStillBusy()
-    const isWanted = settling.get(id) === stopWaiting
-    if (isWanted) settling.delete(id)
+    const isWanted = stoppingChats.get(id) === stopWaiting
+    if (isWanted) stoppingChats.delete(id)
     if (!isWanted || !isBusy) return
     // The agent was told to stop; that its last word is missing must not look like work.
-    const { turns } = conversations.get(id)
-    conversations.change(id, {
+    const { turns } = conversations.getState(id)
+    conversations.updateState(id, {
       busy: false,
       pending: [],
-      turns: turns && heldList(turns, turns.map(ended)),
+      turns: turns && sameList(turns, turns.map(withoutLiveHeaders)),
     })
   }
-  const stopWaiting = core.later(STOP_SETTLES_MS, settle)
-  settling.set(id, stopWaiting)
+  const stopWaiting = core.runAfterDelay(STOP_SETTLE_MS, settle)
+  stoppingChats.set(id, stopWaiting)
 }
 
-function ended(turn: Turn): Turn {
+function withoutLiveHeaders(turn: Turn): Turn {
   if (!turn.items.some(item => item.type === 'header' && item.live)) return turn
   const items = turn.items.map((item): TurnItem => {
     if (item.type !== 'header' || !item.live) return item

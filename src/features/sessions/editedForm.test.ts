@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { EditedForm } from './editedForm'
-import type { Edits } from './edits'
+import type { FormEdits } from './formEdits'
 
 interface Settings {
   name: string
@@ -15,7 +15,7 @@ const KNOWN: Settings = { name: 'Harbour', goal: '', icon: 'boat', isFree: false
 function openForm() {
   const sent: Partial<Settings>[] = []
   const answers: ((taken: boolean) => void)[] = []
-  let words: Edits<Settings> | null = null
+  let words: FormEdits<Settings> | null = null
   /** Also anew, as after the app's end. */
   const open = (known: Settings = KNOWN) => {
     const form = new EditedForm<Settings>({
@@ -23,8 +23,8 @@ function openForm() {
         sent.push(changes)
         return new Promise(resolve => answers.push(resolve))
       },
-      typed: ['name', 'goal'],
-      kept: {
+      textFields: ['name', 'goal'],
+      draft: {
         subscribe: () => () => {},
         read: () => words,
         write: now => {
@@ -32,7 +32,7 @@ function openForm() {
         },
       },
     })
-    form.learn(known)
+    form.setComputerValues(known)
     return form
   }
   const answer = async (taken: boolean) => {
@@ -44,12 +44,12 @@ function openForm() {
 
 test('saving sends what was touched and nothing else, and lets go of it once the computer has it', async () => {
   const { form, sent, answer } = openForm()
-  form.touch({ name: 'Harbours', goal: 'Ships' })
-  form.touch({ name: 'Harbour', goal: '', icon: 'boat' })
+  form.edit({ name: 'Harbours', goal: 'Ships' })
+  form.edit({ name: 'Harbour', goal: '', icon: 'boat' })
   await form.save()
-  form.touch({ name: ' Lamps ' })
+  form.edit({ name: ' Lamps ' })
   void form.save()
-  form.touch({ goal: 'Light' })
+  form.edit({ goal: 'Light' })
   await answer(true)
   expect(sent).toEqual([{ name: ' Lamps ' }])
   expect(form.snapshot()).toMatchObject({ touched: { goal: 'Light' }, isSaving: false })
@@ -57,40 +57,40 @@ test('saving sends what was touched and nothing else, and lets go of it once the
 
 test('what was sent and shows before its answer is nobody else’s word', async () => {
   const { form, sent, answer } = openForm()
-  form.touch({ name: 'Lamps' })
+  form.edit({ name: 'Lamps' })
   void form.save()
-  form.learn({ ...KNOWN, name: 'Lamps' })
-  form.touch({ name: 'Harbour' })
-  expect(form.overtaken()).toEqual([])
+  form.setComputerValues({ ...KNOWN, name: 'Lamps' })
+  form.edit({ name: 'Harbour' })
+  expect(form.findConflicts()).toEqual([])
   void form.save()
   await answer(true)
   expect(sent).toEqual([{ name: 'Lamps' }, { name: 'Harbour' }])
   await answer(false)
-  form.learn({ ...KNOWN, name: 'Lamps' })
-  expect(form.overtaken()).toEqual([])
+  form.setComputerValues({ ...KNOWN, name: 'Lamps' })
+  expect(form.findConflicts()).toEqual([])
 })
 
 test('whoever pauses between two words goes on behind his blank, until the name is another one', async () => {
   const { form, answer } = openForm()
-  const blank = () => form.snapshot().blanks?.name
-  form.touch({ name: 'Research ' })
+  const blank = () => form.snapshot().untrimmed?.name
+  form.edit({ name: 'Research ' })
   void form.save()
   await answer(true)
-  form.learn({ ...KNOWN, name: 'Research' })
+  form.setComputerValues({ ...KNOWN, name: 'Research' })
   expect([form.snapshot().touched, blank()]).toEqual([{}, 'Research '])
-  form.touch({ name: 'Research' })
+  form.edit({ name: 'Research' })
   expect(blank()).toBeUndefined()
-  form.touch({ name: 'Research ' })
-  form.learn({ ...KNOWN, name: 'Research' })
+  form.edit({ name: 'Research ' })
+  form.setComputerValues({ ...KNOWN, name: 'Research' })
   expect(blank()).toBe('Research ')
-  form.learn({ ...KNOWN, name: 'Ships' })
+  form.setComputerValues({ ...KNOWN, name: 'Ships' })
   expect([form.snapshot().touched, blank()]).toEqual([{}, undefined])
 })
 
 test('what is touched while a save runs is sent after it, in its last state', async () => {
   const { form, sent, answer } = openForm()
   for (const isFree of [true, false, true, false]) {
-    form.touch({ isFree })
+    form.edit({ isFree })
     void form.save()
   }
   expect(sent).toHaveLength(1)
@@ -103,18 +103,18 @@ test('what is touched while a save runs is sent after it, in its last state', as
 
 test('after a failure choices flip back, and what was typed stays', async () => {
   const { form, answer } = openForm()
-  form.touch({ name: 'Lamps', goal: 'Light', isFree: true, icon: 'zap' })
+  form.edit({ name: 'Lamps', goal: 'Light', isFree: true, icon: 'zap' })
   void form.save()
-  form.touch({ icon: 'bell' })
+  form.edit({ icon: 'bell' })
   await answer(false)
   expect(form.snapshot().touched).toEqual({ name: 'Lamps', goal: 'Light', icon: 'bell' })
 })
 
 test('a switch sends what was typed beside it, and not half a sentence of an earlier opening', async () => {
   const { form, sent, answer } = openForm()
-  form.touch({ name: 'Lamps', goal: 'Half a sent' })
+  form.edit({ name: 'Lamps', goal: 'Half a sent' })
   form.close()
-  form.touch({ name: 'Lights', isFree: true })
+  form.edit({ name: 'Lights', isFree: true })
   void form.save({ all: false })
   await answer(true)
   expect(sent).toEqual([{ name: 'Lights', isFree: true }])
@@ -126,11 +126,11 @@ test('a switch sends what was typed beside it, and not half a sentence of an ear
 
 test('what was saved when the app ended is no change any more, whatever the computer makes of it later', () => {
   const { form, open } = openForm()
-  form.touch({ goal: ' Light ' })
+  form.edit({ goal: ' Light ' })
   void form.save()
   expect(open({ ...KNOWN, goal: 'Light' }).snapshot().touched).toEqual({})
   const later = open({ ...KNOWN, goal: 'Ships' })
-  expect([later.snapshot().touched, later.overtaken()]).toEqual([{}, []])
+  expect([later.snapshot().touched, later.findConflicts()]).toEqual([{}, []])
 })
 
 test.each([
@@ -138,16 +138,16 @@ test.each([
   ["the computer's", false, [{ name: 'Lamps' }]],
 ])('what became another one at the computer waits until the user has chosen %s', async (_, isOwn, all) => {
   const { form, open, sent, answer } = openForm()
-  form.touch({ goal: 'Light' })
+  form.edit({ goal: 'Light' })
   const later = open({ ...KNOWN, goal: 'Ships' })
-  later.touch({ name: 'Lamps' })
-  expect(later.overtaken()).toEqual(['goal'])
+  later.edit({ name: 'Lamps' })
+  expect(later.findConflicts()).toEqual(['goal'])
   void later.save()
   await answer(true)
-  later.choose('goal', isOwn)
+  later.resolveConflict('goal', isOwn)
   void later.save()
   await answer(true)
-  expect([sent, later.snapshot().touched, later.overtaken()]).toEqual([all, {}, []])
+  expect([sent, later.snapshot().touched, later.findConflicts()]).toEqual([all, {}, []])
 })
 
 test('of a choice that waited and the computer’s, the newer one holds, and none that wasn’t sent is shown', async () => {
@@ -156,12 +156,12 @@ test('of a choice that waited and the computer’s, the newer one holds, and non
     ['ferry', 'ferry'],
   ]) {
     const { form, sent, answer } = openForm()
-    form.touch({ name: 'Lamps' })
+    form.edit({ name: 'Lamps' })
     void form.save()
-    form.touch({ icon: 'star' })
+    form.edit({ icon: 'star' })
     void form.save({ all: false })
-    form.learn({ ...KNOWN, icon: 'lamp' })
-    if (later) form.touch({ icon: later })
+    form.setComputerValues({ ...KNOWN, icon: 'lamp' })
+    if (later) form.edit({ icon: later })
     await answer(true)
     if (later) await answer(true)
     expect(sent.slice(1)).toEqual(later ? [{ icon: later }] : [])

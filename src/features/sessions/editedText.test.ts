@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { TarnRpcError, unreachable } from '@/tarn/link/failures'
+import { TarnRpcError, unreachableError } from '@/tarn/link/failures'
 import { Listeners } from '@/tarn/listeners'
-import { EditedText, isOvertaken } from './editedText'
-import type { TextVersion } from './keptForms'
+import { EditedText, hasConflict } from './editedText'
+import type { VersionedText } from './formDrafts'
 
 const conflict = new TarnRpcError('The document was changed in the meantime.')
 
@@ -17,14 +17,14 @@ function computerWith(text: string) {
     /** What is written meanwhile is answered after it. */
     busy: null as Promise<unknown> | null,
   }
-  let kept: TextVersion | null = null
+  let kept: VersionedText | null = null
   const listeners = new Listeners()
-  const unsaved = {
+  const draft = {
     subscribe: (listener: () => void) => listeners.add(listener),
     read: () => kept,
-    write(version: TextVersion | null) {
+    write(version: VersionedText | null) {
       kept = version
-      listeners.tell()
+      listeners.notify()
     },
   }
   const answer = async <Reply>(reply: () => Reply) => {
@@ -47,7 +47,7 @@ function computerWith(text: string) {
           return computer.document.hash
         })
       },
-      unsaved,
+      draft,
     })
   return { computer, open }
 }
@@ -55,11 +55,11 @@ function computerWith(text: string) {
 test('what is typed stays while the document is read again, when it is left, and while the computer is away', async () => {
   const { computer, open } = computerWith('first')
   const document = open()
-  document.type('too early')
+  document.editText('too early')
   await document.read()
-  document.type('mine')
+  document.editText('mine')
   await document.read()
-  computer.failure = unreachable()
+  computer.failure = unreachableError()
   await expect(document.save()).rejects.toThrow()
   expect(document.snapshot().own?.text).toBe('mine')
 
@@ -69,7 +69,7 @@ test('what is typed stays while the document is read again, when it is left, and
   computer.failure = null
   await again.read()
   expect(again.snapshot()).toMatchObject({ own: { text: 'mine' }, failure: null })
-  expect(isOvertaken(again.snapshot())).toBe(false)
+  expect(hasConflict(again.snapshot())).toBe(false)
   await again.save()
   expect(computer.document.text).toBe('mine')
   expect(open().snapshot().own).toBe(null)
@@ -79,20 +79,20 @@ test('a text that was overtaken at the computer is refused, and then one of the 
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
-  document.type('mine')
+  document.editText('mine')
   computer.document = { text: 'theirs', hash: '2' }
   await expect(document.save()).rejects.toBe(conflict)
-  expect(isOvertaken(document.snapshot())).toBe(true)
+  expect(hasConflict(document.snapshot())).toBe(true)
   expect(document.snapshot()).toMatchObject({ known: { text: 'theirs' }, own: { text: 'mine' } })
-  document.choose(true)
-  expect(isOvertaken(document.snapshot())).toBe(false)
+  document.resolveConflict(true)
+  expect(hasConflict(document.snapshot())).toBe(false)
   await document.save()
   expect(computer.document).toEqual({ text: 'mine', hash: '3' })
 
-  document.type('mine again')
+  document.editText('mine again')
   computer.document = { text: 'theirs again', hash: '4' }
   await document.read()
-  document.choose(false)
+  document.resolveConflict(false)
   expect(document.snapshot()).toMatchObject({ known: { text: 'theirs again' }, own: null })
 })
 
@@ -100,7 +100,7 @@ test('a writing whose answer was lost is found done at the next try', async () =
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
-  document.type('mine')
+  document.editText('mine')
   computer.document = { text: 'mine', hash: '2' }
   await document.save()
   expect(document.snapshot()).toMatchObject({ known: { hash: '2' }, own: null, isSaving: false })
@@ -111,14 +111,14 @@ test('what is typed while a save runs is not saved yet, and an answer from befor
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
-  document.type('mine')
+  document.editText('mine')
   let saved = () => {}
   computer.slow = new Promise<void>(resolve => {
     saved = resolve
   })
   const old = document.read()
   const saving = document.save()
-  document.type('mine, and more')
+  document.editText('mine, and more')
   await saving
   saved()
   await old
@@ -134,19 +134,19 @@ test('whoever takes back a change while it is being saved has taken it back once
   const { computer, open } = computerWith('Ask before you sell.')
   const document = open()
   await document.read()
-  document.type('Sell.')
+  document.editText('Sell.')
   const saving = document.save()
-  document.type('Ask before you sell.')
+  document.editText('Ask before you sell.')
   await saving
   expect(document.snapshot().own?.text).toBe('Ask before you sell.')
   await document.save()
   expect(computer.document.text).toBe('Ask before you sell.')
   expect(document.snapshot().own).toBe(null)
 
-  document.type('Sell.')
-  computer.failure = unreachable()
+  document.editText('Sell.')
+  computer.failure = unreachableError()
   const failing = document.save()
-  document.type('Ask before you sell.')
+  document.editText('Ask before you sell.')
   await expect(failing).rejects.toThrow()
   expect(document.snapshot().own).toBe(null)
 })
@@ -158,7 +158,7 @@ test.each([false, true])(
     const first = open()
     const close = first.subscribe(() => {})
     await first.read()
-    first.type('Be kind. Be brief.')
+    first.editText('Be kind. Be brief.')
     const answer = Promise.withResolvers<void>()
     computer.busy = answer.promise
     const saving = first.save()
@@ -167,13 +167,13 @@ test.each([false, true])(
     const second = open()
     second.subscribe(() => {})
     await second.read()
-    second.type('Be kind. Be brief. Be there.')
+    second.editText('Be kind. Be brief. Be there.')
     answer.resolve()
     await saving
     if (isReadAgain) await second.read()
     expect(second.snapshot().own?.text).toBe('Be kind. Be brief. Be there.')
     await new Promise(setImmediate)
-    expect(isOvertaken(second.snapshot())).toBe(false)
+    expect(hasConflict(second.snapshot())).toBe(false)
     await second.save()
     expect(computer.document.text).toBe('Be kind. Be brief. Be there.')
     expect(open().snapshot().own).toBe(null)

@@ -7,10 +7,10 @@ import { runtimeModeOf } from '@/tarn/agentProviders'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { attach, upload } from '../composer/attaching/attach'
-import { type ComposerHost, Composition } from '../composer/composition'
-import { send } from '../composer/sendRoad'
-import { plain, seed, startStorm } from './testing/storm'
+import { attach, uploadAttachment } from '../composer/attaching/attachFiles'
+import { type ComposerHostScreen, MessageComposition } from '../composer/messageComposition'
+import { sendComposition } from '../composer/sendComposition'
+import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const STORMS = 6
 const ROUNDS = 60
@@ -26,7 +26,7 @@ interface TurnStart {
 }
 
 test(`every message arrives once or is back in its draft (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   const { fingerprint } = phone.now.pairing!.desktop
 
@@ -43,12 +43,12 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   let count = 0
 
   /** A composer for each chat, until the app dies. */
-  let composers = new Map<string | null, Composition>()
-  const composerOf = (chat: string | null, hands: Pick<ComposerHost, 'onSend' | 'onQueue'>) => {
+  let composers = new Map<string | null, MessageComposition>()
+  const composerOf = (chat: string | null, hands: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
     const { outgoing, now } = phone
-    const composer = composers.get(chat) ?? new Composition(draftKey(fingerprint, chat), outgoing)
+    const composer = composers.get(chat) ?? new MessageComposition(draftKey(fingerprint, chat), outgoing)
     composers.set(chat, composer)
-    composer.lend({
+    composer.setHostScreen({
       connected: now.connected,
       blocked: false,
       sendsOffline: true,
@@ -59,24 +59,24 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     return composer
   }
   /** Writes a word, sometimes adds a file, and presses send. What was saved before the app died counts. */
-  const say = async (chat: string | null, hands: Pick<ComposerHost, 'onSend' | 'onQueue'>) => {
+  const say = async (chat: string | null, hands: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
     const composer = composerOf(chat, hands)
     const word = `word${++count}.`
     composer.type(`${composer.text} ${word}`)
     phone.outgoing.drafts.flushDrafts()
-    if (!phone.run.isOver) words.set(word, chat ?? 'new chat')
+    if (!phone.run.isKilled) words.set(word, chat ?? 'new chat')
     if (random() < 0.3 && composer.attachments.length < 4) {
       const file = newFile(`file${count}.`)
       const { run } = phone
       attach(composer, async () => [file]).then(() => {
-        if (!run.isOver && composer.attachments.some(({ id }) => id === file.id)) files.add(file.name)
+        if (!run.isKilled && composer.attachments.some(({ id }) => id === file.id)) files.add(file.name)
       })
     }
     for (const file of composer.attachments) {
-      if (phone.outgoing.uploads.uploadStateOf(file.id)?.status === 'failed') upload(composer, file)
+      if (phone.outgoing.uploads.uploadStateOf(file.id)?.status === 'failed') uploadAttachment(composer, file)
     }
     if (random() < 0.5) await clock.advance(below(300))
-    send(composer)
+    sendComposition(composer)
   }
   const newFile = (name: string): Attachment => {
     const data = Buffer.from(name.repeat(random() < 0.3 ? 10_000 : 10)).toString('base64')
@@ -94,9 +94,9 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   }
   /** By somebody at the computer. False where that says no. */
   const tell = async (type: string, threadId: string, more: object = {}) => {
-    await desktop.comeBack()
+    await desktop.goOnline()
     const command = { type, threadId, commandId: crypto.randomUUID(), ...more }
-    return desktop.ask('orchestration.dispatchCommand', command).then(
+    return desktop.request('orchestration.dispatchCommand', command).then(
       () => true,
       () => false,
     )
@@ -108,15 +108,15 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     left.add(chat)
     composers.delete(chat)
     if (!chats.includes(chat)) return
-    chats = [...chats.filter(each => each !== chat), await desktop.addHistory(2)]
+    chats = [...chats.filter(each => each !== chat), await desktop.addLongChat(2)]
     // Nobody writes in a chat before the phone shows it.
-    if (plain) await clock.advance(1500)
+    if (isPlainDesktop) await clock.advance(1500)
   }
   const openChat = (conversationId: string) => void phone.workspace.value().watch(conversationId)
 
   const openAgain = () => {
     composers = new Map()
-    phone.killAndOpen()
+    phone.killAndRelaunch()
   }
   const killSoon = () => {
     phone.run.writesLeft = below(12)
@@ -152,7 +152,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     },
     function steer() {
       const { outbox, queue } = phone.outgoing
-      const waiting = queue.messages.own()
+      const waiting = queue.messages.ofCurrentPairing()
       if (waiting.length === 0) return
       const { id } = oneOf(waiting)
       queue.sendQueuedNow(id, each => outbox.submitMessage({ ...each, steer: true }, queue.putBack), refused)
@@ -167,7 +167,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
         .value()
         .configureSession(chat, { runtimeMode })
         .catch(() => {})
-      if (!phone.run.isOver) allow(chat, Math.max(access, least))
+      if (!phone.run.isKilled) allow(chat, Math.max(access, least))
     },
     async function setAccessThere() {
       const chat = somewhere()
@@ -183,12 +183,12 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       replaced.add(chat)
       void tell('thread.message.edit-and-resend', chat, { messageId: oneOf(said).id, text: 'Better' })
     },
-    () => desktop.misbehave('thread.turn.start', { kind: 'unanswered' }),
-    () => desktop.misbehave('thread.create', { kind: 'unanswered' }),
+    () => desktop.injectFault('thread.turn.start', { kind: 'unanswered' }),
+    () => desktop.injectFault('thread.create', { kind: 'unanswered' }),
     function takeBack() {
       const { outbox } = phone.outgoing
       const waiting = outbox.messages
-        .own()
+        .ofCurrentPairing()
         .filter(({ state, again }) => state !== 'sending' || again)
         // The message behind it finds its chat archived and takes all that was written there to "New chat", also what had
         // arrived without an answer. It is offered there again, and the user is told that it had arrived.
@@ -196,7 +196,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       if (waiting.length > 0) outbox.cancelOutgoing(oneOf(waiting).id)
     },
     () => openChat(oneOf(chats)),
-    () => desktop.dropEveryLink(),
+    () => desktop.dropConnections(),
     () => desktop.refuse('orchestration.dispatchCommand', 'This computer does not want to.', {}, 1),
     () => desktop.refuse('POST /api/attachments/upload', 'No room.', {}, 1),
     // Nor does it always say whether it has a message already.
@@ -207,20 +207,20 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   ]
 
   for (let storm = 0; storm < STORMS; storm++) {
-    await desktop.startFaults({ seed: below(1e9), oneIn: 8, upToMs: 4000 })
+    await desktop.startRandomFaults({ seed: below(1e9), oneIn: 8, upToMs: 4000 })
     for (let round = 0; round < ROUNDS; round++) {
       await steps[below(random() < 0.7 ? 3 : steps.length)]?.()
       await clock.advance(below(random() < 0.1 ? 30_000 : 1500))
-      if (phone.run.isOver) openAgain()
+      if (phone.run.isKilled) openAgain()
       // Whoever writes on before it is known what became of words that he took back says them once more himself.
-      while (phone.outgoing.outbox.recalled.own().length > 0) {
+      while (phone.outgoing.outbox.recalled.ofCurrentPairing().length > 0) {
         await clock.advance(1000)
-        if (phone.run.isOver) openAgain()
+        if (phone.run.isKilled) openAgain()
       }
     }
-    await desktop.behave()
+    await desktop.clearFaults()
     await clock.advance(90_000)
-    if (phone.run.isOver) openAgain()
+    if (phone.run.isKilled) openAgain()
     phone.run.writesLeft = Number.POSITIVE_INFINITY
     const { outbox, queue } = phone.outgoing
     // Wherever the user is: nobody opens the chats in which something waits.
@@ -233,14 +233,16 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   const threads = await desktop.threads()
   const { drafts, queue } = phone.outgoing
   // A computer that forgets ids makes a chat again that the phone never saw there.
-  const isMadeAgain = (id: string) => plain && begun.includes(id)
+  const isMadeAgain = (id: string) => isPlainDesktop && begun.includes(id)
   expect(threads.filter(({ id }) => deleted.has(id) && !isMadeAgain(id))).toEqual([])
   const there = threads.flatMap(({ id: place, messages }) => messages.map(each => ({ ...each, place })))
-  const taken = (await desktop.received('thread.turn.start'))
+  const taken = (await desktop.receivedRequests('thread.turn.start'))
     .filter(({ outcome }) => outcome === 'answered')
     .map(({ payload, at }) => ({ ...(payload as unknown as TurnStart), at }))
   // Nor does it know a message that was replaced there before the phone saw it.
-  const known = taken.filter(({ threadId }) => !plain || !(replaced.has(threadId) || deleted.has(threadId)))
+  const known = taken.filter(
+    ({ threadId }) => !isPlainDesktop || !(replaced.has(threadId) || deleted.has(threadId)),
+  )
   const ids = known.map(({ message }) => message.messageId)
   expect(ids.filter((id, place) => ids.indexOf(id) !== place)).toEqual([])
   for (const { threadId, runtimeMode, at, message } of taken) {
@@ -269,7 +271,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   const said = there
     .filter(({ role }) => role === 'user')
     .map(({ place, text, attachments }) => ({ place, text, attachments: attachments ?? [] }))
-  const unsaid = drafts.chatsOf(fingerprint).map(chat => {
+  const unsaid = drafts.chatsAndFieldsWithDrafts(fingerprint).map(chat => {
     const key = draftKey(fingerprint, chat)
     return { place: chat, text: drafts.readDraft(key), attachments: drafts.readDraftFiles(key) }
   })

@@ -1,12 +1,12 @@
 // One form of the computer's in two windows of a browser, each of which hears late what is typed in the other.
 import { beforeEach, expect, test } from 'vitest'
-import { DRAFT_SAVE_MS, fieldKey } from '@/tarn/outgoing/drafts'
+import { DRAFT_SAVE_MS, fieldDraftKey } from '@/tarn/outgoing/drafts'
 import { settle } from '@/tarn/testing/manualClock'
-import { FINGERPRINT, OutgoingPhone, SharedByWindows } from '@/tarn/testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, SimulatedBrowser } from '@/tarn/testing/outgoingPhone'
 import { EditedForm } from './editedForm'
 import { EditedText } from './editedText'
-import { keptValue } from './keptFields'
-import { versionShape } from './keptForms'
+import { createJsonDraft } from './fieldDrafts'
+import { versionedTextShape } from './formDrafts'
 import { editsShape } from './useEditedForm'
 
 type Settings = Record<'name' | 'goal', string>
@@ -14,7 +14,7 @@ type Settings = Record<'name' | 'goal', string>
 const KNOWN: Settings = { name: 'Harbour', goal: 'Ships' }
 const DOCUMENT = { text: 'Be kind.', hash: '1' }
 
-let browser: SharedByWindows
+let browser: SimulatedBrowser
 
 async function openWindow() {
   const phone = new OutgoingPhone(browser)
@@ -22,17 +22,17 @@ async function openWindow() {
   const sent: Partial<Settings>[] = []
   const form = new EditedForm<Settings>({
     send: async changes => sent.push(changes) > 0,
-    typed: ['name', 'goal'],
-    kept: keptValue(fieldKey(FINGERPRINT, 'hub'), editsShape('name', 'goal'), drafts),
+    textFields: ['name', 'goal'],
+    draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'hub'), editsShape('name', 'goal'), drafts),
   })
   const document = new EditedText({
     read: async () => DOCUMENT,
     write: async () => '2',
-    unsaved: keptValue(fieldKey(FINGERPRINT, 'text'), versionShape, drafts),
+    draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'text'), versionedTextShape, drafts),
   })
   form.subscribe(() => {})
   document.subscribe(() => {})
-  form.learn(KNOWN)
+  form.setComputerValues(KNOWN)
   void document.read()
   await settle()
   const save = async () => {
@@ -43,16 +43,16 @@ async function openWindow() {
 }
 
 beforeEach(() => {
-  browser = new SharedByWindows()
+  browser = new SimulatedBrowser()
 })
 
 test('a window that only looks, and reads the computer again, takes nothing from the one where somebody types', async () => {
   const [one, other] = [await openWindow(), await openWindow()]
-  one.form.touch({ goal: 'Ships and lamps' })
-  one.document.type('Be kind. Be brief.')
-  other.form.learn({ ...KNOWN })
+  one.form.edit({ goal: 'Ships and lamps' })
+  one.document.editText('Be kind. Be brief.')
+  other.form.setComputerValues({ ...KNOWN })
   await one.save()
-  other.form.learn({ ...KNOWN })
+  other.form.setComputerValues({ ...KNOWN })
   void other.document.read()
   await other.save()
   for (const { form, document } of [one, other, await openWindow()]) {
@@ -69,10 +69,10 @@ test('a window that only looks, and reads the computer again, takes nothing from
 
 test('what is typed in both before either hears of the other stays, in another field and in the same one', async () => {
   const [one, other] = [await openWindow(), await openWindow()]
-  one.form.touch({ name: 'Old harbour', goal: 'Ships and lamps' })
-  other.form.touch({ goal: 'Ships at sea' })
-  one.document.type('Be kind. Be brief.')
-  other.document.type('Always: Be kind.')
+  one.form.edit({ name: 'Old harbour', goal: 'Ships and lamps' })
+  other.form.edit({ goal: 'Ships at sea' })
+  one.document.editText('Be kind. Be brief.')
+  other.document.editText('Always: Be kind.')
   await Promise.all([one.save(), other.save()])
   await settle()
   for (const { form, document } of [one, other, await openWindow()]) {

@@ -12,25 +12,25 @@ const now = () => phone.workspace.value()
 const row = (id: string) => now().sessions.find(session => session.id === id)
 
 /** What the computer reports from now on. */
-async function reports(...threads: ReturnType<typeof chat>[]): Promise<void> {
-  phone.computer.shows(projects, threads)
+async function reportThreads(...threads: ReturnType<typeof chat>[]): Promise<void> {
+  phone.computer.setLists(projects, threads)
   await phone.clock.advance(150)
 }
 /** Meanwhile everything was set back at the computer. */
-async function awayAndBack(meanwhile: () => void): Promise<void> {
-  phone.computer.link.become('connecting')
+async function reconnectAfter(meanwhile: () => void): Promise<void> {
+  phone.computer.link.setState('connecting')
   await phone.clock.advance(5000)
   meanwhile()
-  phone.computer.link.become('open')
-  await reports(chat('one'), chat('two'))
+  phone.computer.link.setState('open')
+  await reportThreads(chat('one'), chat('two'))
 }
-const refuses = () =>
-  phone.computer.link.answer('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
+const refuseCommands = () =>
+  phone.computer.link.respond('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
 
 beforeEach(async () => {
   phone = new ScriptedPhone()
-  phone.computer.link.answer('orchestration.getShellSnapshot', () => ({}))
-  phone.computer.shows(projects, [chat('one'), chat('two')])
+  phone.computer.link.respond('orchestration.getShellSnapshot', () => ({}))
+  phone.computer.setLists(projects, [chat('one'), chat('two')])
   await phone.start()
 })
 
@@ -54,7 +54,7 @@ test('another title stands from the moment the computer took it until it reports
   expect(row('one')?.title).toBe('Lamp')
   await now().renameSession({ ...session, title: 'Lamp' }, 'Tower')
   expect(row('one')?.title).toBe('Tower')
-  await reports(chat('one', { title: 'Set at the desk' }), chat('two'))
+  await reportThreads(chat('one', { title: 'Set at the desk' }), chat('two'))
   expect(row('one')?.title).toBe('Set at the desk')
 })
 
@@ -63,10 +63,10 @@ test('a title that is given at the computer while the answer to another one is o
   const late = new Promise<object>(resolve => {
     answer = () => resolve({})
   })
-  phone.computer.link.answer('orchestration.dispatchCommand', () => late)
+  phone.computer.link.respond('orchestration.dispatchCommand', () => late)
   const renaming = now().renameSession(row('one')!, 'Lamp')
-  await reports(chat('one', { title: 'Lamp' }), chat('two'))
-  await reports(chat('one', { title: 'Set at the desk' }), chat('two'))
+  await reportThreads(chat('one', { title: 'Lamp' }), chat('two'))
+  await reportThreads(chat('one', { title: 'Set at the desk' }), chat('two'))
   answer()
   await renaming
   expect(row('one')?.title).toBe('Set at the desk')
@@ -76,30 +76,30 @@ test('what is changed back at the computer is changed back here', async () => {
   await now().pinSession('one', true)
   await now().renameSession(row('one')!, 'Lamp')
   expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true })
-  phone.computer.pinned = ['one']
-  await reports(chat('one', { title: 'Lamp' }), chat('two'))
+  phone.computer.pinnedThreadIds = ['one']
+  await reportThreads(chat('one', { title: 'Lamp' }), chat('two'))
   expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true })
-  phone.computer.pinned = []
-  await reports(chat('one'), chat('two'))
+  phone.computer.pinnedThreadIds = []
+  await reportThreads(chat('one'), chat('two'))
   expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
 })
 
 test('what was changed back at the computer while the link was away is changed back here', async () => {
   await now().pinSession('one', true)
   await now().renameSession(row('one')!, 'Lamp')
-  await awayAndBack(() => expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true }))
+  await reconnectAfter(() => expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true }))
   expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
 })
 
 test('what was archived here and restored at the computer while the link was away is back', async () => {
   await now().archiveSession('one')
-  await awayAndBack(() => expect(row('one')).toBeUndefined())
+  await reconnectAfter(() => expect(row('one')).toBeUndefined())
   expect(row('one')).toBeDefined()
 })
 
 describe('what the computer refuses is taken back', () => {
   test('a pin', async () => {
-    refuses()
+    refuseCommands()
     const pinning = now().pinSession('one', true)
     expect(row('one')?.pinned).toBe(true)
     await expect(pinning).rejects.toThrow('No')
@@ -107,7 +107,7 @@ describe('what the computer refuses is taken back', () => {
   })
 
   test('a removal', async () => {
-    refuses()
+    refuseCommands()
     const removing = now().deleteSession(row('one')!)
     expect(row('one')).toBeUndefined()
     await expect(removing).rejects.toThrow('No')
@@ -117,10 +117,10 @@ describe('what the computer refuses is taken back', () => {
 
 test('an archived chat stays away while the computer still reports it', async () => {
   await now().archiveSession('one')
-  await reports(chat('one', { title: 'again' }), chat('two'))
+  await reportThreads(chat('one', { title: 'again' }), chat('two'))
   expect(row('one')).toBeUndefined()
-  await reports(chat('two'))
-  await reports(chat('one'), chat('two'))
+  await reportThreads(chat('two'))
+  await reportThreads(chat('one'), chat('two'))
   expect(row('one')).toBeDefined()
 })
 
@@ -131,7 +131,7 @@ test('an older chat, which no list of the computer names, can be removed and ren
   await now().renameSession(old, 'Lamp')
   expect(now().edited(old)?.title).toBe('Lamp')
   await now().deleteSession(old)
-  await reports(chat('one', { title: 'again' }), chat('two'))
+  await reportThreads(chat('one', { title: 'again' }), chat('two'))
   expect([now().edited(old), row('old')]).toEqual([null, undefined])
   // Whoever showed it has to look again.
   expect(now().edited).not.toBe(edited)
@@ -142,7 +142,7 @@ const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
 
 test('a project that is hidden takes no other one’s chats along, however many new ones it has', async () => {
   projects.push(sampleProject({ id: 'harbour' }))
-  await reports(...newer, chat('boats', { ...ago, projectId: 'harbour' }))
+  await reportThreads(...newer, chat('boats', { ...ago, projectId: 'harbour' }))
   expect(row('boats')).toBeUndefined()
   await phone.connection.value().select(now => withProjectShown(now, 'shop', false))
   await phone.clock.advance(150)
@@ -151,47 +151,47 @@ test('a project that is hidden takes no other one’s chats along, however many 
 })
 
 test('an old chat that was opened stays listed as it is at the computer', async () => {
-  await reports(...newer, chat('old', ago))
+  await reportThreads(...newer, chat('old', ago))
   expect(row('old')).toBeUndefined()
   const [old] = (await now().listSessions('shop', '', 60)).sessions
   now().rememberSession(old!)
   expect(row('old')).toBe(old)
-  await reports(...newer, chat('old', { ...ago, title: 'Set at the desk' }))
+  await reportThreads(...newer, chat('old', { ...ago, title: 'Set at the desk' }))
   expect(row('old')?.title).toBe('Set at the desk')
-  phone.computer.link.become('connecting')
+  phone.computer.link.setState('connecting')
   expect(row('old')).toBeDefined()
-  phone.computer.link.become('open')
-  await reports(...newer)
+  phone.computer.link.setState('open')
+  await reportThreads(...newer)
   expect(row('old')).toBeUndefined()
 })
 
 test('an older chat that was archived here is back once the computer names it again', async () => {
-  await reports(...newer, chat('old', ago))
+  await reportThreads(...newer, chat('old', ago))
   const oldest = async () => (await now().listSessions('shop', '', 60)).sessions[0]!
   const old = await oldest()
   await now().archiveSession('old')
-  await reports(...newer, chat('old', { ...ago, archivedAt: ago.updatedAt }))
+  await reportThreads(...newer, chat('old', { ...ago, archivedAt: ago.updatedAt }))
   expect(now().edited(old)).toBeNull()
-  await reports(...newer, chat('old', ago))
+  await reportThreads(...newer, chat('old', ago))
   expect(now().edited(await oldest())).toEqual(old)
 })
 
 test('an older chat that left the lists with its pin, and gets both back at the computer, has both here', async () => {
-  phone.computer.pinned = ['old']
-  await reports(...newer, chat('old', ago))
+  phone.computer.pinnedThreadIds = ['old']
+  await reportThreads(...newer, chat('old', ago))
   await now().pinSession('old', false)
-  phone.computer.pinned = []
-  await reports(...newer, chat('old', ago))
+  phone.computer.pinnedThreadIds = []
+  await reportThreads(...newer, chat('old', ago))
   expect(row('old')).toBeUndefined()
-  phone.computer.pinned = ['old']
-  await reports(...newer, chat('old', { ...ago, title: 'again' }))
+  phone.computer.pinnedThreadIds = ['old']
+  await reportThreads(...newer, chat('old', { ...ago, title: 'again' }))
   expect(row('old')).toMatchObject({ title: 'again', pinned: true })
 })
 
 test('new chats come first until the computer lists them', async () => {
   const start = { projectId: null, choice: { harness: 'codex' } }
   const text = `${'x'.repeat(61)}\nmore`
-  phone.computer.link.answer('orchestration.dispatchCommand', () => new Promise(() => {}))
+  phone.computer.link.respond('orchestration.dispatchCommand', () => new Promise(() => {}))
   phone.outgoing.outbox.submitMessage({ conversationId: 'new', text, start })
   expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two'])
   expect(row('new')).toMatchObject({
@@ -200,14 +200,14 @@ test('new chats come first until the computer lists them', async () => {
     harness: 'codex',
     busy: true,
   })
-  await reports(chat('new'), chat('one'), chat('two'))
+  await reportThreads(chat('new'), chat('one'), chat('two'))
   expect(now().sessions.map(({ id }) => id)).toEqual(['new', 'one', 'two'])
   expect(row('new')?.title).toBe('new')
 })
 
 test('a chat begins with what was chosen while it was made, and hears the newest of what was chosen after that', async () => {
   const copy = Promise.withResolvers<object>()
-  phone.computer.link.answer('git.createDetachedWorktree', () => copy.promise)
+  phone.computer.link.respond('git.createDetachedWorktree', () => copy.promise)
   const start = { projectId: 'shop', choice: { workspaceMode: 'worktree' } }
   phone.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
   await phone.clock.advance(60_000)
@@ -216,7 +216,7 @@ test('a chat begins with what was chosen while it was made, and hears the newest
   expect(row('new')).toMatchObject({ title: 'Lamp', runtimeMode: 'auto' })
 
   const turn = Promise.withResolvers<object>()
-  phone.computer.link.answer('orchestration.dispatchCommand', command =>
+  phone.computer.link.respond('orchestration.dispatchCommand', command =>
     (command as { type: string }).type === 'thread.turn.start' ? turn.promise : {},
   )
   copy.resolve({ worktree: { path: '/copy', branch: 'tarn/new' } })
@@ -235,7 +235,7 @@ test('a chat begins with what was chosen while it was made, and hears the newest
 test('lists in which nothing changed stay the same objects', async () => {
   await phone.connection.value().refresh()
   const before = now()
-  await reports(chat('one'), chat('two', { title: 'changed' }))
+  await reportThreads(chat('one'), chat('two', { title: 'changed' }))
   const after = now()
   expect(after.sessions).not.toBe(before.sessions)
   expect(after.sessions[0]).toBe(before.sessions[0])
@@ -278,6 +278,6 @@ test('each change of a Tarnbot shows at once, and one that is refused takes only
   expect(shown()).toMatchObject({ name: 'Cleo', color: 'red', projectIds: ['shop', 'home'] })
 
   await now().editTarnbot(shown(), { name: 'Dora' })
-  await awayAndBack(() => expect(shown().name).toBe('Dora'))
+  await reconnectAfter(() => expect(shown().name).toBe('Dora'))
   expect(shown().name).toBe('Cleo')
 })

@@ -4,11 +4,11 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
-import { NEW_TODO } from '@/tarn/outgoing/drafts'
+import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
 import { bindPairingScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import type { TestPhone } from '../connection/testing/testPhone'
-import { plain, seed, startStorm } from './testing/storm'
+import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const HOURS = 4
 const EVENTS_AN_HOUR = 40
@@ -26,7 +26,7 @@ const TASKS = [
 type Listing = Record<string, unknown>
 
 test(`after a long day the phone shows what the computer has (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   // Git answers in its own time, not in the test's.
   const listsOf = ({ now }: TestPhone) =>
     JSON.parse(JSON.stringify(now.catalog, (key, value) => (/^(branch|open)$/.test(key) ? undefined : value)))
@@ -42,13 +42,13 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     leave = workspace().watch(id)
   }
   const atComputer = (threadId: string, command: object) =>
-    desktop.ask('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...command })
+    desktop.request('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...command })
   const message = () => ({ messageId: randomUUID(), role: 'user', text: oneOf(TASKS), attachments: [] })
   /** Whether it worked is for the user to see; here only what is left of it counts. */
   const tries = (work: Promise<unknown>) => void work.catch(() => {})
 
   const liveOf = ({ connection }: TestPhone) =>
-    connection.phone.adapters.adapterFor(connection.pairing.current!).live
+    connection.services.adapters.adapterFor(connection.pairingManager.current!).live
   /** The pages of tasks and to-dos are open. Gives what they show. */
   const pagesOf = (shown: TestPhone) => {
     const { tasks, todos } = liveOf(shown)
@@ -89,39 +89,39 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     () => tries(atComputer(oneOf(chats), { type: 'thread.meta.update', title: `Name ${below(100)}` })),
     () => tries(phone.now.command('automations.save', task())),
     () => tries(phone.now.command('automations.setEnabled', { id: oneOf(taskIds), enabled: random() < 0.5 })),
-    () => tries(desktop.ask('automation.update', { id: oneOf(taskIds), ...task() })),
+    () => tries(desktop.request('automation.update', { id: oneOf(taskIds), ...task() })),
     () => tries(phone.now.command('automations.runNow', { id: oneOf(taskIds) })),
     function writeTodo() {
       const text = `To-do ${written.push('')}`
       written[written.length - 1] = text
-      tries(phone.outgoing.outbox.submitMessage({ conversationId: NEW_TODO, text }))
+      tries(phone.outgoing.outbox.submitMessage({ conversationId: NEW_TODO_CONVERSATION_ID, text }))
     },
     () => tries(phone.now.command('todos.update', { id: oneOf(todoIds), completed: random() < 0.5 })),
-    () => tries(desktop.ask('todo.delete', { id: oneOf(todoIds) })),
+    () => tries(desktop.request('todo.delete', { id: oneOf(todoIds) })),
     function pocket() {
-      phone.show('background')
-      clock.after(below(40_000), () => phone.show('active'))
+      phone.setAppState('background')
+      clock.after(below(40_000), () => phone.setAppState('active'))
     },
-    () => desktop.dropEveryLink(),
+    () => desktop.dropConnections(),
     function silence() {
       void desktop.stall()
       clock.after(below(60_000), () => void desktop.resume())
     },
     function appDies() {
-      phone.killAndOpen()
+      phone.killAndRelaunch()
       leave = workspace().watch(chat)
     },
-    () => clock.correct((random() - 0.5) * 60_000),
+    () => clock.adjust((random() - 0.5) * 60_000),
   ]
 
   for (let hour = 0; hour < HOURS; hour++) {
-    await desktop.startFaults({ seed: below(1e9), oneIn: 6, upToMs: 4000 })
+    await desktop.startRandomFaults({ seed: below(1e9), oneIn: 6, upToMs: 4000 })
     for (let event = 0; event < EVENTS_AN_HOUR; event++) {
       await oneOf(events)()
       await clock.advance(below(random() < 0.1 ? 30_000 : 2500))
     }
-    await desktop.behave()
-    phone.show('active')
+    await desktop.clearFaults()
+    phone.setAppState('active')
     await clock.advance(150_000)
     for (const id of chats) await atComputer(id, { type: 'thread.turn.interrupt', requestedBy: 'user' })
     await clock.advance(150_000)
@@ -129,13 +129,13 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     const fresh = await pairedPhone()
     const shown = pagesOf(phone)
     const there = async () => {
-      const { definitions: tasks, runs } = (await desktop.ask('automation.list')) as Listing
-      const { todos } = (await desktop.ask('todo.list')) as Listing
+      const { definitions: tasks, runs } = (await desktop.request('automation.list')) as Listing
+      const { todos } = (await desktop.request('todo.list')) as Listing
       return { tasks, runs, todos }
     }
     await clock.advance(35_000)
     // A task may begin in this very moment.
-    if (plain && !structuralEqual(shown(), await there())) await clock.advance(2000)
+    if (isPlainDesktop && !structuralEqual(shown(), await there())) await clock.advance(2000)
     expect(shown()).toEqual(await there())
     const titles = shown().todos.map(({ title }) => title)
     expect(titles.filter(title => written.includes(title)).sort()).toEqual([...written].sort())

@@ -1,38 +1,43 @@
 // What the user writes on this phone: drafts, files, and messages on their way. Screens read it through the hooks
 // here and change it through the operations of `outgoing`.
 import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { turnCache } from '@/features/connection/thisPhone'
+import { turnCache } from '@/features/connection/phoneServices'
 import { useComputerId } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
-import { files } from '@/platform/files'
-import { askBeforeLeaving } from '@/platform/leaving'
+import { appFileStorage } from '@/platform/appFileStorage'
 import { randomUuid } from '@/platform/random'
+import { setConfirmBeforeUnload } from '@/platform/setLeaveConfirmation'
 import { store } from '@/platform/store'
-import { shelf, windows, words, wordsRead } from '@/platform/words'
+import {
+  browserWindowTracker,
+  crossWindowTextStorage,
+  userTextStore,
+  whenUserTextsLoaded,
+} from '@/platform/userTextStore'
 import { systemClock } from '@/tarn/clock'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { readable } from '@/tarn/outgoing/keptFiles'
+import { resolveReadableUri } from '@/tarn/outgoing/fileStore'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
-import { Outgoing } from '@/tarn/outgoing/outgoing'
+import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
+import { OutgoingContent } from '@/tarn/outgoing/outgoingContent'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
-import { SharedWords } from '@/tarn/outgoing/sharedWords'
+import { SharedTextStore } from '@/tarn/outgoing/sharedTextStore'
 import { tell } from '@/ui/dialogs/dialogQueue'
 
-export const outgoing = new Outgoing({
-  store: shelf ? new SharedWords(shelf) : words,
+export const outgoingContent = new OutgoingContent({
+  store: crossWindowTextStorage ? new SharedTextStore(crossWindowTextStorage) : userTextStore,
   earlierStore: store,
-  files,
+  files: appFileStorage,
   clock: systemClock,
   newId: randomUuid,
-  windows,
-  makeRoom: () => turnCache.forgetAll(),
+  windows: browserWindowTracker,
+  freeSpace: () => turnCache.clearAll(),
 })
-sweep().catch(() => {})
-outgoing.store.onFull(() => {
-  const isFull = outgoing.store.isFull()
-  askBeforeLeaving(isFull)
+deleteLeftovers().catch(() => {})
+outgoingContent.store.onFullChange(() => {
+  const isFull = outgoingContent.store.isFull()
+  setConfirmBeforeUnload(isFull)
   if (isFull)
     tell(
       t('Storage full'),
@@ -41,42 +46,42 @@ outgoing.store.onFull(() => {
 })
 
 /** Before anything new can be picked, here or in another window: only what an earlier run left is looked at. */
-async function sweep(): Promise<void> {
-  await wordsRead
-  if (await windows.isAlone()) await outgoing.sweep()
+async function deleteLeftovers(): Promise<void> {
+  await whenUserTextsLoaded
+  if (await browserWindowTracker.isAlone()) await outgoingContent.deleteUnusedContent()
 }
 
-const { messages: sent } = outgoing.outbox
-const { messages: queued } = outgoing.queue
+const { messages: outboxMessages } = outgoingContent.outbox
+const { messages: queuedMessages } = outgoingContent.queue
 
 /** Under which the chat's draft is kept; without a chat, that of the next new one. */
-export function useDraftKey(chatId?: string): string {
+export function useChatDraftKey(chatId?: string): string {
   // Not from the pairing, which is still being read when the first letter may be typed.
   return draftKey(useComputerId(), chatId)
 }
 
 /** The messages of a chat that have not arrived yet, oldest first. */
 export function useOutgoing(conversationId: string): readonly OutgoingMessage[] {
-  const read = () => sent.of(conversationId)
-  return useSyncExternalStore(sent.subscribe, read, read)
+  const read = () => outboxMessages.ofChat(conversationId)
+  return useSyncExternalStore(outboxMessages.subscribe, read, read)
 }
 
 /** The first message of a chat that the computer doesn't know yet. */
-export function useStartingMessage(conversationId: string): OutgoingMessage | undefined {
-  const read = () => sent.of(conversationId).find(({ start }) => start)
-  return useSyncExternalStore(sent.subscribe, read, read)
+export function useFirstOutgoingMessage(conversationId: string): OutgoingMessage | undefined {
+  const read = () => outboxMessages.ofChat(conversationId).find(({ start }) => start)
+  return useSyncExternalStore(outboxMessages.subscribe, read, read)
 }
 
 /** Whether messages wait for another computer than the paired one, and the user doesn't know it yet. */
 export function useQuarantinedOutgoing(): boolean {
-  const read = () => outgoing.outbox.quarantined().length > 0
-  return useSyncExternalStore(sent.subscribe, read, read)
+  const read = () => outgoingContent.outbox.messagesForOtherComputers().length > 0
+  return useSyncExternalStore(outboxMessages.subscribe, read, read)
 }
 
 /** The messages of a chat that wait behind its running turn. */
 export function useQueued(conversationId: string): readonly QueuedMessage[] {
-  const read = () => queued.of(conversationId)
-  return useSyncExternalStore(queued.subscribe, read, read)
+  const read = () => queuedMessages.ofChat(conversationId)
+  return useSyncExternalStore(queuedMessages.subscribe, read, read)
 }
 
 const NO_FILES: ReadonlyMap<string, readonly Attachment[]> = new Map()
@@ -91,7 +96,7 @@ export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, re
     if (!hasFiles) return
     let isCurrent = true
     const files = messages.flatMap(({ attachments }) => attachments)
-    const shown = files.map(each => readable(outgoing.files, each).catch(() => each))
+    const shown = files.map(each => resolveReadableUri(outgoingContent.files, each).catch(() => each))
     Promise.all(shown).then(list => isCurrent && setFound(new Map(list.map(each => [each.id, each]))))
     return () => {
       isCurrent = false
@@ -110,9 +115,9 @@ export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, re
 }
 
 /** How much of a message's files has travelled, in per cent. */
-export function usePercentUploaded(attachments: readonly Attachment[]): number {
-  const read = () => Math.floor(100 * outgoing.uploads.shareOf(attachments))
-  return useSyncExternalStore(outgoing.uploads.subscribe, read, read)
+export function useUploadPercentage(attachments: readonly Attachment[]): number {
+  const read = () => Math.floor(100 * outgoingContent.uploads.uploadedFraction(attachments))
+  return useSyncExternalStore(outgoingContent.uploads.subscribe, read, read)
 }
 
 /** Takes a waiting message back by its id; rows offer it only where this is given. */

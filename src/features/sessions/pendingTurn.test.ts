@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { pendingEntry, stillPending } from './pendingTurn'
+import { createPendingEntry, stillPending } from './pendingTurn'
 
 const photo: Attachment = {
   id: 'p',
@@ -13,7 +13,7 @@ const photo: Attachment = {
   uploaded: { type: 'image', id: 'up', name: 'a.png', mimeType: 'image/png', sizeBytes: 9 },
 }
 const sent = (text: string, attachments: Attachment[]): Turn =>
-  pendingEntry('chat', { text, attachments, at: 5, messageId: 'm' }).turn
+  createPendingEntry('chat', { text, attachments, at: 5, messageId: 'm' }).turn
 const rows = ({ items }: Turn) =>
   items.map((item: TurnItem) => (item.type === 'files' ? item.files.map(({ ref }) => ref) : item.type))
 
@@ -27,7 +27,9 @@ test('a message that was just sent looks as it will when the computer tells it',
 
 test('after a tunnel, however many messages come back at once, none is still pending', () => {
   const texts = Array.from({ length: 15 }, (_, at) => `Message ${at}`)
-  const pending = texts.map(text => pendingEntry('chat', { text, attachments: [], at: 5, messageId: text }))
+  const pending = texts.map(text =>
+    createPendingEntry('chat', { text, attachments: [], at: 5, messageId: text }),
+  )
   const told = texts.map(
     (text): Turn => ({ id: text, items: [{ type: 'user', id: text, text, at: 5 }], copyText: '' }),
   )
@@ -36,7 +38,13 @@ test('after a tunnel, however many messages come back at once, none is still pen
 })
 
 test('what began a chat that went on elsewhere meanwhile is not shown again below its end', () => {
-  const first = pendingEntry('chat', { text: 'Hi', attachments: [], at: 5, messageId: 'first', begins: true })
+  const first = createPendingEntry('chat', {
+    text: 'Hi',
+    attachments: [],
+    at: 5,
+    messageId: 'first',
+    startsChat: true,
+  })
   const later: Turn = {
     id: 'later',
     items: [{ type: 'user', id: 'later', text: 'More', at: 9 }],

@@ -1,11 +1,11 @@
 // Messages that were just sent, each shown until the computer's own turn with it arrives.
 import { t } from '@/i18n'
-import { stampAfter } from '@/tarn/conversation/timeStamp'
+import { timeStampForNextTurn } from '@/tarn/conversation/timeStamp'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { attachmentFiles } from '@/tarn/files/attachments'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { lastMessageIdsIn } from '@/tarn/outgoing/deliveredMessages'
-import { heldList } from '@/tarn/sameItems'
+import { recentUserMessageIds } from '@/tarn/outgoing/outboxTurns'
+import { sameList } from '@/tarn/sameItems'
 import { isTarnbotConversation } from './useWorkspace'
 
 export interface PendingEntry {
@@ -13,7 +13,7 @@ export interface PendingEntry {
   /** The message has it at the computer, too. */
   readonly messageId: string
   /** Nothing can be told of its chat without it. */
-  readonly begins?: true
+  readonly startsChat?: true
 }
 
 interface SentMessage extends Omit<PendingEntry, 'turn'> {
@@ -21,14 +21,14 @@ interface SentMessage extends Omit<PendingEntry, 'turn'> {
   attachments: readonly Attachment[]
   at: number
   /** What was said before: its time decides whether this gets a day stamp. */
-  before?: readonly Turn[] | null
+  earlierTurns?: readonly Turn[] | null
   /** An earlier attempt may have arrived. */
   retry?: boolean | undefined
 }
 
-export function pendingEntry(
+export function createPendingEntry(
   conversationId: string,
-  { text, attachments, at, before, retry, ...entry }: SentMessage,
+  { text, attachments, at, earlierTurns, retry, ...entry }: SentMessage,
 ): PendingEntry {
   const id = `pending:${entry.messageId}`
   // As the computer's own turn will have them, so that nothing moves when that comes.
@@ -44,12 +44,12 @@ export function pendingEntry(
       pending: retry ? 'unsure' : 'sending',
       ...(others > 0 && { attachments: others }),
     })
-  if (isTarnbotConversation(conversationId)) items.push(thinking(id, at))
-  return { turn: { id, items, copyText: '', ...stampAfter(before ?? [], at) }, ...entry }
+  if (isTarnbotConversation(conversationId)) items.push(thinkingHeader(id, at))
+  return { turn: { id, items, copyText: '', ...timeStampForNextTurn(earlierTurns ?? [], at) }, ...entry }
 }
 
 /** The computer has it. */
-export function delivered({ turn, ...entry }: PendingEntry): PendingEntry {
+export function markMessageDelivered({ turn, ...entry }: PendingEntry): PendingEntry {
   const items = turn.items.map((item): TurnItem => {
     if (item.type !== 'user') return item
     const { pending: _, ...said } = item
@@ -64,15 +64,17 @@ export function stillPending(
   turns: readonly Turn[],
 ): readonly PendingEntry[] {
   if (entries.length === 0) return entries
-  const arrived = lastMessageIdsIn(turns, entries.length)
-  return heldList(
+  const arrived = recentUserMessageIds(turns, entries.length)
+  return sameList(
     entries,
-    entries.filter(({ messageId, begins }) => !arrived.has(messageId) && !(begins && turns.length > 0)),
+    entries.filter(
+      ({ messageId, startsChat }) => !arrived.has(messageId) && !(startsChat && turns.length > 0),
+    ),
   )
 }
 
 /** A Tarnbot answers at once; other agents may take a while to begin. */
-function thinking(id: string, at: number): TurnItem {
+function thinkingHeader(id: string, at: number): TurnItem {
   return {
     type: 'header',
     id: `${id}:header`,

@@ -1,10 +1,15 @@
 // The chats of this phone's projects, its Tarnbots and their rooms in one list, newest first, and what is said of
 // each of them.
 import { t } from '@/i18n'
-import { asSearched } from '@/i18n/asSearched'
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
+import {
+  type ActivityStatus,
+  chatActivity,
+  roomActivity,
+  tarnbotActivityStatus,
+} from '@/tarn/adapter/activityStatus'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
-import { chatStanding, roomStanding, type Standing, tarnbotStanding } from '@/tarn/adapter/standing'
-import { chatTime } from '@/ui/time/timeWords'
+import { chatTime } from '@/ui/time/timeLabels'
 
 interface Recent {
   /** Unique among all kinds. */
@@ -13,12 +18,12 @@ interface Recent {
   at: number
 }
 
-export interface RecentChat extends Recent {
+export interface RecentChatEntry extends Recent {
   kind: 'chat'
   chat: SessionSummary
   /** Its name; empty for a chat without a project. */
   project: string
-  status: Standing
+  status: ActivityStatus
   pinned: boolean
 }
 
@@ -32,7 +37,7 @@ interface RecentRoom extends Recent {
   room: TarnbotRoom
 }
 
-export type RecentConversation = RecentChat | RecentTarnbot | RecentRoom
+export type RecentConversation = RecentChatEntry | RecentTarnbot | RecentRoom
 
 interface RecentQuery {
   chats: readonly SessionSummary[]
@@ -41,13 +46,13 @@ interface RecentQuery {
   limit?: number
 }
 
-interface WithCompanions extends RecentQuery {
+interface RecentQueryWithTarnbots extends RecentQuery {
   tarnbots: readonly Tarnbot[]
   rooms: readonly TarnbotRoom[]
 }
 
-export function recentConversations(asked: WithCompanions): RecentConversation[]
-export function recentConversations(asked: RecentQuery): RecentChat[]
+export function recentConversations(asked: RecentQueryWithTarnbots): RecentConversation[]
+export function recentConversations(asked: RecentQuery): RecentChatEntry[]
 export function recentConversations({
   chats,
   projects,
@@ -55,94 +60,105 @@ export function recentConversations({
   rooms = [],
   query = '',
   limit,
-}: RecentQuery & Partial<WithCompanions>): RecentConversation[] {
-  const matches = matcher(query)
-  const speaks = ({ name, lastMessage }: Tarnbot | TarnbotRoom) => matches(name) || matches(lastMessage)
+}: RecentQuery & Partial<RecentQueryWithTarnbots>): RecentConversation[] {
+  const matches = createMatcher(query)
+  const matchesNameOrMessage = ({ name, lastMessage }: Tarnbot | TarnbotRoom) =>
+    matches(name) || matches(lastMessage)
   const found: RecentConversation[] = [
     ...chatRows(chats, projects, matches),
-    ...tarnbots.filter(speaks).map(recentTarnbot),
-    ...rooms.filter(speaks).map(recentRoom),
+    ...tarnbots.filter(matchesNameOrMessage).map(recentTarnbot),
+    ...rooms.filter(matchesNameOrMessage).map(recentRoom),
   ]
-  return found.sort(newestFirst).slice(0, limit)
+  return found.sort(compareNewestFirst).slice(0, limit)
 }
 
-export function newestFirst(a: Recent, b: Recent): number {
+export function compareNewestFirst(a: Recent, b: Recent): number {
   return b.at - a.at || (a.key < b.key ? -1 : a.key > b.key ? 1 : 0)
 }
 
-function matcher(query: string): (text: string) => boolean {
-  const wanted = asSearched(query.trim())
-  return text => wanted === '' || asSearched(text).includes(wanted)
+function createMatcher(query: string): (text: string) => boolean {
+  const wanted = normalizeForSearch(query.trim())
+  return text => wanted === '' || normalizeForSearch(text).includes(wanted)
 }
 
 function chatRows(
   chats: readonly SessionSummary[],
   projects: readonly Project[],
   matches: (text: string) => boolean,
-): RecentChat[] {
+): RecentChatEntry[] {
   // Many chats share a project: its name is searched once.
   const places = new Map(projects.map(({ id, name }) => [id, { name, matches: matches(name) }]))
   const seen = new Set<string>()
-  const found: RecentChat[] = []
+  const found: RecentChatEntry[] = []
   for (const chat of chats) {
     const place = places.get(chat.projectId)
     if (!place || seen.has(chat.id)) continue
     // What comes after it, as from a search, may be older: it was found by a name that it had.
     seen.add(chat.id)
-    if (place.matches || matches(chat.title)) found.push(recentChat(chat, place.name))
+    if (place.matches || matches(chat.title)) found.push(chatToRecentChat(chat, place.name))
   }
   return found
 }
 
-const rows = new WeakMap<object, RecentConversation>()
+const cachedRows = new WeakMap<object, RecentConversation>()
 
 /** An unchanged record keeps its row, so that lists draw only what changed. */
-function kept<Row extends RecentConversation>(
+function cachedRow<Row extends RecentConversation>(
   record: object,
   make: () => Row,
-  holds = (_before: Row) => true,
+  isValid = (_before: Row) => true,
 ): Row {
-  const before = rows.get(record) as Row | undefined
-  if (before && holds(before)) return before
+  const before = cachedRows.get(record) as Row | undefined
+  if (before && isValid(before)) return before
   const row = make()
-  rows.set(record, row)
+  cachedRows.set(record, row)
   return row
 }
 
-export function recentChat(chat: SessionSummary, project: string): RecentChat {
-  const make = (): RecentChat => {
+export function chatToRecentChat(chat: SessionSummary, projectName: string): RecentChatEntry {
+  const make = (): RecentChatEntry => {
     const { id, updatedAt: at, pinned = false } = chat
-    return { kind: 'chat', key: `chat:${id}`, at, chat, project, status: chatStanding(chat), pinned }
+    return {
+      kind: 'chat',
+      key: `chat:${id}`,
+      at,
+      chat,
+      project: projectName,
+      status: chatActivity(chat),
+      pinned,
+    }
   }
-  return kept(chat, make, before => before.project === project)
+  return cachedRow(chat, make, before => before.project === projectName)
 }
 
 function recentTarnbot(tarnbot: Tarnbot): RecentTarnbot {
-  return kept(tarnbot, () => {
+  return cachedRow(tarnbot, () => {
     return { kind: 'tarnbot', key: `tarnbot:${tarnbot.id}`, at: tarnbot.lastActiveAt, tarnbot }
   })
 }
 
 function recentRoom(room: TarnbotRoom): RecentRoom {
-  return kept(room, () => ({ kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room }))
+  return cachedRow(room, () => ({ kind: 'room', key: `room:${room.id}`, at: room.lastActiveAt, room }))
 }
 
-export function standingOf(row: RecentConversation): Standing {
-  if (row.kind === 'chat') return row.status
-  return row.kind === 'room' ? roomStanding(row.room) : tarnbotStanding(row.tarnbot)
+export function conversationActivity(conversation: RecentConversation): ActivityStatus {
+  if (conversation.kind === 'chat') return conversation.status
+  return conversation.kind === 'room'
+    ? roomActivity(conversation.room)
+    : tarnbotActivityStatus(conversation.tarnbot)
 }
 
 interface RecentLine {
   text: string
-  status: Standing
+  status: ActivityStatus
 }
 
 /** What goes on in it, or when something last did. */
-export function recentLine(row: RecentConversation, now: number): RecentLine {
-  const status = standingOf(row)
+export function recentLine(conversation: RecentConversation, now: number): RecentLine {
+  const status = conversationActivity(conversation)
   if (status === 'waiting') return { status, text: t('Needs you') }
   if (status === 'working') return { status, text: t('Working…') }
-  return { status, text: row.at ? chatTime(row.at, now) : '' }
+  return { status, text: conversation.at ? chatTime(conversation.at, now) : '' }
 }
 
 /** As screen readers say a chat's row. */

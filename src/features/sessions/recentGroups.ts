@@ -1,6 +1,6 @@
 // Recent conversations under the days, weeks and months they are from, for lists with dated headings.
 import { t } from '@/i18n'
-import { dateFormat } from '@/i18n/formats'
+import { createDateFormatter } from '@/i18n/formats'
 import type { RecentConversation } from './recentConversations'
 
 interface NamedGroup {
@@ -32,15 +32,15 @@ function weekStart(time: number): number {
   return dayStart(time, -((new Date(time).getDay() + 6) % 7))
 }
 
-export function groupRecents(rows: readonly RecentConversation[], now: number): RecentGroup[] {
+export function groupRecents(conversations: readonly RecentConversation[], now: number): RecentGroup[] {
   const [today, yesterday, week] = [dayStart(now), dayStart(now, -1), weekStart(now)]
-  const named = (kind: NamedGroup['kind']): NamedGroup => ({ id: kind, kind, rows: [] })
+  const createGroup = (kind: NamedGroup['kind']): NamedGroup => ({ id: kind, kind, rows: [] })
   const groups = {
-    pinned: named('pinned'),
-    today: named('today'),
-    yesterday: named('yesterday'),
-    week: named('week'),
-    earlier: named('earlier'),
+    pinned: createGroup('pinned'),
+    today: createGroup('today'),
+    yesterday: createGroup('yesterday'),
+    week: createGroup('week'),
+    earlier: createGroup('earlier'),
   }
   const months = new Map<string, MonthGroup>()
   const monthOf = (at: number): MonthGroup => {
@@ -58,15 +58,15 @@ export function groupRecents(rows: readonly RecentConversation[], now: number): 
     if (row.at >= yesterday) return groups.yesterday
     return row.at >= week ? groups.week : monthOf(row.at)
   }
-  for (const row of rows) groupOf(row).rows.push(row)
+  for (const row of conversations) groupOf(row).rows.push(row)
   const byMonth = [...months.values()].sort((a, b) => b.year - a.year || b.month - a.month)
   const { pinned, earlier } = groups
   const ordered = [pinned, groups.today, groups.yesterday, groups.week, ...byMonth, earlier]
   return ordered.filter(group => group.rows.length > 0)
 }
 
-const monthName = dateFormat({ month: 'long' })
-const monthAndYear = dateFormat({ month: 'long', year: 'numeric' })
+const monthName = createDateFormatter({ month: 'long' })
+const monthAndYear = createDateFormatter({ month: 'long', year: 'numeric' })
 
 export function groupLabel(group: RecentGroup): string {
   switch (group.kind) {

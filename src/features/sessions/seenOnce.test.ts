@@ -2,13 +2,13 @@
 // link does and whoever writes between. The seed in a failing test's name plays it again: SEED=… vitest run seenOnce
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
-import { plain, seed, startStorm } from './testing/storm'
+import { outboxTurns } from '@/tarn/outgoing/outboxTurns'
+import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const MESSAGES = 60
 
 test(`a message is seen once, from the moment it is written (seed ${seed})`, async () => {
-  const { random, below, clock, desktop, pairedPhone } = await startStorm({ plain })
+  const { random, below, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   const conversationId = (await desktop.threads())[0]?.id ?? ''
   phone.workspace.value().watch(conversationId)
@@ -19,8 +19,8 @@ test(`a message is seen once, from the moment it is written (seed ${seed})`, asy
   const seenOtherwise: string[] = []
   const look = () => {
     const { turns } = phone.workspace.turns(conversationId)
-    const texts = [...turns, ...outboxTurns(outbox.messages.of(conversationId), turns)].flatMap(({ items }) =>
-      items.flatMap(item => (item.type === 'user' ? item.text : [])),
+    const texts = [...turns, ...outboxTurns(outbox.messages.ofChat(conversationId), turns)].flatMap(
+      ({ items }) => items.flatMap(item => (item.type === 'user' ? item.text : [])),
     )
     for (const text of written) {
       const times = texts.filter(each => each === text).length
@@ -40,13 +40,13 @@ test(`a message is seen once, from the moment it is written (seed ${seed})`, asy
   phone.workspace.subscribe(lookSoon)
   outbox.messages.subscribe(lookSoon)
 
-  await desktop.startFaults({ seed: below(1e9), oneIn: 8, upToMs: 3000 })
+  await desktop.startRandomFaults({ seed: below(1e9), oneIn: 8, upToMs: 3000 })
   for (let count = 0; count < MESSAGES; count++) {
     const event = random()
-    if (event < 0.1) await desktop.dropEveryLink()
+    if (event < 0.1) await desktop.dropConnections()
     else if (event < 0.2) {
-      phone.show('background')
-      clock.after(below(15_000), () => phone.show('active'))
+      phone.setAppState('background')
+      clock.after(below(15_000), () => phone.setAppState('active'))
     } else if (event < 0.3) {
       const message = {
         messageId: randomUUID(),
@@ -55,14 +55,14 @@ test(`a message is seen once, from the moment it is written (seed ${seed})`, asy
         attachments: [],
       }
       const turn = { type: 'thread.turn.start', commandId: randomUUID(), threadId: conversationId, message }
-      await desktop.ask('orchestration.dispatchCommand', turn)
+      await desktop.request('orchestration.dispatchCommand', turn)
     }
     const text = `Message ${count}`
     written.add(text)
     outbox.submitMessage({ conversationId, text, attachments: [] }).catch(() => written.delete(text))
     await clock.advance(below(random() < 0.4 ? 60 : 4000))
   }
-  await desktop.behave()
+  await desktop.clearFaults()
   await clock.advance(60_000)
   look()
   expect(seenOtherwise).toEqual([])
@@ -83,16 +83,16 @@ test('a message that has arrived stays on screen while its chat is slow to come 
     return turns.filter(({ items }) => items.some(item => item.type === 'user' && item.text === 'Is it lit?'))
   }
 
-  await desktop.misbehave('orchestration.subscribeThread', { kind: 'late', ms: 30_000 })
-  await desktop.dropEveryLink()
+  await desktop.injectFault('orchestration.subscribeThread', { kind: 'late', ms: 30_000 })
+  await desktop.dropConnections()
   await clock.advance(3000)
   await outbox.submitMessage({ conversationId, text: 'Is it lit?', attachments: [] })
   await clock.advance(10_000)
-  expect(outbox.messages.of(conversationId)).toEqual([])
+  expect(outbox.messages.ofChat(conversationId)).toEqual([])
   expect(seen()).toHaveLength(1)
   // Of a chat that is deleted meanwhile nothing more will be told.
   const deletion = { type: 'thread.delete', commandId: randomUUID(), threadId: conversationId }
-  await desktop.ask('orchestration.dispatchCommand', deletion)
+  await desktop.request('orchestration.dispatchCommand', deletion)
   await clock.advance(10_000)
   expect(seen()).toHaveLength(0)
   phone.close()

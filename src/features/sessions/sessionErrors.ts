@@ -1,22 +1,24 @@
 // A chat's error as news: shown when a turn fails while the user looks on, until it is dismissed.
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
-import type { NoticeItem, Turn } from '@/tarn/conversation/types'
+import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/types'
 import { createListeners } from '@/ui/listeners'
 
-type SessionError = Pick<NoticeItem, 'id' | 'text'>
+type SessionError = Pick<ConversationNoticeItem, 'id' | 'text'>
 
 /** The last error of the newest turn; errors of older turns are history. */
-export function latestSessionError(turns: readonly Turn[]): NoticeItem | undefined {
-  return turns.at(-1)?.items.findLast((item): item is NoticeItem => item.type === 'notice' && !!item.error)
+export function latestSessionError(turns: readonly Turn[]): ConversationNoticeItem | undefined {
+  return turns
+    .at(-1)
+    ?.items.findLast((item): item is ConversationNoticeItem => item.type === 'notice' && !!item.error)
 }
 
-interface Watched {
+interface ObservedTurn {
   sessionId?: string
   busy: boolean
   /** The error that was there before the turn that runs or ran last. */
   before?: string
-  news?: NoticeItem
+  newError?: ConversationNoticeItem
 }
 
 /** An error is news when the turn that it ended was seen running. */
@@ -24,16 +26,20 @@ export function useLiveSessionError(
   sessionId: string | undefined,
   turns: readonly Turn[],
   busy: boolean,
-): NoticeItem | undefined {
+): ConversationNoticeItem | undefined {
   const latest = latestSessionError(turns)
-  const [watched, setWatched] = useState<Watched>({ sessionId, busy, before: busy ? latest?.id : undefined })
+  const [watched, setWatched] = useState<ObservedTurn>({
+    sessionId,
+    busy,
+    before: busy ? latest?.id : undefined,
+  })
   if (watched.sessionId !== sessionId || (busy && !watched.busy)) {
     setWatched({ sessionId, busy, before: busy ? latest?.id : undefined })
   } else if (watched.busy && !busy) {
     const isNew = sessionId !== undefined && latest !== undefined && latest.id !== watched.before
-    setWatched({ sessionId, busy, ...(isNew && { news: latest }) })
+    setWatched({ sessionId, busy, ...(isNew && { newError: latest }) })
   }
-  return watched.sessionId === sessionId && !busy ? watched.news : undefined
+  return watched.sessionId === sessionId && !busy ? watched.newError : undefined
 }
 
 const reported = new Map<string, SessionError>()
@@ -43,7 +49,7 @@ const listeners = createListeners()
 
 const signatureOf = ({ id, text }: SessionError) => `${id}\n${text}`
 
-function report(key: string, error: SessionError): () => void {
+function reportError(key: string, error: SessionError): () => void {
   const known = reported.get(key)
   reported.set(key, error)
   if (!known || signatureOf(known) !== signatureOf(error)) listeners.notify()
@@ -56,13 +62,13 @@ function report(key: string, error: SessionError): () => void {
 }
 
 /** Keeps the error known for this chat while the calling component stands. */
-export function useReportSessionError(key?: string, error?: SessionError): void {
+export function useReportSessionError(chatKey?: string, error?: SessionError): void {
   const { id, text } = error ?? {}
   useEffect(() => {
-    if (!key) return
-    if (id && text) return report(key, { id, text })
-    if (reported.delete(key)) listeners.notify()
-  }, [key, id, text])
+    if (!chatKey) return
+    if (id && text) return reportError(chatKey, { id, text })
+    if (reported.delete(chatKey)) listeners.notify()
+  }, [chatKey, id, text])
 }
 
 export interface SessionErrorNotice {
@@ -70,9 +76,9 @@ export interface SessionErrorNotice {
   dismiss: () => void
 }
 
-export function useSessionErrorNotice(key?: string): SessionErrorNotice | null {
+export function useSessionErrorNotice(chatKey?: string): SessionErrorNotice | null {
   const read = () => {
-    const error = key && reported.get(key)
+    const error = chatKey && reported.get(chatKey)
     return error && !dismissed.has(signatureOf(error)) ? signatureOf(error) : null
   }
   const signature = useSyncExternalStore(listeners.subscribe, read, read)

@@ -4,20 +4,20 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/copy'
-import { deliveryAfter } from '@/tarn/link/failures'
+import { deliveryStatus } from '@/tarn/link/failures'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { plain, seed, startStorm } from './testing/storm'
+import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const ROUNDS = 50
 const HUB = 'hub-season'
 const GOOD = 'on a good link'
 /** How long after a choice at the computer phones hear of it: a plain desktop tells a second late. */
 const ON_ITS_WAY_MS = 50
-const TOLD_AFTER_MS = ON_ITS_WAY_MS + (plain ? 1300 : 0)
+const TOLD_AFTER_MS = ON_ITS_WAY_MS + (isPlainDesktop ? 1300 : 0)
 const isOwn = ({ role }: { role: string }) => role === 'user'
 
 test(`what is done at the computer stands, whatever the phone saw last (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   const workspace = () => phone.workspace.value()
   const { fingerprint } = phone.now.pairing!.desktop
@@ -31,7 +31,12 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
   // ---- At the computer
 
   const tell = (type: string, more: object = {}) =>
-    desktop.ask('orchestration.dispatchCommand', { type, threadId: chat, commandId: randomUUID(), ...more })
+    desktop.request('orchestration.dispatchCommand', {
+      type,
+      threadId: chat,
+      commandId: randomUUID(),
+      ...more,
+    })
   const write = async (words: string) => {
     const text = `${words} ${++count}.`
     await tell('thread.turn.start', {
@@ -40,7 +45,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     return text
   }
   const hubNow = async () =>
-    ((await desktop.ask('projectAgent.getOverview', { projectId: HUB })) as { config: { goal: string } })
+    ((await desktop.request('projectAgent.getOverview', { projectId: HUB })) as { config: { goal: string } })
       .config
   /** What somebody has done at the computer since the phone last showed how things stand. */
   interface Since {
@@ -71,7 +76,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     async function changeGoal() {
       since.goal = `Goal ${++count}`
       const change = { projectId: HUB, requestId: randomUUID(), goal: since.goal }
-      await desktop.ask('projectAgent.configure', change)
+      await desktop.request('projectAgent.configure', change)
     },
     async function deleteChat() {
       if (random() < 0.8) return
@@ -89,11 +94,11 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
   const ways: Record<string, () => Promise<(() => Promise<void>) | null>> = {
     [GOOD]: async () => null,
     async 'while its request is lost'() {
-      await desktop.misbehave('orchestration.dispatchCommand', { kind: 'unheard' }, 1)
+      await desktop.injectFault('orchestration.dispatchCommand', { kind: 'unheard' }, 1)
       return null
     },
     async 'while the answer is lost'() {
-      await desktop.misbehave('orchestration.dispatchCommand', { kind: 'unanswered' }, 1)
+      await desktop.injectFault('orchestration.dispatchCommand', { kind: 'unanswered' }, 1)
       return null
     },
     async 'in a tunnel'() {
@@ -101,13 +106,13 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       return () => desktop.resume()
     },
     async 'while it finds the way back'() {
-      await desktop.goAway()
-      return () => desktop.comeBack()
+      await desktop.goOffline()
+      return () => desktop.goOnline()
     },
     async 'while it still reads its lists'() {
-      await desktop.misbehave('orchestration.subscribeShell', { kind: 'late', ms: 20_000 }, 1)
-      await desktop.misbehave('orchestration.subscribeThread', { kind: 'late', ms: below(8000) }, 2)
-      await desktop.dropEveryLink()
+      await desktop.injectFault('orchestration.subscribeShell', { kind: 'late', ms: 20_000 }, 1)
+      await desktop.injectFault('orchestration.subscribeThread', { kind: 'late', ms: below(8000) }, 2)
+      await desktop.dropConnections()
       return async () => {}
     },
   }
@@ -199,14 +204,14 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
         words = text
       },
       failure => {
-        end = deliveryAfter(failure)
+        end = deliveryStatus(failure)
       },
     )
     if (isEarly) await clock.advance(below(500)).then(work)
     await comeBack?.()
     const isUnderWay = () => end === 'open' || phone.outgoing.outbox.messages.all().length > 0
     for (let seconds = 0; seconds < 90 && isUnderWay(); seconds++) await clock.advance(1000)
-    await desktop.behave()
+    await desktop.clearFaults()
     await clock.advance(3000)
     leave()
 
@@ -224,7 +229,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       if (continued > 0 && unseen.includes(texts[continued - 1] ?? ''))
         faults.push(`${round}: went on after "${texts[continued - 1]}"`)
       // What was chosen right before the phone's message came was still on its way to the phone.
-      const { at = 0 } = (await desktop.received()).findLast(isFromPhone) ?? {}
+      const { at = 0 } = (await desktop.receivedRequests()).findLast(isFromPhone) ?? {}
       const isUntold = at >= since.accessAt && at < since.accessToldAt
       for (const name of isUntold ? (['title'] as const) : (['title', 'runtimeMode'] as const))
         if (after[name] !== (since[name] ?? before[name]))
@@ -236,7 +241,8 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     if (words) {
       const drafts = [chat, null].map(id => phone.outgoing.drafts.readDraft(draftKey(fingerprint, id)))
       const places = times(words) + drafts.filter(draft => draft.includes(words ?? '')).length
-      const wasThere = !after && (await desktop.received(words)).some(({ outcome }) => outcome === 'answered')
+      const wasThere =
+        !after && (await desktop.receivedRequests(words)).some(({ outcome }) => outcome === 'answered')
       if (places !== 1 && !wasThere) faults.push(`${round}: "${words}" is there ${places} times`)
     }
   }

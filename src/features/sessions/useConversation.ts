@@ -3,11 +3,11 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { type ConversationStatus, type ConversationTurns, useWorkspaceStore } from './useWorkspace'
 
 /** The state of a conversation. Unless told otherwise, it is kept current while the screen is shown. */
-export function useConversation(conversationId: string | null, watching = true): ConversationStatus {
+export function useConversation(conversationId: string | null, shouldWatch = true): ConversationStatus {
   const workspace = useWorkspaceStore()
   useEffect(() => {
-    if (watching) return workspace.value().watch(conversationId)
-  }, [workspace, conversationId, watching])
+    if (shouldWatch) return workspace.value().watch(conversationId)
+  }, [workspace, conversationId, shouldWatch])
   const read = () => workspace.status(conversationId)
   return useSyncExternalStore(workspace.subscribe, read, read)
 }

@@ -3,19 +3,19 @@ import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { TextKey } from '@/i18n'
 import { optional, record, type Shape, text } from '@/tarn/shapes/shapes'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { resolveConflicts } from './conflicts'
 import type { EditedForm } from './editedForm'
-import type { Edits } from './edits'
-import { untilChosen } from './overtaken'
+import type { FormEdits } from './formEdits'
 
-/** For `keptValue`. */
+/** For `createJsonDraft`. */
 export function editsShape<Name extends string>(
   ...names: readonly Name[]
-): Shape<Edits<Record<Name, string>>> {
+): Shape<FormEdits<Record<Name, string>>> {
   const words = record(Object.fromEntries(names.map(name => [name, optional(text)])))
-  return record({ touched: words, from: words }) as Shape<Edits<Record<Name, string>>>
+  return record({ touched: words, from: words }) as Shape<FormEdits<Record<Name, string>>>
 }
 
-interface Shown<Form> {
+interface Options<Form> {
   isOpen?: boolean
   /** Null until it is known what the computer has. */
   known: Partial<Form> | null
@@ -26,21 +26,21 @@ interface Shown<Form> {
 /** `shown` lies over what the computer has; `touched` is what it doesn't have yet. */
 export function useEditedForm<Form extends object>(
   form: EditedForm<Form>,
-  { isOpen = true, known, titles }: Shown<Form>,
+  { isOpen = true, known, titles }: Options<Form>,
 ) {
-  const { touched, isSaving, blanks } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
+  const { touched, isSaving, untrimmed } = useSyncExternalStore(form.subscribe, form.snapshot, form.snapshot)
   useLayoutEffect(() => {
-    if (known) form.learn(known)
+    if (known) form.setComputerValues(known)
   }, [form, known])
-  const settle = useStableCallback(() => untilChosen(form, known ?? {}, titles))
+  const resolveAllConflicts = useStableCallback(() => resolveConflicts(form, known ?? {}, titles))
   useEffect(() => {
-    if (isOpen) void settle()
+    if (isOpen) void resolveAllConflicts()
     else form.close()
-  }, [isOpen, form, settle])
+  }, [isOpen, form, resolveAllConflicts])
   return {
     touched,
-    shown: { ...blanks, ...touched },
+    shown: { ...untrimmed, ...touched },
     isSaving,
-    save: () => void settle().then(() => form.save()),
+    save: () => void resolveAllConflicts().then(() => form.save()),
   }
 }

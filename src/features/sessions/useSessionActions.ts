@@ -3,10 +3,10 @@
 import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/promptState'
-import { fromHere } from '@/ui/navigation/fromHere'
-import { ofChat } from './aboutChat'
-import { keptText } from './keptFields'
+import { promptText } from '@/ui/dialogs/textPromptState'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { fieldDraft } from './fieldDrafts'
+import { createChatTitleFormatter } from './trackChatTitle'
 import { useWorkspace } from './useWorkspace'
 
 interface SessionActions {
@@ -16,30 +16,30 @@ interface SessionActions {
   remove: (session: SessionSummary) => Promise<void>
 }
 
-/** `onGone` leads away from a chat that was archived or deleted, unless the user went by himself. */
-export function useSessionActions(onGone: (session: SessionSummary) => void = () => {}): SessionActions {
+/** `onRemoved` leads away from a chat that was archived or deleted, unless the user went by himself. */
+export function useSessionActions(onRemoved: (session: SessionSummary) => void = () => {}): SessionActions {
   const { renameSession, pinSession, archiveSession, deleteSession } = useWorkspace()
   const attempt = async ({ title }: SessionSummary, failure: string, work: () => Promise<void>) => {
     try {
       await work()
       return true
     } catch (error) {
-      reportFailure(failure, error, ofChat(title))
+      reportFailure(failure, error, createChatTitleFormatter(title))
       return false
     }
   }
   return {
     async rename(session) {
-      const words = keptText(`chat name:${session.id}`)
+      const draft = fieldDraft(`chat name:${session.id}`)
       const title = await promptText({
         title: t('Rename chat'),
         initial: session.title,
         confirm: t('Rename'),
-        words,
+        draft,
       })
       if (!title || title === session.title) return
       if (await attempt(session, t('Could not rename the chat'), () => renameSession(session, title)))
-        words.takeAnswer(title)
+        draft.removeAnswer(title)
     },
     async togglePin(session) {
       const { id, pinned } = session
@@ -47,9 +47,9 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
       await attempt(session, failure, () => pinSession(id, !pinned))
     },
     async archive(session) {
-      const goOn = fromHere()
+      const ifStillHere = guardNavigation()
       if (await attempt(session, t('Could not archive the chat'), () => archiveSession(session.id)))
-        goOn(() => onGone(session))
+        ifStillHere(() => onRemoved(session))
     },
     async remove(session) {
       const sure = await ask({
@@ -59,9 +59,9 @@ export function useSessionActions(onGone: (session: SessionSummary) => void = ()
         destructive: true,
       })
       if (!sure) return
-      const goOn = fromHere()
+      const ifStillHere = guardNavigation()
       if (await attempt(session, t('Could not delete the chat'), () => deleteSession(session)))
-        goOn(() => onGone(session))
+        ifStillHere(() => onRemoved(session))
     },
   }
 }

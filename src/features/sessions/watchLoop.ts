@@ -2,44 +2,44 @@
 // opens another one whenever the last one ended, until the screen is left.
 import type { Watch } from '@/tarn/adapter/watch'
 import type { Stop } from '@/tarn/clock'
-import type { WatchFrame } from '@/tarn/turns/frames'
-import { markOpen, noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
-import type { ConversationState } from './conversations'
-import { foldFrames } from './foldFrames'
-import { refreshConversation, TAIL } from './fullRead'
+import type { WatchFrame } from '@/tarn/turns/conversationFrames'
+import { markOpen, noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimeProbe'
+import { applyFramesToConversation } from './applyFramesToConversation'
+import type { ConversationState } from './conversationStore'
+import { INITIALLY_LOADED_TURN_COUNT, refreshConversation } from './refreshConversation'
 import type { WorkspaceCore } from './workspaceCore'
 
-const FRAME_WAIT_MS = 10_000
-const REOPEN_MS = 1000
-const REOPEN_STARTING_MS = 200
+const FRAME_TIMEOUT_MS = 10_000
+const REOPEN_DELAY_MS = 1000
+const REOPEN_DELAY_STARTING_MS = 200
 
 export class WatchLoop {
   private ended = false
   private watch: Watch | null = null
   private wake: (() => void) | null = null
-  private gotFrames = false
-  private readonly stopApp: Stop
+  private hasAppliedFrames = false
+  private readonly stopAppListener: Stop
   private readonly core: WorkspaceCore
   private readonly id: string
 
   constructor(core: WorkspaceCore, conversationId: string) {
     this.core = core
     this.id = conversationId
-    this.stopApp = core.app.onChange(state => {
+    this.stopAppListener = core.app.onChange(state => {
       if (state === 'active') this.wake?.()
       if (state !== 'background') return
-      this.rest()
-      core.keeping.writeNow()
+      this.closeWatch()
+      core.turnCacheWriter.flush()
     })
-    core.conversations.open(conversationId)
-    this.showKept()
-    this.follow()
+    core.conversations.markOpened(conversationId)
+    this.showCachedTurns()
+    this.runUntilEnded()
   }
 
   end(): void {
     this.ended = true
-    this.stopApp()
-    this.rest()
+    this.stopAppListener()
+    this.closeWatch()
     this.wake?.()
   }
 
@@ -48,35 +48,35 @@ export class WatchLoop {
   }
 
   private get turns(): ConversationState['turns'] {
-    return this.core.conversations.get(this.id).turns
+    return this.core.conversations.getState(this.id).turns
   }
 
   /** What was kept of the chat counts as known until the computer tells better. */
-  private showKept(): void {
+  private showCachedTurns(): void {
     if (this.turns) return
-    const turns = this.core.keeping.read(this.id)
-    if (turns) this.core.conversations.change(this.id, { turns })
+    const turns = this.core.turnCacheWriter.readCachedTurns(this.id)
+    if (turns) this.core.conversations.updateState(this.id, { turns })
   }
 
-  private rest(): void {
-    this.core.keeping.remember(this.id, this.turns)
+  private closeWatch(): void {
+    this.core.turnCacheWriter.cacheTurns(this.id, this.turns)
     this.watch?.close()
     this.watch = null
   }
 
-  private async follow(): Promise<void> {
+  private async runUntilEnded(): Promise<void> {
     while (!this.ended) {
-      await this.untilPossible()
+      await this.waitUntilActive()
       try {
-        await this.followOnce()
+        await this.watchUntilClosed()
       } catch {
-        await this.recover()
+        await this.refreshAndWaitBeforeRetry()
       }
     }
   }
 
   /** Until the app is in front and there is a computer, or the screen is left. */
-  private untilPossible(): Promise<void> {
+  private waitUntilActive(): Promise<void> {
     const { connection } = this.core
     return new Promise(resolve => {
       const look = () => {
@@ -92,26 +92,29 @@ export class WatchLoop {
   }
 
   /** Returns when the watch has to be opened anew; fails when it broke. */
-  private async followOnce(): Promise<void> {
+  private async watchUntilClosed(): Promise<void> {
     if (!this.isActive) return
-    const isSame = this.core.notePairing()
+    const isSamePairing = this.core.trackSamePairing()
     // From the first turn on screen, so that nothing above the reader's eyes comes or goes.
-    const { turns, history, known } = this.core.conversations.get(this.id)
+    const { turns, history, known } = this.core.conversations.getState(this.id)
     const from = known ? (history?.turns[0] ?? turns?.[0])?.id : undefined
-    const watch = await this.core.openWatch(this.id, { tail: TAIL, ...(from !== undefined && { from }) })
+    const watch = await this.core.openWatch(this.id, {
+      tail: INITIALLY_LOADED_TURN_COUNT,
+      ...(from !== undefined && { from }),
+    })
     if (!this.isActive) return watch.close()
     this.watch = watch
     this.core.watches.set(this.id, watch)
     watch.onClose(() => {
       this.core.watches.delete(this.id)
-      this.core.current.delete(this.id)
+      this.core.syncedChats.delete(this.id)
     })
     try {
       while (this.watch === watch) {
-        const frames = await watch.next(FRAME_WAIT_MS)
-        if (!this.isActive || !isSame()) return
-        if (frames.length > 0 && !this.apply(frames)) return
-        if (frames.some(({ unread }) => !unread)) this.core.current.add(this.id)
+        const frames = await watch.next(FRAME_TIMEOUT_MS)
+        if (!this.isActive || !isSamePairing()) return
+        if (frames.length > 0 && !this.applyFrames(frames)) return
+        if (frames.some(({ unread }) => !unread)) this.core.syncedChats.add(this.id)
       }
     } finally {
       watch.close()
@@ -119,24 +122,24 @@ export class WatchLoop {
     }
   }
 
-  private async recover(): Promise<void> {
+  private async refreshAndWaitBeforeRetry(): Promise<void> {
     if (!this.isActive) return
     await refreshConversation(this.core, this.id)
     const starting = (this.core.startGrace.get(this.id) ?? 0) > this.core.clock.now()
-    await this.pause(starting ? REOPEN_STARTING_MS : REOPEN_MS)
+    await this.waitBeforeRetry(starting ? REOPEN_DELAY_STARTING_MS : REOPEN_DELAY_MS)
   }
 
-  private apply(frames: WatchFrame[]): boolean {
+  private applyFrames(frames: WatchFrame[]): boolean {
     const started = openProbeNow()
-    const fits = foldFrames(this.core, this.id, frames)
+    const fits = applyFramesToConversation(this.core, this.id, frames)
     if (started) noteOpenWork('watch-apply', openProbeNow() - started)
-    if (fits && !this.gotFrames) markOpen('first-frame')
-    this.gotFrames ||= fits
+    if (fits && !this.hasAppliedFrames) markOpen('first-frame')
+    this.hasAppliedFrames ||= fits
     return fits
   }
 
   /** Ends early when the app comes back or the screen is left. */
-  private pause(ms: number): Promise<void> {
+  private waitBeforeRetry(ms: number): Promise<void> {
     if (this.ended) return Promise.resolve()
     return new Promise(resolve => {
       const wake = () => {

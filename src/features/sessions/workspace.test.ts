@@ -25,7 +25,7 @@ test('a new chat shows its message at once and the answer as it streams', async 
   expect(workspace.status(id).busy).toBe(true)
   expect(workspace.turns(id).turns).toMatchObject([{ items: [{ type: 'user', text: 'Hello there' }] }])
   workspace.value().watch(id)
-  await phone.untilIn(() => !workspace.status(id).busy)
+  await phone.untilWorkspace(() => !workspace.status(id).busy)
   const [turn, ...more] = workspace.turns(id).turns
   expect(more).toEqual([])
   expect(turn?.items.map(({ type }) => type)).toEqual(['user', 'text'])

@@ -3,50 +3,50 @@
 import type { Watch } from '@/tarn/adapter/watch'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { TurnWindow } from '@/tarn/conversation/paging'
-import type { CommandName, ParamsOf, ReplyOf } from '@/tarn/methods/vocabulary'
-import { type CommandIds, createCommandIds } from '@/tarn/outgoing/commandIds'
-import type { Outgoing } from '@/tarn/outgoing/outgoing'
+import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
+import { createCommandIds, type ReusableCommandIds } from '@/tarn/outgoing/commandIds'
+import type { OutgoingContent } from '@/tarn/outgoing/outgoingContent'
 import type { Pairing } from '@/tarn/pairing/records'
 import type { TurnCache } from '@/tarn/turns/turnCache'
-import type { AppInFront } from '../connection/connection'
-import type { ConnectionSource } from '../connection/useConnection'
-import { Conversations } from './conversations'
-import { type ScrollActivity, TurnKeeping } from './turnKeeping'
+import type { AppStateSource } from '../connection/connection'
+import type { ConnectionStore } from '../connection/useConnection'
+import { ConversationStore } from './conversationStore'
+import { type ListScrollMonitor, TurnCacheWriter } from './turnCacheWriter'
 
-export interface WorkspaceFacilities {
+export interface WorkspaceServices {
   readonly clock: Clock
-  readonly app: AppInFront
-  readonly scroll: ScrollActivity
+  readonly app: AppStateSource
+  readonly scroll: ListScrollMonitor
   readonly turnCache: TurnCache
-  readonly outgoing: Outgoing
+  readonly outgoing: OutgoingContent
   newId(): string
   openWatch(pairing: Pairing, conversationId: string, window: TurnWindow): Promise<Watch>
 }
 
-export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' | 'outgoing'> {
+export class WorkspaceCore implements Pick<WorkspaceServices, 'clock' | 'app' | 'outgoing'> {
   readonly clock: Clock
-  readonly app: AppInFront
-  readonly outgoing: Outgoing
-  readonly connection: ConnectionSource
-  readonly conversations: Conversations
-  readonly keeping: TurnKeeping
+  readonly app: AppStateSource
+  readonly outgoing: OutgoingContent
+  readonly connection: ConnectionStore
+  readonly conversations: ConversationStore
+  readonly turnCacheWriter: TurnCacheWriter
   /** What follows the chats on screen. */
   readonly watches = new Map<string, Watch>()
   /** Those of them that have told how their chat stands. */
-  readonly current = new Set<string>()
+  readonly syncedChats = new Set<string>()
   /** New chats, and until when the computer may not know them yet. */
   readonly startGrace = new Map<string, number>()
   /** Chats that are being made, each with whether it may be there in the end. */
-  readonly beginning = new Map<string, Promise<boolean>>()
+  readonly startingChats = new Map<string, Promise<boolean>>()
   /** Chats that were told to stop, until they have. */
-  readonly settling = new Map<string, Stop>()
+  readonly stoppingChats = new Map<string, Stop>()
   private readonly timers = new Set<Stop>()
-  private readonly phone: WorkspaceFacilities
-  private readonly ids: CommandIds
+  private readonly phone: WorkspaceServices
+  private readonly commandIds: ReusableCommandIds
 
   constructor(
-    connection: ConnectionSource,
-    phone: WorkspaceFacilities,
+    connection: ConnectionStore,
+    phone: WorkspaceServices,
     loadOlder: (conversationId: string) => Promise<void>,
   ) {
     this.phone = phone
@@ -54,33 +54,40 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
     this.app = phone.app
     this.outgoing = phone.outgoing
     this.connection = connection
-    this.ids = createCommandIds(phone.newId, () => phone.clock.now())
-    const cache = phone.turnCache.of(connection.value().computer?.id ?? '')
-    this.keeping = new TurnKeeping(cache, phone.clock, phone.scroll)
-    this.conversations = new Conversations(id => this.keeping.read(id), loadOlder)
+    this.commandIds = createCommandIds(phone.newId, () => phone.clock.now())
+    const cache = phone.turnCache.forDesktop(connection.value().computer?.id ?? '')
+    this.turnCacheWriter = new TurnCacheWriter(cache, phone.clock, phone.scroll)
+    this.conversations = new ConversationStore(id => this.turnCacheWriter.readCachedTurns(id), loadOlder)
   }
 
   /** Whether news of the chat has come, or can come soon. One that is on screen is told anew after each lost link. */
-  hearsOf(id: string): boolean {
+  canProvideLatestState(conversationId: string): boolean {
     const isOpen = this.connection.value().connected && this.app.state() === 'active'
-    return isOpen && this.watches.get(id)?.isTold() !== false
+    return isOpen && this.watches.get(conversationId)?.isSynced() !== false
   }
 
-  command<Name extends CommandName>(name: Name, params: ParamsOf<Name>, id?: string): Promise<ReplyOf<Name>> {
+  command<Name extends ComputerCommandName>(
+    name: Name,
+    params: CommandParams<Name>,
+    id?: string,
+  ): Promise<CommandResult<Name>> {
     return this.connection.value().command(name, params, id)
   }
 
   /** For everything that changes something: a repetition soon after a failure carries the same id. */
-  async sendCommand<Name extends CommandName>(name: Name, params: ParamsOf<Name>): Promise<ReplyOf<Name>> {
+  async sendCommand<Name extends ComputerCommandName>(
+    name: Name,
+    params: CommandParams<Name>,
+  ): Promise<CommandResult<Name>> {
     const key = JSON.stringify([name, params])
-    const id = this.ids.take(key)
+    const id = this.commandIds.take(key)
     let succeeded = false
     try {
       const reply = await this.connection.value().command(name, params, id)
       succeeded = true
       return reply
     } finally {
-      this.ids.settle(key, id, succeeded)
+      this.commandIds.settle(key, id, succeeded)
     }
   }
 
@@ -91,8 +98,8 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
   }
 
   /** What is still waiting when the workspace goes is dropped with it. */
-  later(ms: number, run: () => void): Stop {
-    const stopTimer = this.clock.after(ms, () => {
+  runAfterDelay(delayMs: number, run: () => void): Stop {
+    const stopTimer = this.clock.after(delayMs, () => {
       this.timers.delete(stop)
       run()
     })
@@ -109,7 +116,7 @@ export class WorkspaceCore implements Pick<WorkspaceFacilities, 'clock' | 'app' 
   }
 
   /** Work that waits asks the result afterwards: what belongs to another computer is dropped. */
-  notePairing(): () => boolean {
+  trackSamePairing(): () => boolean {
     const { pairing } = this.connection.value()
     return () => this.connection.value().pairing === pairing
   }

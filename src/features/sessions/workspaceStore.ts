@@ -1,21 +1,21 @@
 // The workspace of one paired computer, as its provider hands it down.
 import type { Stop } from '@/tarn/clock'
-import type { ConnectionSource } from '../connection/useConnection'
-import { conversationOperations } from './conversationOperations'
-import { courierOf } from './courier'
-import { followQueues } from './queueRounds'
-import { SessionLists } from './sessionLists'
+import type { ConnectionStore } from '../connection/useConnection'
+import { createConversationOperations } from './conversationOperations'
+import { createOutgoingMessageSender } from './courier'
+import { startQueueRunner } from './queueRunner'
+import { WorkspaceListStore } from './sessionLists'
 import type {
   ConversationOperations,
   ConversationStatus,
   ConversationTurns,
+  ObservableWorkspace,
   SessionOperations,
-  Workspace,
   WorkspaceLists,
-  WorkspaceValue,
+  WorkspaceListsAndOperations,
 } from './useWorkspace'
 import { WatchLoop } from './watchLoop'
-import { WorkspaceCore, type WorkspaceFacilities } from './workspaceCore'
+import { WorkspaceCore, type WorkspaceServices } from './workspaceCore'
 
 const NO_STATUS: ConversationStatus = {
   known: false,
@@ -32,51 +32,51 @@ const NO_TURNS: ConversationTurns = {
   loadOlder: async () => {},
 }
 
-export class WorkspaceStore implements Workspace {
+export class WorkspaceStore implements ObservableWorkspace {
   private readonly core: WorkspaceCore
-  private readonly lists: SessionLists
+  private readonly lists: WorkspaceListStore
   private readonly operations: SessionOperations & ConversationOperations
-  private published: { of: WorkspaceLists; value: WorkspaceValue } | null = null
+  private lastValue: { lists: WorkspaceLists; value: WorkspaceListsAndOperations } | null = null
   /** Who wants a conversation followed. The one that came last is heard; when it leaves, the one before it. */
   private readonly watchers = new Set<{ id: string | null }>()
   private watched: { id: string; loop: WatchLoop } | null = null
   private closed = false
 
-  constructor(connection: ConnectionSource, phone: WorkspaceFacilities) {
+  constructor(connection: ConnectionStore, phone: WorkspaceServices) {
     this.core = new WorkspaceCore(connection, phone, id => this.operations.loadOlder(id))
-    this.lists = new SessionLists(this.core)
+    this.lists = new WorkspaceListStore(this.core)
     this.operations = {
       ...this.lists.operations,
-      ...conversationOperations(this.core),
-      watch: id => this.watch(id),
+      ...createConversationOperations(this.core),
+      watch: conversationId => this.watch(conversationId),
     }
   }
 
   /** The stop writes down what is worth keeping. */
   readonly start = (): Stop => {
     const { core, lists } = this
-    const rebuild = () => lists.rebuild()
-    const courier = courierOf(core, this.operations)
+    const rebuild = () => lists.rebuildLists()
+    const courier = createOutgoingMessageSender(core, this.operations)
     const stops = [
       core.connection.subscribe(rebuild),
-      lists.followNewChats(),
+      lists.subscribeToNewChats(),
       core.app.onChange(state => {
         if (state !== 'background') return
-        core.keeping.writeNow()
+        core.turnCacheWriter.flush()
         core.outgoing.drafts.flushDrafts()
       }),
-      core.outgoing.start(courier),
-      followQueues(core, courier, id => lists.isRemoved(id)),
+      core.outgoing.startSending(courier),
+      startQueueRunner(core, courier, id => lists.isRemoved(id)),
     ]
     rebuild()
     this.closed = false
-    this.followLast()
+    this.switchWatchedConversation()
     return () => {
       this.closed = true
-      this.followLast()
+      this.switchWatchedConversation()
       for (const stop of stops) stop()
       core.stopTimers()
-      core.keeping.writeNow()
+      core.turnCacheWriter.flush()
     }
   }
 
@@ -87,10 +87,10 @@ export class WorkspaceStore implements Workspace {
     }
   }
 
-  readonly value = (): WorkspaceValue => {
-    const of = this.lists.value()
-    if (this.published?.of !== of) this.published = { of, value: { ...of, ...this.operations } }
-    return this.published.value
+  readonly value = (): WorkspaceListsAndOperations => {
+    const lists = this.lists.snapshot()
+    if (this.lastValue?.lists !== lists) this.lastValue = { lists, value: { ...lists, ...this.operations } }
+    return this.lastValue.value
   }
 
   status(conversationId: string | null): ConversationStatus {
@@ -101,9 +101,9 @@ export class WorkspaceStore implements Workspace {
     return conversationId === null ? NO_TURNS : this.core.conversations.turns(conversationId)
   }
 
-  private watch(id: string | null): Stop {
-    const watcher = { id }
-    const follow = () => this.followLast()
+  private watch(conversationId: string | null): Stop {
+    const watcher = { id: conversationId }
+    const follow = () => this.switchWatchedConversation()
     this.watchers.add(watcher)
     // One screen often takes over from another: only what is left at the end of it counts.
     queueMicrotask(follow)
@@ -113,7 +113,7 @@ export class WorkspaceStore implements Workspace {
     }
   }
 
-  private followLast(): void {
+  private switchWatchedConversation(): void {
     const id = this.closed ? null : ([...this.watchers].at(-1)?.id ?? null)
     if (id === (this.watched?.id ?? null)) return
     this.watched?.loop.end()

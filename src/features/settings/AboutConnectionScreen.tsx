@@ -3,7 +3,7 @@ import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
-import { addressOf } from '@/tarn/usage/devices'
+import { addressOf } from '@/tarn/usage/connectedDevices'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -19,7 +19,7 @@ export function AboutConnectionScreen() {
         <SettingsRow label={t('Computer')} value={name || t('Unknown')} />
         <SettingsRow label={t('Status')} value={connected ? t('Online') : t('Offline')} />
         <SettingsRow
-          isWhole
+          showFullValue
           label={t('Address')}
           value={pairing ? addressOf(pairing.identity.origin) : t('Unknown')}
         />

@@ -2,11 +2,11 @@
 import { View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useLanguage } from '@/i18n'
-import { isUnread } from '@/tarn/unread'
+import { isUnavailable } from '@/tarn/unavailableParts'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
-import { disc, themedStyles } from '@/ui/theme/theme'
-import { DetailRow } from './DetailRow'
+import { centeredCircleStyle, themedStyles } from '@/ui/theme/theme'
+import { SettingsDetailRow } from './DetailRow'
 
 const SIGNED_OUT = { en: 'Not signed in', zh: '未登录' }
 
@@ -14,11 +14,11 @@ export function AccountCard() {
   const styles = useStyles()
   const language = useLanguage()
   const { data } = useRemote('account.overview')
-  if (!data || isUnread(data.account) || (!data.account && !data.accountsAvailable)) return null
+  if (!data || isUnavailable(data.account) || (!data.account && !data.accountsAvailable)) return null
   const { name, contact } = data.account ?? { name: SIGNED_OUT[language] }
   return (
     <SettingsCard>
-      <DetailRow
+      <SettingsDetailRow
         icon={
           <View style={styles.avatar}>
             <TarnMark size={26} />
@@ -31,8 +31,8 @@ export function AccountCard() {
   )
 }
 
-const AVATAR = 48
+const AVATAR_SIZE = 48
 
 const useStyles = themedStyles(colors => ({
-  avatar: { ...disc(AVATAR), backgroundColor: colors.fillSecondary },
+  avatar: { ...centeredCircleStyle(AVATAR_SIZE), backgroundColor: colors.fillSecondary },
 }))

@@ -4,20 +4,20 @@ import { useRouter } from 'expo-router'
 import { View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
-import { isAway, useConnectionLine } from '@/features/connection/useConnectionLine'
+import { isComputerUnavailable, useConnectionLine } from '@/features/connection/useConnectionLine'
 import { tMaybe, useLanguage, useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { DetailRow } from './DetailRow'
+import { SettingsDetailRow } from './DetailRow'
 
 const REMOVED = { en: 'Removed', zh: '已移除' }
 
-export function ComputerCard() {
+export function PairedComputerCard() {
   const t = useT()
   const { ink, inkSecondary } = useColors()
   const language = useLanguage()
@@ -31,15 +31,20 @@ export function ComputerCard() {
     : connected
       ? ['success', t('Online')]
       : ['warning', t('Offline')]
-  const spoken = useSpokenValue(spokenTogether(t, name, status))
+  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, name, status))
   const changeComputer = () => {
     if (router.canGoBack()) router.back()
     openPairing()
   }
   return (
     <SettingsCard>
-      <RowButton role="button" aria-label={t('Change computer')} {...spoken.row} onPress={changeComputer}>
-        <DetailRow
+      <RowButton
+        role="button"
+        aria-label={t('Change computer')}
+        {...spoken.rowProps}
+        onPress={changeComputer}
+      >
+        <SettingsDetailRow
           icon={<Icon name={connected ? 'computer' : 'computerOff'} color={connected ? ink : inkSecondary} />}
           title={name}
           dot={dot}
@@ -49,9 +54,9 @@ export function ComputerCard() {
           <AppText variant="secondary" tone="accent">
             {t('Change computer')}
           </AppText>
-        </DetailRow>
+        </SettingsDetailRow>
       </RowButton>
-      {error && !isAway(line) && <ConnectionError error={error} />}
+      {error && !isComputerUnavailable(line) && <ConnectionError error={error} />}
     </SettingsCard>
   )
 }

@@ -5,7 +5,7 @@ import { View } from 'react-native'
 import { AppsProvider } from '@/features/apps/AppsProvider'
 import { connectedCount } from '@/features/apps/appListings'
 import { useApps } from '@/features/apps/useApps'
-import { useConnected } from '@/features/connection/useConnection'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { NavBarSheet } from '@/features/navigation/tabs/NavBarSheet'
 import { useTabs } from '@/features/navigation/tabs/pinnedTabs'
 import { placeLabel } from '@/features/shell/places/places'
@@ -17,9 +17,16 @@ import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { textColor } from '@/ui/text/textColor'
-import { type Palette, RADIUS_CURVE, radii, square, useColors, withAlpha } from '@/ui/theme/theme'
+import {
+  centeredSquareStyle,
+  type Palette,
+  RADIUS_CURVE,
+  radii,
+  useColors,
+  withAlpha,
+} from '@/ui/theme/theme'
 import { PhoneCameraRow } from './PhoneCameraRow'
-import { useAppearanceWord, useNotificationWords } from './settingWords'
+import { useAppearancePreferenceLabel, useNotificationSummary } from './settingSummaries'
 
 export function CustomizeScreen() {
   return (
@@ -34,12 +41,12 @@ function CustomizeContent() {
   const router = useRouter()
   const colors = useColors()
   const accent = textColor(colors, 'accent')
-  const connected = useConnected()
-  const { items, loaded, unread } = useApps()
+  const connected = useIsComputerConnected()
+  const { items, loaded, unavailableNotices } = useApps()
   const { tabs } = useTabs()
-  const appearance = useAppearanceWord()
-  const notifications = useNotificationWords(t('All on'))
-  const [editing, setEditing] = useState(false)
+  const appearance = useAppearancePreferenceLabel()
+  const notifications = useNotificationSummary(t('All on'))
+  const [isEditingTabs, setIsEditingTabs] = useState(false)
   const title = t('Customize')
   return (
     <>
@@ -51,7 +58,9 @@ function CustomizeContent() {
             icon={<ColorBadgeIcon name="puzzle" color="accent" />}
             label={placeLabel('apps')}
             value={
-              loaded && unread.length === 0 ? t('{n} connected', { n: connectedCount(items) }) : undefined
+              loaded && unavailableNotices.length === 0
+                ? t('{n} connected', { n: connectedCount(items) })
+                : undefined
             }
             onPress={() => router.push('/apps')}
           />
@@ -86,7 +95,7 @@ function CustomizeContent() {
             value={t('{n} pinned', { n: tabs.length })}
             onPress={() => {
               haptics.selection()
-              setEditing(true)
+              setIsEditingTabs(true)
             }}
           />
           <PhoneCameraRow icon={<ColorBadgeIcon name="camera" color="inkSecondary" />} />
@@ -99,26 +108,26 @@ function CustomizeContent() {
           <SettingsRow
             icon={<ColorBadgeIcon name="notifications" color="danger" />}
             label={t('Notifications')}
-            value={notifications.words}
-            valueColor={notifications.silent ? accent : undefined}
+            value={notifications.text}
+            valueColor={notifications.isSilent ? accent : undefined}
             onPress={() => router.push('/settings/notifications')}
           />
         </SettingsCard>
       </SettingsPage>
       <HeaderBlur color={colors.sheet} />
-      <NavBarSheet open={editing} onClose={() => setEditing(false)} />
+      <NavBarSheet open={isEditingTabs} onClose={() => setIsEditingTabs(false)} />
     </>
   )
 }
 
-const SIDE = 28
+const BADGE_SIZE = 28
 
 function ColorBadgeIcon({ name, color }: { name: IconName; color: keyof Palette }) {
   const colors = useColors()
   return (
     <View
       style={{
-        ...square(SIDE),
+        ...centeredSquareStyle(BADGE_SIZE),
         borderRadius: radii.inline + 2,
         ...RADIUS_CURVE,
         backgroundColor: withAlpha(colors[color], 0.14),

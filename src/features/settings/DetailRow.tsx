@@ -1,8 +1,8 @@
 // A row of two lines: what it is about, and how that stands.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { ROW_GAP, ROW_ICON } from '@/ui/settings/SettingsKit'
-import type { Spoken } from '@/ui/spokenValue'
+import type { AccessibilityValueProps } from '@/ui/accessibilityValue'
+import { SETTINGS_ROW_ICON_GAP, SETTINGS_ROW_ICON_STYLE } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -14,19 +14,27 @@ interface DetailRowProps {
   detailTone?: keyof Palette
   /** Colours a dot before the detail. */
   dot?: keyof Palette
-  /** For rows that are pressed: what `useSpokenValue` returned for both lines. */
-  spoken?: Spoken
+  /** For rows that are pressed: what `useAccessibilityValue` returned for both lines. */
+  spoken?: AccessibilityValueProps
   /** What stands at the end: a switch, a button. */
   children?: ReactNode
 }
 
-export function DetailRow({ icon, title, detail, detailTone, dot, spoken, children }: DetailRowProps) {
+export function SettingsDetailRow({
+  icon,
+  title,
+  detail,
+  detailTone,
+  dot,
+  spoken,
+  children,
+}: DetailRowProps) {
   const styles = useStyles()
   const colors = useColors()
   return (
     <View style={styles.row}>
-      <View style={[ROW_ICON, styles.icon]}>{icon}</View>
-      <View {...spoken?.value} style={styles.texts}>
+      <View style={[SETTINGS_ROW_ICON_STYLE, styles.icon]}>{icon}</View>
+      <View {...spoken?.valueProps} style={styles.texts}>
         <AppText tone="ink" numberOfLines={1}>
           {title}
         </AppText>
@@ -48,12 +56,12 @@ const useStyles = themedStyles(() => ({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: ROW_GAP,
+    gap: SETTINGS_ROW_ICON_GAP,
     minHeight: sizes.rowTwo,
     paddingHorizontal: space.xl,
     paddingVertical: space.md,
   },
-  icon: { width: 'auto', minWidth: ROW_ICON.width },
+  icon: { width: 'auto', minWidth: SETTINGS_ROW_ICON_STYLE.width },
   texts: { flex: 1, minWidth: 0, gap: 1 },
   detail: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2 },

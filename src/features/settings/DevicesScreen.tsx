@@ -1,30 +1,30 @@
 // Who may reach the computer: the devices that are signed in there, and pairing links that nobody has used yet.
 import { ActivityIndicator, Pressable } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { messagesFrom, t, useLanguage } from '@/i18n'
-import { dateFormat } from '@/i18n/formats'
+import { createDateFormatter } from '@/i18n/formats'
 import type { PairingLinkSummary } from '@/tarn/methods/account'
-import { isUnread } from '@/tarn/unread'
-import { type DeviceRow, deviceRows } from '@/tarn/usage/devices'
-import { ask, type Question } from '@/ui/dialogs/dialogQueue'
+import { isUnavailable } from '@/tarn/unavailableParts'
+import { type DeviceRow, deviceRows } from '@/tarn/usage/connectedDevices'
+import { ask, type ConfirmationQuestion } from '@/ui/dialogs/dialogQueue'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { usePull } from '@/ui/usePull'
-import { DetailRow } from './DetailRow'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
+import { SettingsDetailRow } from './DetailRow'
 
-const ICONS: Readonly<Record<DeviceRow['kind'], IconName>> = {
+const DEVICE_ICONS: Readonly<Record<DeviceRow['kind'], IconName>> = {
   computer: 'computer',
   phone: 'chat',
   other: 'robot',
 }
 
-const linkWords = messagesFrom({
+const linkTexts = messagesFrom({
   heading: { en: 'Pairing links', zh: '待配对链接' },
   expires: { en: 'Expires {time}', zh: '有效期至 {time}' },
   revoke: { en: 'Revoke', zh: '撤销' },
@@ -38,30 +38,30 @@ const linkWords = messagesFrom({
 })
 
 const DAY_AND_TIME = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
-const dayAndTime = dateFormat(DAY_AND_TIME)
-const dayOfAnotherYear = dateFormat({ ...DAY_AND_TIME, year: 'numeric' })
+const formatDayAndTime = createDateFormatter(DAY_AND_TIME)
+const formatDayTimeAndYear = createDateFormatter({ ...DAY_AND_TIME, year: 'numeric' })
 
 export function DevicesScreen() {
   const language = useLanguage()
   const { command } = useConnection()
-  const { data, error, loading, refresh } = useReading('account.devices', {})
-  const pull = usePull(refresh)
+  const { data, error, loading, refresh } = usePolledQuery('account.devices', {})
+  const pull = usePullToRefresh(refresh)
   const { busy, run } = useOneAtATime()
   const { muted } = useColors()
   const devices = deviceRows(data?.devices ?? [])
   const links = data?.pairingLinks
-  const others = devices.filter(({ current }) => !current)
+  const otherDevices = devices.filter(({ current }) => !current)
 
   /** Once the user agreed; the list is read again before anything else can be pressed. */
   const revoke = async (
-    question: Omit<Question, 'destructive'>,
+    question: Omit<ConfirmationQuestion, 'destructive'>,
     failure: string,
-    work: () => Promise<unknown>,
+    sendRequest: () => Promise<unknown>,
   ) => {
     // Before that nothing is pale: the focus comes back to the button.
     if (!(await ask({ ...question, destructive: true }))) return
     await run(failure, async () => {
-      await work()
+      await sendRequest()
       await refresh()
     })
   }
@@ -88,24 +88,29 @@ export function DevicesScreen() {
   const revokeLink = ({ id, label, subject }: PairingLinkSummary) =>
     revoke(
       {
-        title: linkWords(language, 'title', { name: label ?? subject }),
-        message: linkWords(language, 'message'),
-        confirm: linkWords(language, 'revoke'),
+        title: linkTexts(language, 'title', { name: label ?? subject }),
+        message: linkTexts(language, 'message'),
+        confirm: linkTexts(language, 'revoke'),
       },
-      linkWords(language, 'failure'),
+      linkTexts(language, 'failure'),
       () => command('account.revokePairingLink', { id }),
     )
 
   return (
     <SettingsPage {...pull}>
-      {!data && error && <Missing reason={error} onRetry={refresh} />}
+      {!data && error && <MissingContentNotice reason={error} onRetry={refresh} />}
       {!data && !error && loading && (
         <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />
       )}
       {devices.length > 0 && (
         <SettingsCard>
           {devices.map(device => (
-            <Device key={device.id} device={device} busy={busy} onRemove={() => void removeDevice(device)} />
+            <PairedDevice
+              key={device.id}
+              device={device}
+              busy={busy}
+              onRemove={() => void removeDevice(device)}
+            />
           ))}
         </SettingsCard>
       )}
@@ -113,7 +118,7 @@ export function DevicesScreen() {
         <SettingsNote>{t('No device is paired with this computer.')}</SettingsNote>
       )}
       {data && error && <SettingsNote tone="error">{error}</SettingsNote>}
-      {others.length > 1 && (
+      {otherDevices.length > 1 && (
         <SettingsButton
           tone="destructive"
           label={t('Remove all other devices')}
@@ -121,11 +126,11 @@ export function DevicesScreen() {
           onPress={() => void removeOthers()}
         />
       )}
-      {links && (isUnread(links) || links.length > 0) && (
+      {links && (isUnavailable(links) || links.length > 0) && (
         <>
-          <SettingsHeading>{linkWords(language, 'heading')}</SettingsHeading>
-          {isUnread(links) ? (
-            <Missing reason={links.unreadBecause} onRetry={refresh} />
+          <SettingsHeading>{linkTexts(language, 'heading')}</SettingsHeading>
+          {isUnavailable(links) ? (
+            <MissingContentNotice reason={links.unreadBecause} onRetry={refresh} />
           ) : (
             <SettingsCard>
               {links.map(link => (
@@ -139,25 +144,33 @@ export function DevicesScreen() {
   )
 }
 
-function Device({ device, busy, onRemove }: { device: DeviceRow; busy: boolean; onRemove: () => void }) {
+function PairedDevice({
+  device,
+  busy,
+  onRemove,
+}: {
+  device: DeviceRow
+  busy: boolean
+  onRemove: () => void
+}) {
   const { ink, muted } = useColors()
   const { name, kind, detail, current, connected } = device
   return (
-    <DetailRow
-      icon={<Icon name={ICONS[kind]} size={sizes.icon} color={current || connected ? ink : muted} />}
+    <SettingsDetailRow
+      icon={<Icon name={DEVICE_ICONS[kind]} size={sizes.icon} color={current || connected ? ink : muted} />}
       title={name}
       detail={detail}
       detailTone={current ? 'accent' : undefined}
     >
       {!current && (
-        <EndButton
+        <RowActionButton
           label={t('Remove')}
-          spoken={t('Remove {name}', { name })}
+          accessibilityLabel={t('Remove {name}', { name })}
           disabled={busy}
           onPress={onRemove}
         />
       )}
-    </DetailRow>
+    </SettingsDetailRow>
   )
 }
 
@@ -173,36 +186,38 @@ function PairingLink({ link: { label, subject, expiresAt }, busy, onRevoke }: Pa
   const name = label ?? subject
   const expiry = Date.parse(expiresAt)
   const isThisYear = new Date(expiry).getFullYear() === new Date().getFullYear()
-  const time = Number.isNaN(expiry) ? expiresAt : (isThisYear ? dayAndTime : dayOfAnotherYear)(expiry)
+  const time = Number.isNaN(expiry)
+    ? expiresAt
+    : (isThisYear ? formatDayAndTime : formatDayTimeAndYear)(expiry)
   return (
-    <DetailRow
+    <SettingsDetailRow
       icon={<Icon name="connectors" size={sizes.icon} color={ink} />}
       title={name}
-      detail={linkWords(language, 'expires', { time })}
+      detail={linkTexts(language, 'expires', { time })}
     >
-      <EndButton
-        label={linkWords(language, 'revoke')}
-        spoken={linkWords(language, 'revokeIt', { name })}
+      <RowActionButton
+        label={linkTexts(language, 'revoke')}
+        accessibilityLabel={linkTexts(language, 'revokeIt', { name })}
         disabled={busy}
         onPress={onRevoke}
       />
-    </DetailRow>
+    </SettingsDetailRow>
   )
 }
 
-interface EndButtonProps {
+interface RowActionButtonProps {
   label: string
   /** Names what it stands beside. */
-  spoken: string
+  accessibilityLabel: string
   disabled: boolean
   onPress: () => void
 }
 
-function EndButton({ label, spoken, disabled, onPress }: EndButtonProps) {
+function RowActionButton({ label, accessibilityLabel, disabled, onPress }: RowActionButtonProps) {
   return (
     <Pressable
       role="button"
-      aria-label={spoken}
+      aria-label={accessibilityLabel}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => ({

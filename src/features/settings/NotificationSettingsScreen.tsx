@@ -17,7 +17,7 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
 import { AppText } from '@/ui/text/AppText'
 
-const ICONS: Readonly<Record<NotificationCategoryId, IconName>> = {
+const CATEGORY_ICONS: Readonly<Record<NotificationCategoryId, IconName>> = {
   agentInput: 'shield',
   agentFinished: 'check',
   tarnbotMessages: 'chat',
@@ -40,7 +40,7 @@ export function NotificationSettingsScreen() {
         {NOTIFICATION_CATEGORIES.map(({ id, label }) => (
           <SettingsSwitchRow
             key={id}
-            icon={ICONS[id]}
+            icon={CATEGORY_ICONS[id]}
             label={label}
             value={enabled(id)}
             onChange={on => setEnabled(id, on)}

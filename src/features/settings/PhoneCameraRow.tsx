@@ -6,7 +6,7 @@ import { useAppActive } from '@/ui/activity/appActive'
 import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings/SettingsPage'
 
-const WORDS: Readonly<Record<CameraPermission, TextKey>> = {
+const PERMISSION_LABELS: Readonly<Record<CameraPermission, TextKey>> = {
   granted: 'Allowed',
   denied: 'Not allowed',
   undetermined: 'Not requested',
@@ -18,27 +18,27 @@ export function PhoneCameraRow({ icon = 'camera' }: Pick<SettingsRowProps, 'icon
     <SettingsRow
       icon={icon}
       label={t('Camera')}
-      value={t(useCameraPermission())}
+      value={t(useCameraPermissionLabel())}
       onPress={openPhonePermissions}
     />
   )
 }
 
 /** Asked again whenever the app comes back: it may have been changed meanwhile. */
-function useCameraPermission(): TextKey {
+function useCameraPermissionLabel(): TextKey {
   const active = useAppActive()
-  const [words, setWords] = useState<TextKey>('Checking…')
+  const [label, setLabel] = useState<TextKey>('Checking…')
   useEffect(() => {
     if (!active) return
-    let wanted = true
-    const tell = (next: TextKey) => wanted && setWords(next)
+    let isWanted = true
+    const update = (next: TextKey) => isWanted && setLabel(next)
     readCameraPermission().then(
-      permission => tell(WORDS[permission]),
-      () => tell('Unknown'),
+      permission => update(PERMISSION_LABELS[permission]),
+      () => update('Unknown'),
     )
     return () => {
-      wanted = false
+      isWanted = false
     }
   }, [active])
-  return words
+  return label
 }

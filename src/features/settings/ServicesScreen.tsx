@@ -2,12 +2,12 @@
 
 import { useState } from 'react'
 import { View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { t } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
-import { type ServiceRow, type ServiceState, serviceRows } from '@/tarn/usage/services'
+import { type ServiceRow, type ServiceState, serviceRows } from '@/tarn/usage/providerServices'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
@@ -15,10 +15,10 @@ import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import type { Palette } from '@/ui/theme/theme'
-import { usePull } from '@/ui/usePull'
-import { DetailRow } from './DetailRow'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
+import { SettingsDetailRow } from './DetailRow'
 
-const DOTS: Readonly<Record<ServiceState, keyof Palette>> = {
+const DOT_COLORS: Readonly<Record<ServiceState, keyof Palette>> = {
   ready: 'additions',
   signIn: 'caution',
   checking: 'caution',
@@ -28,33 +28,33 @@ const DOTS: Readonly<Record<ServiceState, keyof Palette>> = {
 }
 
 export function ServicesScreen() {
-  const { data, error, loading, refresh, set } = useReading('account.providers', {})
+  const { data, error, loading, refresh, set } = usePolledQuery('account.providers', {})
   /** As they stood when a switch was pressed: whoever thinks again finds it there, and not another one. */
-  const [places, hold] = useState<readonly string[]>([])
-  const pull = usePull(() => {
-    hold([])
+  const [frozenOrder, setFrozenOrder] = useState<readonly string[]>([])
+  const pull = usePullToRefresh(() => {
+    setFrozenOrder([])
     return refresh({ refresh: true })
   })
   const { command } = useConnection()
-  const [changing, setChanging] = useState<ReadonlySet<string>>(new Set())
+  const [changingIds, setChangingIds] = useState<ReadonlySet<string>>(new Set())
 
   const rows = serviceRows(data?.providers ?? []).sort(
-    (one, other) => places.indexOf(one.id) - places.indexOf(other.id),
+    (one, other) => frozenOrder.indexOf(one.id) - frozenOrder.indexOf(other.id),
   )
   const enable = async ({ id, provider }: ServiceRow, enabled: boolean) => {
-    if (changing.has(id)) return
-    hold(rows.map(row => row.id))
-    setChanging(now => new Set(now).add(id))
+    if (changingIds.has(id)) return
+    setFrozenOrder(rows.map(row => row.id))
+    setChangingIds(now => new Set(now).add(id))
     try {
       set(await command('account.setProviderEnabled', { provider, enabled }))
     } catch (failure) {
       tell(t('Could not change the provider'), failure)
     }
-    setChanging(now => new Set([...now].filter(each => each !== id)))
+    setChangingIds(now => new Set([...now].filter(each => each !== id)))
   }
   return (
     <SettingsPage {...pull}>
-      {!data && error && <Missing reason={error} onRetry={refresh} />}
+      {!data && error && <MissingContentNotice reason={error} onRetry={refresh} />}
       {!data && !error && loading && (
         <View style={{ gap: 8 }}>
           {['a', 'b', 'c'].map(key => (
@@ -65,20 +65,20 @@ export function ServicesScreen() {
       {rows.length > 0 && (
         <SettingsCard>
           {rows.map(row => (
-            <DetailRow
+            <SettingsDetailRow
               key={row.id}
               icon={<ProviderLogo harness={harnessOf(row.provider)} size={20} />}
               title={row.name}
-              dot={DOTS[row.state]}
+              dot={DOT_COLORS[row.state]}
               detail={row.detail}
             >
               <TarnSwitch
                 accessibilityLabel={t('{name}, on', { name: row.name })}
                 value={row.enabled}
-                disabled={changing.has(row.id)}
+                disabled={changingIds.has(row.id)}
                 onValueChange={on => void enable(row, on)}
               />
-            </DetailRow>
+            </SettingsDetailRow>
           ))}
         </SettingsCard>
       )}

@@ -4,7 +4,7 @@ import { placeName } from '@/features/shell/places/places'
 import { type TextKey, useLanguage, useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
-import { androidBackHeader, tabHeader } from '@/ui/settings/androidBackHeader'
+import { androidBackHeader, tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
 import { useColors } from '@/ui/theme/theme'
 
@@ -25,21 +25,27 @@ export function SettingsLayout() {
   const t = useT()
   const language = useLanguage()
   const colors = useColors()
-  const back = (title: string) => ({ title, ...androidBackHeader(title) })
-  const look = {
+  const pageOptions = (title: string) => ({ title, ...androidBackHeader(title) })
+  const screenOptions = {
     ...modalStackOptions(colors),
     headerTransparent: false,
     headerStyle: { backgroundColor: colors.paper },
   }
   return (
     <SettingsOpaqueHeaderContext value={true}>
-      <Stack screenOptions={look} screenLayout={sheetScreenLayout(colors.paper, { skipHeaderBlur: true })}>
-        <Stack.Screen name="index" options={{ title: t('Settings'), ...tabHeader(t('Settings')) }} />
+      <Stack
+        screenOptions={screenOptions}
+        screenLayout={sheetScreenLayout(colors.paper, { skipHeaderBlur: true })}
+      >
+        <Stack.Screen
+          name="index"
+          options={{ title: t('Settings'), ...tabPageHeaderOptions(t('Settings')) }}
+        />
         {PAGES.map(([name, title]) => (
-          <Stack.Screen key={name} name={name} options={back(t(title))} />
+          <Stack.Screen key={name} name={name} options={pageOptions(t(title))} />
         ))}
-        <Stack.Screen name="services" options={back(placeName('modelsAndAgents', language))} />
-        <Stack.Screen name="devices" options={back(t({ en: 'Connections', zh: '连接' }))} />
+        <Stack.Screen name="services" options={pageOptions(placeName('modelsAndAgents', language))} />
+        <Stack.Screen name="devices" options={pageOptions(t({ en: 'Connections', zh: '连接' }))} />
       </Stack>
     </SettingsOpaqueHeaderContext>
   )

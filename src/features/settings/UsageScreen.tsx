@@ -5,37 +5,39 @@ import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { MeterSheet, type SelectedMeter } from '@/features/usage/MeterDetail'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { RefreshButton } from '@/features/usage/RefreshButton'
+import { type SelectedUsageMeter, UsageMeterSheet } from '@/features/usage/UsageMeterDetail'
 import { UsageMetersBody } from '@/features/usage/UsageMetersBody'
 import { useT } from '@/i18n'
-import { managedModelCount } from '@/tarn/models/modelCatalog'
+import { countTarnManagedModels } from '@/tarn/models/modelCatalog'
 import { shouldShowUsageCard, usageCards } from '@/tarn/usage/usageRows'
 import { haptics } from '@/ui/haptics'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
-import { useMinute } from '@/ui/time/useMinute'
-import { usePull } from '@/ui/usePull'
+import { useComputerTime } from '@/ui/time/useComputerTime'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
 
 export function UsageScreen() {
   const t = useT()
   const { data, error, loading, refresh } = useRemote('account.usage')
-  const { catalog } = useModelCatalog(useInWorkspace(({ projects }) => projects[0]?.id ?? NO_PROJECT_ID))
-  const [selected, setSelected] = useState<SelectedMeter | null>(null)
-  const again = () => refresh({ refresh: true })
-  const pull = usePull(again)
-  const againByButton = () => {
+  const { catalog } = useModelCatalog(
+    useWorkspaceSelector(({ projects }) => projects[0]?.id ?? NO_PROJECT_ID),
+  )
+  const [selected, setSelected] = useState<SelectedUsageMeter | null>(null)
+  const refreshUsage = () => refresh({ refresh: true })
+  const pull = usePullToRefresh(refreshUsage)
+  const onPressRefresh = () => {
     haptics.selection()
-    void again()
+    void refreshUsage()
   }
-  const cards = usageCards((data?.snapshots ?? []).filter(shouldShowUsageCard), useMinute())
+  const cards = usageCards((data?.snapshots ?? []).filter(shouldShowUsageCard), useComputerTime())
   return (
     <>
       <Stack.Screen
         options={androidBackHeader(
           t('Usage and limits'),
-          <RefreshButton label={t('Refresh')} busy={loading} onPress={againByButton} />,
+          <RefreshButton label={t('Refresh')} busy={loading} onPress={onPressRefresh} />,
         )}
       />
       <SettingsPage {...pull}>
@@ -43,14 +45,14 @@ export function UsageScreen() {
           showResetSection
           cards={cards}
           tarnState={data?.tarnState}
-          tarnModelCount={catalog ? managedModelCount(catalog) : undefined}
+          tarnModelCount={catalog ? countTarnManagedModels(catalog) : undefined}
           loading={loading && data === null}
           error={error}
-          onRetry={again}
+          onRetry={refreshUsage}
           onSelectMeter={(meter, groupTitle) => setSelected({ meter, groupTitle })}
         />
       </SettingsPage>
-      <MeterSheet selected={selected} cards={cards} onClose={() => setSelected(null)} />
+      <UsageMeterSheet selected={selected} cards={cards} onClose={() => setSelected(null)} />
     </>
   )
 }

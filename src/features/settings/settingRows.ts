@@ -2,9 +2,9 @@
 import type { TextKey } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 
-export type Section = 'customize' | 'phone' | 'advanced'
+export type SettingsSection = 'customize' | 'phone' | 'advanced'
 /** A row whose value or switch is its own. */
-type RowId =
+type SettingRowId =
   | 'services'
   | 'appearance'
   | 'navigationBar'
@@ -17,24 +17,24 @@ type RowId =
   | 'report'
   | 'updates'
 
-export interface SettingRow {
-  section: Section
+export interface SettingsRowDefinition {
+  section: SettingsSection
   label: TextKey
   icon: IconName
   page?: `/settings/${string}` | '/apps'
-  id?: RowId
-  words?: readonly string[]
+  id?: SettingRowId
+  keywords?: readonly string[]
   /** The page is a part of another; only the search leads straight to it. */
   searchOnly?: boolean
 }
 
-export const SETTING_ROWS: readonly SettingRow[] = [
+export const SETTINGS_HOME_ROWS: readonly SettingsRowDefinition[] = [
   {
     section: 'customize',
     label: 'Plugins',
     icon: 'puzzle',
     page: '/apps',
-    words: ['connect apps', 'plugins', '应用', '插件'],
+    keywords: ['connect apps', 'plugins', '应用', '插件'],
   },
   {
     section: 'customize',
@@ -42,14 +42,14 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     label: 'Models & agents',
     icon: 'sparkle',
     page: '/settings/services',
-    words: ['models & agents', '模型与智能体'],
+    keywords: ['models & agents', '模型与智能体'],
   },
   {
     section: 'customize',
     label: 'Models',
     icon: 'sparkle',
     page: '/settings/models',
-    words: ['model', 'models', '模型'],
+    keywords: ['model', 'models', '模型'],
     searchOnly: true,
   },
   {
@@ -58,7 +58,7 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     label: 'Appearance',
     icon: 'palette',
     page: '/settings/appearance',
-    words: [
+    keywords: [
       'language',
       'theme',
       'appearance',
@@ -77,9 +77,9 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     id: 'navigationBar',
     label: 'Navigation bar',
     icon: 'layers',
-    words: ['tab bar', 'navigation bar', '标签栏', '导航栏'],
+    keywords: ['tab bar', 'navigation bar', '标签栏', '导航栏'],
   },
-  { section: 'phone', id: 'camera', label: 'Camera', icon: 'camera', words: ['camera', '相机'] },
+  { section: 'phone', id: 'camera', label: 'Camera', icon: 'camera', keywords: ['camera', '相机'] },
   { section: 'phone', id: 'haptics', label: 'Haptics', icon: 'sparkle' },
   { section: 'phone', id: 'reduceMotion', label: 'Reduce motion', icon: 'sliders' },
   {
@@ -88,7 +88,7 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     label: 'Notifications',
     icon: 'notifications',
     page: '/settings/notifications',
-    words: ['notifications', 'alerts', '通知', '提醒'],
+    keywords: ['notifications', 'alerts', '通知', '提醒'],
   },
   { section: 'phone', id: 'usage', label: 'Usage and limits', icon: 'effortDial', page: '/settings/usage' },
   {
@@ -104,7 +104,7 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     id: 'updates',
     label: 'Check for updates',
     icon: 'refresh',
-    words: ['check for updates', 'updates', 'version', '检查更新', '更新', '版本'],
+    keywords: ['check for updates', 'updates', 'version', '检查更新', '更新', '版本'],
   },
   { section: 'advanced', label: 'Advanced', icon: 'settings', page: '/settings/advanced' },
   {
@@ -112,7 +112,7 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     label: 'Before Tarn acts',
     icon: 'shield',
     page: '/settings/permissions',
-    words: ['permissions', 'before tarn acts', '权限'],
+    keywords: ['permissions', 'before tarn acts', '权限'],
     searchOnly: true,
   },
   {
@@ -120,7 +120,7 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     label: 'Connection',
     icon: 'computer',
     page: '/settings/connection',
-    words: ['connection', 'connections', '连接'],
+    keywords: ['connection', 'connections', '连接'],
     searchOnly: true,
   },
   {
@@ -128,19 +128,19 @@ export const SETTING_ROWS: readonly SettingRow[] = [
     label: 'Library',
     icon: 'file',
     page: '/settings/library',
-    words: ['library', 'files', '资料库', '文件'],
+    keywords: ['library', 'files', '资料库', '文件'],
     searchOnly: true,
   },
 ]
 
-export const SIGN_OUT_WORDS = ['sign out', 'log out', '退出登录', '登出']
+export const SIGN_OUT_SEARCH_KEYWORDS = ['sign out', 'log out', '退出登录', '登出']
 
 /** `label` as it is shown. */
-export function matches(
+export function matchesSearch(
   query: string,
   label: string,
-  { words = [], searchOnly = false }: Partial<SettingRow>,
+  { keywords = [], searchOnly = false }: Partial<SettingsRowDefinition>,
 ) {
   if (!query) return !searchOnly
-  return [label.toLowerCase(), ...words].some(text => text.includes(query))
+  return [label.toLowerCase(), ...keywords].some(text => text.includes(query))
 }

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { WebFrame } from '@/platform/webFrame'
-import { PageIsAway } from '@/ui/PageIsAway'
+import { HiddenWebPageNotice } from '@/ui/HiddenWebPageNotice'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -17,17 +17,17 @@ export function SandboxedFrame({ html, height }: SandboxedFrameProps) {
   const t = useT()
   const styles = useStyles()
   const { muted } = useColors()
-  const [loaded, setLoaded] = useState('')
+  const [loadedHtml, setLoadedHtml] = useState('')
   return (
     <View style={height ? { width: '100%', height } : { flex: 1 }}>
       <WebFrame
         page={{ html }}
         title={t('Preview')}
         scripts
-        whileTyping={<PageIsAway />}
-        onLoad={() => setLoaded(html)}
+        typingFallback={<HiddenWebPageNotice />}
+        onLoad={() => setLoadedHtml(html)}
       />
-      {loaded !== html && (
+      {loadedHtml !== html && (
         <View style={styles.loading}>
           <ActivityIndicator color={muted} />
           <AppText variant="secondary" tone="muted">

@@ -1,32 +1,38 @@
 import { expect, test } from 'vitest'
-import { fileKind } from '@/tarn/files/kinds'
-import { ComputerRefused, TarnRpcError } from '@/tarn/link/failures'
-import type { Command } from '@/tarn/methods/vocabulary'
-import { annotationThread, parseInlineAnnotation } from '@/tarn/space/annotations'
-import { readItemContent, type WantedItem } from './itemContent'
-import { designHtmlOf, mediaAt, mediaOf, slidesOf, workbookOf } from './viewer/derived'
+import { fileKind } from '@/tarn/files/fileKind'
+import { ComputerReportedError, TarnRpcError } from '@/tarn/link/failures'
+import type { RunCommand } from '@/tarn/methods/command'
+import { createAnnotationJson, parseInlineAnnotation } from '@/tarn/space/pageAnnotations'
+import { fetchSpaceItemContent, type SpaceItemReference } from './itemContent'
+import {
+  designHtmlOf,
+  mediaOf,
+  parseItemSlides,
+  parseItemWorkbook,
+  resolveMediaPath,
+} from './viewer/parsedContent'
 
-const record = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
+const createPage = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 
 /** Answers by name; what has none fails with its name. */
-function asked(wanted: Partial<WantedItem>, answers: Record<string, unknown>) {
+function fetchWith(wanted: Partial<SpaceItemReference>, answers: Record<string, unknown>) {
   const asked: string[] = []
   const command = (async (name: string) => {
     asked.push(name)
     if (!Object.hasOwn(answers, name)) throw new TarnRpcError(name, undefined, { delivery: 'unsure' })
     if (answers[name] instanceof Error) throw answers[name]
     return answers[name]
-  }) as Command
-  const content = readItemContent(command, { id: 'p', kind: 'page', source: 'page', ...wanted })
+  }) as RunCommand
+  const content = fetchSpaceItemContent(command, { id: 'p', kind: 'page', source: 'page', ...wanted })
   return { asked, content }
 }
 
 test('a page that turns out to be slides is read as such afterwards', async () => {
-  const { asked: words, content } = asked(
+  const { asked: words, content } = fetchWith(
     {},
     {
-      'pages.read': { page: record('slides'), content: '' },
-      'pageTypes.read': { page: record('slides'), kind: 'slides', data: '[]' },
+      'pages.read': { page: createPage('slides'), content: '' },
+      'pageTypes.read': { page: createPage('slides'), kind: 'slides', data: '[]' },
     },
   )
   expect(await content).toMatchObject({ typed: { data: '[]' }, drafts: { unreadBecause: 'pages.drafts' } })
@@ -34,27 +40,30 @@ test('a page that turns out to be slides is read as such afterwards', async () =
 })
 
 test('of a typed page either record is enough where it says all, and without it the reason is told', async () => {
-  const typed = { page: record('sheet'), kind: 'sheet', data: '{}' }
-  expect(await asked({ kind: 'sheet' }, { 'pageTypes.read': typed }).content).toMatchObject({
+  const typed = { page: createPage('sheet'), kind: 'sheet', data: '{}' }
+  expect(await fetchWith({ kind: 'sheet' }, { 'pageTypes.read': typed }).content).toMatchObject({
     page: { page: { id: 'p' }, content: '' },
     typed,
   })
-  const page = (content: string) => ({ 'pages.read': { page: record('sheet'), content } })
-  expect(await asked({ kind: 'sheet' }, page('Oil,Wicks\n3,4')).content).toMatchObject({ typed: undefined })
-  await expect(asked({ kind: 'sheet' }, page('')).content).rejects.toThrow('pageTypes.read')
+  const page = (content: string) => ({ 'pages.read': { page: createPage('sheet'), content } })
+  expect(await fetchWith({ kind: 'sheet' }, page('Oil,Wicks\n3,4')).content).toMatchObject({
+    typed: undefined,
+  })
+  await expect(fetchWith({ kind: 'sheet' }, page('')).content).rejects.toThrow('pageTypes.read')
   const refused = (why: string, code?: string) =>
-    asked({ kind: 'sheet' }, { ...page(''), 'pageTypes.read': new ComputerRefused(why, code) }).content
+    fetchWith({ kind: 'sheet' }, { ...page(''), 'pageTypes.read': new ComputerReportedError(why, code) })
+      .content
   expect(await refused('This page has only text.', 'NOT_FOUND')).toMatchObject({ typed: undefined })
   await expect(refused('The disk is full.')).rejects.toThrow('The disk is full.')
-  await expect(asked({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
+  await expect(fetchWith({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
 })
 
 test('a sheet that stands in the editor’s document is its table, and never the document itself', async () => {
   const element = (type: string, ...children: unknown[]) => ({ type, children })
   const row = (...cells: string[]) => element('tr', ...cells.map(text => element('td', { text })))
   const read = async (...nodes: unknown[]) => {
-    const page = { page: record('sheet'), content: '', richContent: JSON.stringify(nodes) }
-    return workbookOf(await asked({ kind: 'sheet' }, { 'pages.read': page }).content)
+    const page = { page: createPage('sheet'), content: '', richContent: JSON.stringify(nodes) }
+    return parseItemWorkbook(await fetchWith({ kind: 'sheet' }, { 'pages.read': page }).content)
   }
   expect(await read(element('table', row('Oil', 'Wicks'), row('3', '4')))).toMatchObject({
     sheets: [{ headers: ['Oil', 'Wicks'], rows: [['3', '4']] }],
@@ -67,8 +76,10 @@ test.each([
   ['in the slides document', '{"slides":[{"title":"2*3*4"}]}', { title: '2*3*4', body: '' }],
   ['that is a picture', '# ![](lamp.png)\n\nSo.', { body: '# ![](lamp.png)\n\nSo.' }],
 ])('the title of a slide %s is shown in its own words', async (_, content, slide) => {
-  const page = { page: record('slides'), content }
-  expect(slidesOf(await asked({ kind: 'slides' }, { 'pages.read': page }).content)).toEqual([slide])
+  const page = { page: createPage('slides'), content }
+  expect(parseItemSlides(await fetchWith({ kind: 'slides' }, { 'pages.read': page }).content)).toEqual([
+    slide,
+  ])
 })
 
 test.each([
@@ -76,9 +87,11 @@ test.each([
   ['/tmp/dusk.png', { path: '/tmp/dusk.png' }],
 ])('a page of a chat means its picture %s as that chat does', async (path, ref) => {
   const item = { id: 'p', kind: 'image', source: 'page' } as const
-  const page = { page: record('image'), content: `![Dusk](${path})` }
-  const content = await asked(item, { 'pages.read': page }).content
-  expect(mediaAt({ projectId: 'lighthouse' }, mediaOf(item, content, 'image', 'Dusk')).file?.ref).toEqual(ref)
+  const page = { page: createPage('image'), content: `![Dusk](${path})` }
+  const content = await fetchWith(item, { 'pages.read': page }).content
+  expect(
+    resolveMediaPath({ projectId: 'lighthouse' }, mediaOf(item, content, 'image', 'Dusk')).file?.ref,
+  ).toEqual(ref)
 })
 
 test.each([
@@ -88,16 +101,16 @@ test.each([
   ['fog.json', 'application/json'],
 ])('%s, which a chat put into the space, opens as text, whatever its link is called', async (path, type) => {
   const item = { id: 'p', kind: 'file', source: 'page' } as const
-  const page = { page: record('file'), content: `[Fog horn](${path})` }
-  const { file } = mediaOf(item, await asked(item, { 'pages.read': page }).content, 'file', 'Fog')
+  const page = { page: createPage('file'), content: `[Fog horn](${path})` }
+  const { file } = mediaOf(item, await fetchWith(item, { 'pages.read': page }).content, 'file', 'Fog')
   expect([fileKind(file?.name ?? '', file?.mimeType), file?.mimeType]).toEqual(['code', type])
 })
 
 test('the artboard that was opened last is shown as it is now', async () => {
   const board = (id: string, html: string) => ({ id, html, name: id, width: 0, height: 0, hidden: false })
   const read = async (...boards: unknown[]) => {
-    const page = { page: record('design'), content: JSON.stringify({ boards }) }
-    return asked({ kind: 'design' }, { 'pages.read': page }).content
+    const page = { page: createPage('design'), content: JSON.stringify({ boards }) }
+    return fetchWith({ kind: 'design' }, { 'pages.read': page }).content
   }
   const [front, back] = [board('front', '<p>Front'), board('back', '<p>Back')]
   expect(designHtmlOf(await read(front, back), null)).toBe('<p>Front')
@@ -110,10 +123,10 @@ test('the artboard that was opened last is shown as it is now', async () => {
 })
 
 test('an output that the list lacks is what its opener knew of it', async () => {
-  const output = { id: 'p', title: 'Tides' } as WantedItem['output']
+  const output = { id: 'p', title: 'Tides' } as SpaceItemReference['output']
   const answers = { 'pages.outputs': { outputs: [] } }
-  expect(await asked({ source: 'output', output }, answers).content).toMatchObject({ output })
-  await expect(asked({ source: 'output' }, answers).content).rejects.toThrow("Couldn't load output item")
+  expect(await fetchWith({ source: 'output', output }, answers).content).toMatchObject({ output })
+  await expect(fetchWith({ source: 'output' }, answers).content).rejects.toThrow("Couldn't load output item")
 })
 
 test.each([
@@ -122,15 +135,17 @@ test.each([
 ])('the library file %s', async (path, text) => {
   const contents = path === 'lamp.py' ? '# Hi\n```' : '# Hi'
   const wanted = { source: 'library', file: { root: '/l', path } } as const
-  expect(await asked(wanted, { 'space.libraryText': { contents, truncated: true } }).content).toMatchObject({
+  expect(
+    await fetchWith(wanted, { 'space.libraryText': { contents, truncated: true } }).content,
+  ).toMatchObject({
     text,
-    isCut: true,
+    isTruncated: true,
   })
 })
 
 test('a picture of the library is shown as the file that it is', async () => {
   const file = { root: '/l', path: 'dusk.png' }
-  const { asked: words, content } = asked({ kind: 'image', source: 'library', file }, {})
+  const { asked: words, content } = fetchWith({ kind: 'image', source: 'library', file }, {})
   expect([await content, words]).toEqual([{ drafts: [] }, []])
 })
 
@@ -140,7 +155,7 @@ test.each([
   ['{"text":"t"}', { body: 't' }],
   ['plain', { body: 'plain' }],
   ['null', { body: 'null' }],
-  [annotationThread(' ', ' note ', 'id', 0), { body: 'note' }],
+  [createAnnotationJson(' ', ' note ', 'id', 0), { body: 'note' }],
 ])('the note %s', (thread, read) => {
   expect(parseInlineAnnotation(thread)).toEqual(read)
 })

@@ -2,7 +2,7 @@
 import { router } from 'expo-router'
 import { openFile } from '@/features/media/openFile'
 import type { MediaFile } from '@/tarn/files/mediaRef'
-import type { SpaceItemSummary } from '@/tarn/space/items'
+import type { SpaceItemSummary } from '@/tarn/space/spaceItems'
 
 export function libraryMediaFileOf(item: SpaceItemSummary): MediaFile {
   const { id, title, libraryMimeType, librarySize, libraryMediaPath } = item
@@ -15,10 +15,12 @@ export function libraryMediaFileOf(item: SpaceItemSummary): MediaFile {
   }
 }
 
-/** `all` are the items among which the user may swipe on from a picture. */
-export function openSpaceItem(item: SpaceItemSummary, all: readonly SpaceItemSummary[]): void {
+/** `listedItems` are the items among which the user may swipe on from a picture. */
+export function openSpaceItem(item: SpaceItemSummary, listedItems: readonly SpaceItemSummary[]): void {
   if (item.sourceType === 'library') {
-    const files = all.filter(({ sourceType, trashedAt }) => sourceType === 'library' && trashedAt === null)
+    const files = listedItems.filter(
+      ({ sourceType, trashedAt }) => sourceType === 'library' && trashedAt === null,
+    )
     openFile(libraryMediaFileOf(item), files.map(libraryMediaFileOf))
     return
   }

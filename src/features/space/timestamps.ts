@@ -1,7 +1,7 @@
 // When something of a page happened: its day and its minute.
-import { dateFormat } from '@/i18n/formats'
+import { createDateFormatter } from '@/i18n/formats'
 
-const format = dateFormat({ month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' })
+const format = createDateFormatter({ month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' })
 
 /** Empty for what is no time. */
 export function formatAbsoluteTimestamp(time: string): string {

@@ -3,10 +3,15 @@
 import { randomUUID } from 'node:crypto'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, expect, test } from 'vitest'
-import { EVERYTHING, STOP_TOLD_MS, stopKey, stopsOf } from '@/tarn/adapter/stops'
+import {
+  EMERGENCY_STOP_KEY,
+  pendingStopRequestsOf,
+  STOP_WARNING_DELAY_MS,
+  stopRequestKey,
+} from '@/tarn/adapter/pendingStops'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
 import type { TestPhone } from '../connection/testing/testPhone'
-import { plain, seed, startStorm } from '../sessions/testing/storm'
+import { isPlainDesktop, seed, startStorm } from '../sessions/testing/storm'
 
 const EVENTS = 120
 
@@ -14,8 +19,8 @@ let end = async () => {}
 afterEach(() => end())
 
 /** At the computer, an agent that would go on for ever. */
-const setToWork = (desktop: DemoDesktop, threadId: string, text = 'Please hang') =>
-  desktop.ask('orchestration.dispatchCommand', {
+const startEndlessTurn = (desktop: DemoDesktop, threadId: string, text = 'Please hang') =>
+  desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
     commandId: randomUUID(),
     threadId,
@@ -23,7 +28,7 @@ const setToWork = (desktop: DemoDesktop, threadId: string, text = 'Please hang')
   })
 
 test(`what was stopped stands still before the phone says so (seed ${seed})`, async () => {
-  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
+  const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   end = async () => {
     phone.close()
@@ -39,10 +44,10 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
     hiddenProjectIds: phone.now.catalog.projects.map(({ id }) => id),
     hiddenTarnbotIds: phone.now.catalog.tarnbots.map(({ id }) => id),
   }))
-  const adapter = phone.connection.phone.adapters.adapterFor(phone.now.pairing!)
-  const stops = stopsOf(adapter)
+  const adapter = phone.connection.services.adapters.adapterFor(phone.now.pairing!)
+  const stops = pendingStopRequestsOf(adapter)
 
-  const working = async () =>
+  const runningTurns = async () =>
     (await desktop.threads())
       .filter(({ session }) => session?.status === 'running' || session?.status === 'starting')
       .map(({ id, latestTurn }) => ({
@@ -52,19 +57,19 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
       }))
   const faults: string[] = []
   /** A plain desktop tells of it so much later who works. */
-  const lateMs = plain ? 1000 : 0
+  const reportDelayMs = isPlainDesktop ? 1000 : 0
   /** It was confirmed: whatever the phone could know to run when it was pressed must rest by then. */
   const check = async (what: string, pressedAt: number, confirmed: Promise<unknown>, id?: string) => {
     await confirmed
-    const left = (await working()).filter(
-      each => (!id || each.id === id) && each.begunAt < pressedAt - lateMs,
+    const left = (await runningTurns()).filter(
+      each => (!id || each.id === id) && each.begunAt < pressedAt - reportDelayMs,
     )
     if (left.length > 0) faults.push(`${what} was confirmed while ${left.length} went on`)
   }
 
   const events = [
-    () => setToWork(desktop, oneOf(threads).id),
-    () => setToWork(desktop, oneOf(threads).id),
+    () => startEndlessTurn(desktop, oneOf(threads).id),
+    () => startEndlessTurn(desktop, oneOf(threads).id),
     function stopChat() {
       const id = oneOf(chats)
       const pressed = phone.now.command('session.cancel', { conversationId: id })
@@ -72,40 +77,40 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
         threadId => check(id, clock.now(), pressed, threadId),
         () => {},
       )
-      expect(stops.snapshot().has(stopKey('chat', id))).toBe(true)
+      expect(stops.snapshot().has(stopRequestKey('chat', id))).toBe(true)
     },
     function emergency() {
       void check('everything', clock.now(), stopEverything(adapter))
-      expect(stops.snapshot().get(EVERYTHING)?.state).toBe('stopping')
+      expect(stops.snapshot().get(EMERGENCY_STOP_KEY)?.state).toBe('stopping')
     },
-    () => desktop.dropEveryLink(),
+    () => desktop.dropConnections(),
     function silence() {
       void desktop.stall()
       clock.after(below(40_000), () => void desktop.resume())
     },
     async function away() {
-      await desktop.goAway()
-      clock.after(below(60_000), () => void desktop.comeBack())
+      await desktop.goOffline()
+      clock.after(below(60_000), () => void desktop.goOnline())
     },
     function pocket() {
-      phone.show('background')
-      clock.after(below(20_000), () => phone.show('active'))
+      phone.setAppState('background')
+      clock.after(below(20_000), () => phone.setAppState('active'))
     },
   ]
   for (let event = 0; event < EVENTS; event++) {
     await oneOf(events)()
     await clock.advance(below(random() < 0.2 ? 20_000 : 1500))
     for (const [key, { state, pressedAt }] of stops.snapshot())
-      if (state === 'stopping' && clock.now() - pressedAt > STOP_TOLD_MS + 100)
+      if (state === 'stopping' && clock.now() - pressedAt > STOP_WARNING_DELAY_MS + 100)
         faults.push(`${key} went untold`)
   }
-  await desktop.comeBack().catch(() => {})
-  await desktop.behave()
-  phone.show('active')
+  await desktop.goOnline().catch(() => {})
+  await desktop.clearFaults()
+  phone.setAppState('active')
   const last = stopEverything(adapter)
   await clock.advance(180_000)
   await last
-  expect([faults, stops.snapshot().size, await working()]).toEqual([[], 0, []])
+  expect([faults, stops.snapshot().size, await runningTurns()]).toEqual([[], 0, []])
 }, 120_000)
 
 test('an emergency stop is not confirmed before the computer has told what works, also over a link that fell silent and goes on', async () => {
@@ -116,13 +121,13 @@ test('an emergency stop is not confirmed before the computer has told what works
     await desktop.close()
   }
   const [thread] = await desktop.threads()
-  await setToWork(desktop, thread!.id)
-  await desktop.misbehave('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 1)
-  phone.killAndOpen()
+  await startEndlessTurn(desktop, thread!.id)
+  await desktop.injectFault('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 1)
+  phone.killAndRelaunch()
   await clock.advance(1000)
   await desktop.stall()
   await clock.advance(40_000)
-  const stopped = stopEverything(phone.connection.phone.adapters.adapterFor(phone.now.pairing!))
+  const stopped = stopEverything(phone.connection.services.adapters.adapterFor(phone.now.pairing!))
   await desktop.resume()
   await clock.advance(25_000)
   await stopped
@@ -141,13 +146,14 @@ test.each(['good', 'silent'])(
     const { id } = (await desktop.threads())[0]!
     const others: number[] = []
     const sendNext = async () => {
-      await desktop.untilQuiet(id)
-      if (others.push(clock.now()) <= 2) clock.after(800, () => void setToWork(desktop, id).then(sendNext))
+      await desktop.untilIdle(id)
+      if (others.push(clock.now()) <= 2)
+        clock.after(800, () => void startEndlessTurn(desktop, id).then(sendNext))
     }
-    await setToWork(desktop, id)
+    await startEndlessTurn(desktop, id)
     await clock.advance(2000)
     void sendNext()
-    const stopped = stopEverything(phone.connection.phone.adapters.adapterFor(phone.now.pairing!))
+    const stopped = stopEverything(phone.connection.services.adapters.adapterFor(phone.now.pairing!))
     await clock.advance(50)
     if (link === 'silent') {
       await desktop.stall()
@@ -192,11 +198,13 @@ test.each([
       phone.close()
       await desktop.close()
     }
-    await setToWork(desktop, (await desktop.threads())[0]!.id, `Please rest after ${seconds} s`)
+    await startEndlessTurn(desktop, (await desktop.threads())[0]!.id, `Please rest after ${seconds} s`)
     await clock.advance(2000)
-    const adapter = phone.connection.phone.adapters.adapterFor(phone.now.pairing!)
+    const adapter = phone.connection.services.adapters.adapterFor(phone.now.pairing!)
     const told = new Set<string | undefined>()
-    stopsOf(adapter).subscribe(() => told.add(stopsOf(adapter).snapshot().get(EVERYTHING)?.state))
+    pendingStopRequestsOf(adapter).subscribe(() =>
+      told.add(pendingStopRequestsOf(adapter).snapshot().get(EMERGENCY_STOP_KEY)?.state),
+    )
     const pressedAt = clock.now()
     const took = stopEverything(adapter).then(() => clock.now() - pressedAt)
     await clock.advance(2000)

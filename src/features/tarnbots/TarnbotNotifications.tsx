@@ -3,18 +3,18 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useNotificationPreferences } from '@/features/notifications/preferences'
-import { tell } from '@/features/notifications/tell'
+import { showNotification } from '@/features/notifications/showNotification'
 import { readTarnbotPrefs } from '@/features/roster/preferences'
-import { useRoomsBehind } from '@/features/roster/roster'
+import { usePolledTarnbotRooms } from '@/features/roster/roster'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import { notifications } from '@/platform/notifications'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
-import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/signals'
-import { headOf } from '@/tarn/tools/payload'
+import { type TarnbotAlertRow, tarnbotAlerts } from '@/tarn/tarnbots/tarnbotStatus'
+import { firstChars } from '@/tarn/tools/payloadValues'
 import { isAppActive } from '@/ui/activity/appActive'
 
-const LONGEST_BODY = 240
+const MAX_BODY_CHARS = 240
 
 export function TarnbotNotifications() {
   return notifications.available ? <TarnbotAlerts /> : null
@@ -25,43 +25,51 @@ export function TarnbotAlerts() {
   const { enabled } = useNotificationPreferences()
   const workspace = useWorkspaceStore()
   /** Null until the lists are current: what changed while the computer was away is no news afterwards. */
-  const last = useRef<ReadonlyMap<string, Tarnbot> | null>(null)
-  const look = useEffectEvent((tarnbots: readonly Tarnbot[] | null) => {
-    const before = last.current
-    last.current = tarnbots && new Map(tarnbots.map(tarnbot => [tarnbot.id, tarnbot]))
+  const lastTarnbots = useRef<ReadonlyMap<string, Tarnbot> | null>(null)
+  const notifyAboutChanges = useEffectEvent((tarnbots: readonly Tarnbot[] | null) => {
+    const before = lastTarnbots.current
+    lastTarnbots.current = tarnbots && new Map(tarnbots.map(tarnbot => [tarnbot.id, tarnbot]))
     if (!before || !tarnbots || !enabled('tarnbotMessages') || isAppActive()) return
     const { mutedIds } = readTarnbotPrefs(computer?.id)
     // The chat of one that is hidden on this phone doesn't open.
-    const shown = new Set(workspace.value().tarnbots.map(({ id }) => id))
-    for (const news of tarnbotAlerts(before, tarnbots, mutedIds)) if (shown.has(news.tarnbot.id)) tellOf(news)
+    const visibleIds = new Set(workspace.value().tarnbots.map(({ id }) => id))
+    for (const alertRow of tarnbotAlerts(before, tarnbots, mutedIds))
+      if (visibleIds.has(alertRow.tarnbot.id)) notifyAboutTarnbot(alertRow)
   })
-  useEffect(() => look(catalogIsCurrent ? catalog.tarnbots : null), [catalogIsCurrent, catalog.tarnbots])
-  useRoomAlerts()
+  useEffect(
+    () => notifyAboutChanges(catalogIsCurrent ? catalog.tarnbots : null),
+    [catalogIsCurrent, catalog.tarnbots],
+  )
+  useRoomNotifications()
   return null
 }
 
-function useRoomAlerts(): void {
+function useRoomNotifications(): void {
   const { catalogIsCurrent } = useConnection()
   const { enabled } = useNotificationPreferences()
-  const wanted = enabled('tarnbotMessages')
-  const { rooms, loaded } = useRoomsBehind(wanted)
-  const last = useRef<ReadonlySet<string> | null>(null)
-  const look = useEffectEvent((known: readonly TarnbotRoom[] | null) => {
-    const before = last.current
-    last.current = known && new Set(known.filter(({ waiting }) => waiting).map(({ id }) => id))
-    if (!before || !known || !wanted || isAppActive()) return
+  const isEnabled = enabled('tarnbotMessages')
+  const { rooms, loaded } = usePolledTarnbotRooms(isEnabled)
+  const lastWaitingIds = useRef<ReadonlySet<string> | null>(null)
+  const notifyAboutWaitingRooms = useEffectEvent((known: readonly TarnbotRoom[] | null) => {
+    const before = lastWaitingIds.current
+    lastWaitingIds.current = known && new Set(known.filter(({ waiting }) => waiting).map(({ id }) => id))
+    if (!before || !known || !isEnabled || isAppActive()) return
     for (const { id, name, waiting } of known) {
-      if (waiting && !before.has(id)) tell({ title: name, body: t('Needs you'), data: { roomId: id } })
+      if (waiting && !before.has(id))
+        showNotification({ title: name, body: t('Needs you'), data: { roomId: id } })
     }
   })
-  useEffect(() => look(catalogIsCurrent && loaded ? rooms : null), [catalogIsCurrent, loaded, rooms])
+  useEffect(
+    () => notifyAboutWaitingRooms(catalogIsCurrent && loaded ? rooms : null),
+    [catalogIsCurrent, loaded, rooms],
+  )
 }
 
-function tellOf({ tarnbot, kind }: TarnbotAlertRow): void {
-  const said = plainText(headOf(tarnbot.lastMessage, LONGEST_BODY)).trim()
-  tell({
+function notifyAboutTarnbot({ tarnbot, kind }: TarnbotAlertRow): void {
+  const messagePreview = plainText(firstChars(tarnbot.lastMessage, MAX_BODY_CHARS)).trim()
+  showNotification({
     title: tarnbot.name,
-    body: kind === 'needs-you' ? t('Needs you') : said || t('Finished'),
+    body: kind === 'needs-you' ? t('Needs you') : messagePreview || t('Finished'),
     data: { tarnbotId: tarnbot.id },
   })
 }

@@ -1,6 +1,6 @@
 // What the templates of new Tarnbots are good for, as their cards say it.
 import type { TextKey } from '@/i18n'
-import type { TarnbotTemplate } from '@/tarn/tarnbots/templates'
+import type { TarnbotTemplate } from '@/tarn/tarnbots/tarnbotTemplates'
 import type { IconName } from '@/ui/icons/Icon'
 
 export const TEMPLATE_GOALS: Readonly<Record<TarnbotTemplate['id'], { icon: IconName; summary: TextKey }>> = {

@@ -2,12 +2,12 @@
 
 import { plainText } from '@/features/markdown/text/plainText'
 import { type TextKey, t } from '@/i18n'
-import { saidFailure } from '@/i18n/failures/saidFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { roomActivity } from '@/tarn/adapter/activityStatus'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
-import { roomStanding } from '@/tarn/adapter/standing'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
-import type { RosterSection } from '@/tarn/tarnbots/roster'
-import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
+import type { RosterSection } from '@/tarn/tarnbots/tarnbotRoster'
+import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 
 /** Empty for what needs no heading. */
 export function rosterSectionTitle(
@@ -19,27 +19,27 @@ export function rosterSectionTitle(
   return sections.length > 1 ? t('Ungrouped') : ''
 }
 
-const LONGEST_LINE = 300
+const MAX_LINE_CHARS = 300
 
 /** What somebody said, as the second line of a list shows it. */
-export const lineOf = (message: string) => plainText(message.slice(0, LONGEST_LINE))
+export const messageToPreviewLine = (message: string) => plainText(message.slice(0, MAX_LINE_CHARS))
 
 /** The second line of a Tarnbot in lists. Empty until its chat was read. */
-export function tarnbotDetail({ status, lastMessage, asOf, harness }: Tarnbot): string {
+export function tarnbotRowSubtitle({ status, lastMessage, asOf, harness }: Tarnbot): string {
   if (status !== 'idle') return status === 'working' ? t('Working…') : t('Needs you')
   const hasChat = harness !== undefined
-  return lineOf(lastMessage) || (hasChat && !asOf ? '' : t('No messages yet'))
+  return messageToPreviewLine(lastMessage) || (hasChat && !asOf ? '' : t('No messages yet'))
 }
 
 /** The second line of a room in lists. */
 export function roomDetail(room: TarnbotRoom): string {
   const { lastMessage, lastCarries, members } = room
-  const standing = roomStanding(room)
-  if (standing !== 'idle') return standing === 'waiting' ? t('Needs you') : t('Working…')
+  const activity = roomActivity(room)
+  if (activity !== 'idle') return activity === 'waiting' ? t('Needs you') : t('Working…')
   const speaker = members.find(({ name }) => name && lastMessage.startsWith(`${name}: `))
-  const head = speaker ? `${speaker.name}: ` : ''
-  const said = lineOf(lastMessage.slice(head.length))
-  if (said) return head + said
+  const speakerPrefix = speaker ? `${speaker.name}: ` : ''
+  const messageLine = messageToPreviewLine(lastMessage.slice(speakerPrefix.length))
+  if (messageLine) return speakerPrefix + messageLine
   if (lastCarries) return lastCarries === 'photo' ? t('[Photo]') : t('[File]')
   return t('{n} Tarnbot|{n} Tarnbots', { n: members.length })
 }
@@ -50,35 +50,37 @@ export function tarnbotErrorText(failure: unknown): string {
   if (known) return t(known)
   if (!(failure instanceof Object)) return String(failure ?? '')
   // Whose words they are tells the error, not its text.
-  if (failure instanceof Error) return saidFailure(failure, '')
-  return 'message' in failure && typeof failure.message === 'string' ? saidFailure(failure.message, '') : ''
+  if (failure instanceof Error) return detailedFailure(failure, '')
+  return 'message' in failure && typeof failure.message === 'string'
+    ? detailedFailure(failure.message, '')
+    : ''
 }
 
 export function alertFailure(failure: unknown): void {
-  tell(titleAfter(failure, t('Couldn’t do that')), tarnbotErrorText(failure))
+  tell(failureDialogTitle(failure, t('Couldn’t do that')), tarnbotErrorText(failure))
 }
 
-interface Question {
+interface ConfirmationTexts {
   title: TextKey
   message: TextKey
   confirm: TextKey
   destructive?: boolean
 }
 
-const confirming =
-  ({ title, message, confirm, destructive }: Question) =>
-  async (name: string, act: () => void): Promise<void> => {
+const createConfirmation =
+  ({ title, message, confirm, destructive }: ConfirmationTexts) =>
+  async (name: string, onConfirm: () => void): Promise<void> => {
     const question = { title: t(title, { name }), message: t(message), confirm: t(confirm), destructive }
-    if (await ask(question)) act()
+    if (await ask(question)) onConfirm()
   }
 
-export const confirmRestart = confirming({
+export const confirmRestart = createConfirmation({
   title: 'Restart {name}?',
   message: 'Its session on your computer starts afresh. The chat, its memory and its library stay.',
   confirm: 'Restart',
 })
 
-export const confirmDeleteTarnbot = confirming({
+export const confirmDeleteTarnbot = createConfirmation({
   title: 'Delete {name}?',
   message:
     'This removes the Tarnbot, its conversation, memory and scheduled tasks from your computer. Linked projects stay unchanged.',
@@ -86,7 +88,7 @@ export const confirmDeleteTarnbot = confirming({
   destructive: true,
 })
 
-export const confirmDeleteRoom = confirming({
+export const confirmDeleteRoom = createConfirmation({
   title: 'Delete {name}?',
   message: 'The group chat and its messages are removed. The Tarnbots in it stay.',
   confirm: 'Delete',

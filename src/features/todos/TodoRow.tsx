@@ -3,26 +3,26 @@
 import type { Todo } from '@tarn/shared/automations/todo'
 import { memo } from 'react'
 import { Pressable, View } from 'react-native'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
+import { centeredSquareStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface TodoRowProps {
   todo: Todo
   detail: string
-  late: boolean
+  isOverdue: boolean
   onToggle: (todo: Todo) => void
   onOpen: (todo: Todo) => void
 }
 
-export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onOpen }: TodoRowProps) {
+export const TodoRow = memo(function TodoRow({ todo, detail, isOverdue, onToggle, onOpen }: TodoRowProps) {
   const styles = useStyles()
   const { inkHint, onColor } = useColors()
   const isDone = Boolean(todo.completedAt)
-  const spoken = useSpokenValue(detail)
+  const accessibilityProps = useAccessibilityValue(detail)
   return (
     <View style={styles.row}>
       <Pressable
@@ -31,7 +31,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
         aria-label={todo.title}
         hitSlop={space.md}
         onPress={() => onToggle(todo)}
-        style={({ pressed }) => [styles.tick, pressed && PRESSED]}
+        style={({ pressed }) => [styles.tick, pressed && PRESSED_STYLE]}
       >
         <View style={[styles.box, isDone && styles.ticked]}>
           {isDone && <Icon name="check" size={14} strokeWidth={2.5} color={onColor} />}
@@ -40,7 +40,7 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
       <RowButton
         role="button"
         aria-label={todo.title}
-        {...spoken.row}
+        {...accessibilityProps.rowProps}
         onPress={() => onOpen(todo)}
         style={styles.open}
       >
@@ -50,9 +50,9 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
           </AppText>
           {detail ? (
             <AppText
-              {...spoken.value}
+              {...accessibilityProps.valueProps}
               variant="caption"
-              tone={late ? 'deletions' : 'inkSecondary'}
+              tone={isOverdue ? 'deletions' : 'inkSecondary'}
               numberOfLines={1}
             >
               {detail}
@@ -65,12 +65,17 @@ export const TodoRow = memo(function TodoRow({ todo, detail, late, onToggle, onO
   )
 })
 
-const BOX = 22
+const CHECKBOX_SIZE = 22
 
 const useStyles = themedStyles(colors => ({
   row: { flexDirection: 'row', alignItems: 'stretch' },
   tick: { width: sizes.touch, alignItems: 'center', justifyContent: 'center', paddingLeft: space.md },
-  box: { ...square(BOX), borderWidth: 1.5, borderColor: colors.inkHint, borderRadius: radii.pill },
+  box: {
+    ...centeredSquareStyle(CHECKBOX_SIZE),
+    borderWidth: 1.5,
+    borderColor: colors.inkHint,
+    borderRadius: radii.pill,
+  },
   ticked: { borderColor: colors.accent, backgroundColor: colors.accent },
   open: {
     flex: 1,

@@ -3,7 +3,7 @@ import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
-import { tabHeader } from '@/ui/settings/androidBackHeader'
+import { tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 
 export function TodosLayout() {
@@ -11,7 +11,7 @@ export function TodosLayout() {
   const colors = useColors()
   return (
     <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
-      <Stack.Screen name="index" options={{ title: t('To-dos'), ...tabHeader(t('To-dos')) }} />
+      <Stack.Screen name="index" options={{ title: t('To-dos'), ...tabPageHeaderOptions(t('To-dos')) }} />
     </Stack>
   )
 }

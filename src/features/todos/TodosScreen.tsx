@@ -5,18 +5,19 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useCallback, useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useUnseenRuns } from '@/features/automations/unseenRuns'
-import { Missing } from '@/features/connection/Missing'
+import { useUnreadTaskRunCount } from '@/features/automations/unreadRuns'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useFollowed } from '@/features/connection/useFollowed'
-import { OutboxCancel, outgoing, useOutgoing } from '@/features/sessions/outgoing'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useLiveState } from '@/features/connection/useLiveState'
+import { OutboxCancel, outgoingContent, useOutgoing } from '@/features/sessions/outgoing'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
-import { DONE } from '@/i18n/words'
-import { outboxTurnId } from '@/tarn/outgoing/deliveredMessages'
-import { NEW_TODO } from '@/tarn/outgoing/drafts'
+import { DONE_LABEL } from '@/i18n/words'
+import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
+import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import { todoDetail } from '@/tarn/words/todos'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { CardRow } from '@/ui/choices/CardRow'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -26,66 +27,65 @@ import { Icon } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { List } from '@/ui/lists/List'
 import { Rows } from '@/ui/lists/Rows'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import {
+  centeredSquareStyle,
   radii,
   sizes,
   space,
-  square,
   tabularNums,
   themedStyles,
   typography,
   useColors,
 } from '@/ui/theme/theme'
 import { computerNow } from '@/ui/time/computerClock'
-import { useMinute } from '@/ui/time/useMinute'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TodoRow } from './TodoRow'
 import { TodoSheet } from './TodoSheet'
-import { useAddTodo } from './useAddTodo'
-import { useTicks } from './useTicks'
+import { useNewTodoField } from './useAddTodo'
+import { useOptimisticTodos } from './useOptimisticTodos'
 
-const LONGEST_TITLE = 500
-const ROWS_AT_ONCE = 16
-const NONE: Todo[] = []
+const MAX_TITLE_LENGTH = 500
+const INITIAL_ROWS = 16
+const NO_TODOS: Todo[] = []
 
 export function TodosScreen() {
   const t = useT()
   const styles = useStyles()
   const { muted } = useColors()
   const { command } = useConnection()
-  const { data, error, refresh } = useFollowed('todos')
-  const todos = data ?? NONE
+  const { data, error, refresh } = useLiveState('todos')
+  const todos = data ?? NO_TODOS
   const isLoaded = data !== null
-  const projects = useInWorkspace(({ allProjects }) => allProjects)
-  const { groups, tick } = useTicks(todos, ({ id, completedAt }) =>
+  const projects = useWorkspaceSelector(({ allProjects }) => allProjects)
+  const { groups, tick } = useOptimisticTodos(todos, ({ id, completedAt }) =>
     command('todos.update', { id, completed: !completedAt }).catch(failure => {
       reportFailure(t('Could not change the to-do'), failure)
       throw failure
     }),
   )
   // What is new stands first until the user leaves: among hundreds, it would seem to be gone.
-  const [leftAt, setLeftAt] = useState(() => computerNow())
-  useFocusEffect(useCallback(() => () => setLeftAt(computerNow()), []))
-  const lines = useMemo(() => {
-    const isNew = ({ createdAt }: Todo) => Date.parse(createdAt) > leftAt
+  const [lastLeftAt, setLastLeftAt] = useState(() => computerNow())
+  useFocusEffect(useCallback(() => () => setLastLeftAt(computerNow()), []))
+  const rows = useMemo(() => {
+    const isNew = ({ createdAt }: Todo) => Date.parse(createdAt) > lastLeftAt
     const open = [...groups.open.filter(isNew), ...groups.open.filter(todo => !isNew(todo))]
-    return [...linesOf(open, t('To do')), ...linesOf(groups.done, t(DONE))]
-  }, [groups, t, leftAt])
+    return [...toListRows(open, t('To do')), ...toListRows(groups.done, t(DONE_LABEL))]
+  }, [groups, t, lastLeftAt])
   const [selectedId, setSelectedId] = useState<string | null>(null)
-  const now = useMinute()
+  const now = useComputerTime()
   const { bottom } = useSafeAreaInsets()
   const headerHeight = useContext(HeaderHeightContext) ?? 0
 
   const detailOf = (todo: Todo) =>
     todoDetail(todo, id => projects.find(project => project.id === id)?.name, now)
-  const selected = lines.find(({ todo }) => todo.id === selectedId)?.todo
+  const selected = rows.find(({ todo }) => todo.id === selectedId)?.todo
   const toggle = useStableCallback((todo: Todo) => {
     haptics.selection()
     tick(todo)
@@ -112,7 +112,7 @@ export function TodosScreen() {
       <List
         style={{ flex: 1 }}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
           paddingTop: headerHeight + space.lg,
           paddingBottom: bottom + 40,
         }}
@@ -120,16 +120,16 @@ export function TodosScreen() {
         // A turned phone's keyboard would lie over the field.
         renderScrollComponent={scroller => <KeyboardAvoidScroll {...scroller} />}
         // What was done stays in the list for good, so that it grows long.
-        data={lines}
-        initialNumToRender={ROWS_AT_ONCE}
+        data={rows}
+        initialNumToRender={INITIAL_ROWS}
         windowSize={5}
         keyExtractor={line => line.todo.id}
         ListHeaderComponent={
           <>
             <ScheduledTasksLink />
-            <NewTodo />
-            <OnTheirWay />
-            {error && !isLoaded && <Missing reason={error} onRetry={refresh} />}
+            <NewTodoField />
+            <PendingTodos />
+            {error && !isLoaded && <MissingContentNotice reason={error} onRetry={refresh} />}
             {!error && !isLoaded && <ActivityIndicator color={muted} style={styles.waiting} />}
             {isLoaded && todos.length === 0 && (
               <View style={styles.empty}>
@@ -147,7 +147,7 @@ export function TodosScreen() {
             <>
               {heading && <SettingsHeading>{heading}</SettingsHeading>}
               <CardRow first={heading !== null} last={last} inset={sizes.touch + space.md}>
-                <TodoRow todo={todo} detail={text} late={late} onToggle={toggle} onOpen={select} />
+                <TodoRow todo={todo} detail={text} isOverdue={late} onToggle={toggle} onOpen={select} />
               </CardRow>
             </>
           )
@@ -164,18 +164,18 @@ export function TodosScreen() {
   )
 }
 
-interface Line {
+interface TodoListRow {
   todo: Todo
   /** Above the first of a card. */
   heading: string | null
   last: boolean
 }
 
-const linesOf = (some: readonly Todo[], heading: string): Line[] =>
-  some.map((todo, index) => ({
+const toListRows = (todos: readonly Todo[], heading: string): TodoListRow[] =>
+  todos.map((todo, index) => ({
     todo,
     heading: index === 0 ? heading : null,
-    last: index === some.length - 1,
+    last: index === todos.length - 1,
   }))
 
 function ScheduledTasksLink() {
@@ -183,16 +183,16 @@ function ScheduledTasksLink() {
   const styles = useStyles()
   const router = useRouter()
   const { ink, inkHint } = useColors()
-  const n = useUnseenRuns()
+  const n = useUnreadTaskRunCount()
   const label = t('Scheduled tasks')
-  const unseen = n > 0 ? t('{n} new', { n }) : undefined
-  const spoken = useSpokenValue(unseen)
+  const unseenLabel = n > 0 ? t('{n} new', { n }) : undefined
+  const accessibilityProps = useAccessibilityValue(unseenLabel)
   return (
     <ChoiceCard>
       <RowButton
         role="button"
         aria-label={label}
-        {...spoken.row}
+        {...accessibilityProps.rowProps}
         onPress={() => router.push('/automations')}
         style={styles.link}
       >
@@ -200,9 +200,9 @@ function ScheduledTasksLink() {
         <AppText tone="ink" numberOfLines={1} style={styles.linkLabel}>
           {label}
         </AppText>
-        {unseen && (
-          <AppText {...spoken.value} variant="secondary" tone="accent" style={tabularNums}>
-            {unseen}
+        {unseenLabel && (
+          <AppText {...accessibilityProps.valueProps} variant="secondary" tone="accent" style={tabularNums}>
+            {unseenLabel}
           </AppText>
         )}
         <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
@@ -212,11 +212,11 @@ function ScheduledTasksLink() {
 }
 
 /** On its own, so that a letter redraws no row. */
-function NewTodo() {
+function NewTodoField() {
   const t = useT()
   const styles = useStyles()
   const { onColor } = useColors()
-  const { entry, write, add } = useAddTodo()
+  const { entry, write, add } = useNewTodoField()
   const isEmpty = !entry.trim()
   return (
     <View style={styles.entry}>
@@ -229,7 +229,7 @@ function NewTodo() {
         submitBehavior="submit"
         // The same in the older word, which is the one that browsers' fields know.
         blurOnSubmit={false}
-        maxLength={LONGEST_TITLE}
+        maxLength={MAX_TITLE_LENGTH}
         onSubmitEditing={add}
         style={styles.field}
       />
@@ -240,7 +240,7 @@ function NewTodo() {
         disabled={isEmpty}
         hitSlop={space.md}
         onPress={add}
-        style={({ pressed }) => [styles.add, isEmpty && styles.off, pressed && PRESSED]}
+        style={({ pressed }) => [styles.add, isEmpty && styles.off, pressed && PRESSED_STYLE]}
       >
         <Icon name="add" size={18} color={onColor} />
       </Pressable>
@@ -248,13 +248,13 @@ function NewTodo() {
   )
 }
 
-const cancel = (id: string) => outgoing.outbox.cancelOutgoing(id)
+const cancelPendingTodo = (id: string) => outgoingContent.outbox.cancelOutgoing(id)
 
 /** Those that the computer doesn't have yet. */
-function OnTheirWay() {
+function PendingTodos() {
   const styles = useStyles()
   const { muted } = useColors()
-  const todos = useOutgoing(NEW_TODO)
+  const todos = useOutgoing(NEW_TODO_CONVERSATION_ID)
   if (todos.length === 0) return null
   return (
     <View aria-live="polite" style={styles.onTheirWay}>
@@ -267,7 +267,7 @@ function OnTheirWay() {
                 {text}
               </AppText>
             </View>
-            <OutboxCancel value={cancel}>
+            <OutboxCancel value={cancelPendingTodo}>
               <PendingLine id={outboxTurnId(id)} state={state} />
             </OutboxCancel>
           </View>
@@ -316,6 +316,6 @@ const useStyles = themedStyles(colors => ({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
-  add: { ...square(32), borderRadius: radii.pill, backgroundColor: colors.accent },
+  add: { ...centeredSquareStyle(32), borderRadius: radii.pill, backgroundColor: colors.accent },
   off: { opacity: 0.35 },
 }))

@@ -2,22 +2,22 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
-import { ConnectionContext, type ConnectionSource } from '@/features/connection/useConnection'
-import { outgoing } from '@/features/sessions/outgoing'
+import { ConnectionContext, type ConnectionStore } from '@/features/connection/useConnection'
+import { outgoingContent } from '@/features/sessions/outgoing'
 import { bindPairingScope } from '@/tarn/pairing/pairingScope'
-import { useAddTodo } from './useAddTodo'
+import { useNewTodoField } from './useAddTodo'
 
-let line: ReturnType<typeof useAddTodo>
+let newTodo: ReturnType<typeof useNewTodoField>
 
-function Line() {
-  line = useAddTodo()
+function NewTodoField() {
+  newTodo = useNewTodoField()
   return null
 }
 
 const connection = { subscribe: () => () => {}, value: () => ({ computer: { id: 'desk' } }) }
-const shown = (
-  <ConnectionContext value={connection as unknown as ConnectionSource}>
-    <Line />
+const field = (
+  <ConnectionContext value={connection as unknown as ConnectionStore}>
+    <NewTodoField />
   </ConnectionContext>
 )
 
@@ -25,18 +25,18 @@ test('a to-do waits for the computer whatever becomes of the screen, and one tha
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
   bindPairingScope(JSON.stringify(['desk', 'phone']))
   const root = createRoot(document.createElement('div'))
-  await act(async () => root.render(shown))
-  await act(async () => line.write(' Buy oil '))
-  await act(async () => line.add())
-  const waiting = () => outgoing.outbox.messages.own().map(({ text }) => text)
-  expect([line.entry, waiting()]).toEqual(['', ['Buy oil']])
-  await act(async () => line.write('and wicks'))
+  await act(async () => root.render(field))
+  await act(async () => newTodo.write(' Buy oil '))
+  await act(async () => newTodo.add())
+  const pendingTexts = () => outgoingContent.outbox.messages.ofCurrentPairing().map(({ text }) => text)
+  expect([newTodo.entry, pendingTexts()]).toEqual(['', ['Buy oil']])
+  await act(async () => newTodo.write('and wicks'))
   await act(async () => root.render(null))
-  outgoing.outbox.cancelOutgoing(outgoing.outbox.messages.own()[0]?.id ?? '')
-  await act(async () => root.render(shown))
+  outgoingContent.outbox.cancelOutgoing(outgoingContent.outbox.messages.ofCurrentPairing()[0]?.id ?? '')
+  await act(async () => root.render(field))
   // They stay two to-dos, one after the other.
-  expect([line.entry, waiting()]).toEqual(['and wicks', []])
-  await act(async () => line.add())
-  expect([line.entry, waiting()]).toEqual(['Buy oil', ['and wicks']])
+  expect([newTodo.entry, pendingTexts()]).toEqual(['and wicks', []])
+  await act(async () => newTodo.add())
+  expect([newTodo.entry, pendingTexts()]).toEqual(['Buy oil', ['and wicks']])
   await act(async () => root.unmount())
 })

@@ -2,24 +2,30 @@
 
 import { type ComponentRef, memo, use, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/contexts'
+import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/markdownContexts'
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
-import { NamedBy } from '@/features/media/useMediaSource'
-import { useTurnCoordinatorExtras } from '@/features/sessions/sideFacts'
+import { FileMentionIdContext } from '@/features/media/useMediaSource'
+import { useCoordinatorEventsOfTurn } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
-import type { FileEntry, NoticeItem, TextItem, Turn, TurnItem } from '@/tarn/conversation/types'
-import { isSaidByUser } from '@/tarn/conversation/userText'
-import { messageIdOf } from '@/tarn/outgoing/deliveredMessages'
+import type {
+  ConversationNoticeItem,
+  FileEntry,
+  ReplyTextItem,
+  Turn,
+  TurnItem,
+} from '@/tarn/conversation/types'
+import { isFromUser } from '@/tarn/conversation/userText'
+import { userMessageIdOf } from '@/tarn/outgoing/outboxTurns'
 import { afterPaint } from '@/ui/activity/afterPaint'
-import { RowBoundary } from '@/ui/faults/FaultRow'
+import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { PillButton } from '@/ui/forms/PillButton'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
-import { TarnThreadCreationCard, WorkerMonitorNoticePill } from './cards/coordinator'
+import { TarnThreadCreationCard, WorkerMonitorNoticePill } from './cards/coordinatorCards'
 import { DocumentCard } from './cards/DocumentCard'
+import { ElsewhereCard, SecretCard } from './cards/ElsewhereCard'
 import { ErrorNotice } from './cards/ErrorNotice'
-import { ElsewhereCard, SecretCard } from './cards/elsewhere'
 import { LaunchedSessions } from './cards/LaunchedSessions'
 import { OutcomeNotice } from './cards/OutcomeNotice'
 import { PluginSuggestionTurnCard } from './cards/PluginSuggestionTurnCard'
@@ -27,73 +33,75 @@ import { ResultMediaCards } from './cards/ResultMediaCards'
 import { TarnbotChoices } from './cards/TarnbotChoices'
 import { UserAttachmentGrid } from './cards/UserAttachmentGrid'
 import {
-  DrawnItems,
-  FileCheckOfTurn,
-  type InspectError,
+  CreateFilePathResolverContext,
+  type ShowErrorDetails,
   TranscriptConversationId,
-  TurnStanding,
-  UnderUserMessage,
+  TranscriptItemViewsContext,
+  TurnRecencyContext,
+  UserMessageFooterContext,
 } from './contexts'
-import { wholeTurn, withoutSteps } from './list/longTurns'
-import { useSendAgain } from './menus/useSendAgain'
+import { findCompleteTurn, removeWorkSteps } from './list/splitLongTurns'
+import { useResendMessage } from './menus/useResendMessage'
 import { AutomationInstructions } from './rows/AutomationInstructions'
 import { DaySeparator } from './rows/DaySeparator'
 import { ReplyBlock } from './rows/ReplyBlock'
 import { StreamingSegment } from './rows/StreamingSegment'
 import { TurnFooter, type TurnFooterProps } from './rows/TurnFooter'
 import { UserMessage } from './rows/UserMessage'
-import { FOLD_LINE_HEIGHT, FoldLine } from './steps/FoldLine'
-import { TarnbotHeader, type TranscriptAgent } from './steps/TarnbotHeader'
+import { COLLAPSED_WORK_LINE_HEIGHT, FoldLine } from './steps/FoldLine'
+import { TarnbotHeader, type TranscriptTarnbot } from './steps/TarnbotHeader'
 
 export interface TranscriptTurnProps {
   turn: Turn
   /** Whose chat it is, in a chat with one Tarnbot. */
-  agent?: TranscriptAgent
-  onError: InspectError
+  agent?: TranscriptTarnbot
+  onError: ShowErrorDetails
   /** Something under the turn offers to try again already. */
-  retryOffered?: boolean
+  hasRetryBelow?: boolean
 }
 
 /** What the rows need to know of the turn around them. */
-interface Surroundings extends TranscriptTurnProps {
+interface SharedItemProps extends TranscriptTurnProps {
   live: boolean
   footer?: React.ReactNode
 }
 
 export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurnProps) {
-  const { agent, retryOffered = false } = props
-  const turn = agent ? withoutSteps(props.turn) : props.turn
+  const { agent, hasRetryBelow = false } = props
+  const turn = agent ? removeWorkSteps(props.turn) : props.turn
   const { id, items, stampAt } = turn
-  const extras = useTurnCoordinatorExtras(id)
-  const offersRetry = retryOffered || items.some(item => item.type === 'outcome' && item.retry)
+  const extras = useCoordinatorEventsOfTurn(id)
+  const hasOtherRetry = hasRetryBelow || items.some(item => item.type === 'outcome' && item.retry)
   const firstText = items.find(item => item.type === 'text')
   const lastText = items.findLast(item => item.type === 'text')
-  const lineLeft = useLineLeft(items)
-  const footer = turn.footer && <FooterOfNewest turn={wholeTurn(turn)} retry={!agent && !offersRetry} />
-  const surroundings = { ...props, turn, live: items.some(isLive) }
+  const reservedHeight = useReservedStatusHeight(items)
+  const footer = turn.footer && (
+    <NewestTurnFooter turn={findCompleteTurn(turn)} canRetry={!agent && !hasOtherRetry} />
+  )
+  const sharedProps = { ...props, turn, live: items.some(isLive) }
   return (
-    <FilesOfTurn id={wholeTurn(turn).id}>
+    <TurnFileCheckProvider id={findCompleteTurn(turn).id}>
       <View>
         {stampAt !== undefined && <DaySeparator at={stampAt} />}
         {items.map((item, i) => {
-          if (isTakenByMessage(item, items[i + 1])) return null
-          const before = items[i - 1]
-          const isLineLeft = item === firstText && before?.type !== 'notice'
-          const above = spaceAbove(item, before) + (isLineLeft ? lineLeft : 0)
+          if (isShownWithMessage(item, items[i + 1])) return null
+          const previousItem = items[i - 1]
+          const needsReservedHeight = item === firstText && previousItem?.type !== 'notice'
+          const marginTop = getMarginTop(item, previousItem) + (needsReservedHeight ? reservedHeight : 0)
           return (
-            <ItemPlace key={item.id} id={item.id} above={above}>
-              <RowBoundary style={line}>
-                <NamedBy value={id}>
+            <ItemContainer key={item.id} id={item.id} marginTop={marginTop}>
+              <RowErrorBoundary style={ROW_PADDING}>
+                <FileMentionIdContext value={id}>
                   <ItemRow
-                    {...surroundings}
+                    {...sharedProps}
                     item={item}
-                    before={before}
+                    previousItem={previousItem}
                     footer={item === lastText ? footer : undefined}
                   />
-                </NamedBy>
-                <UnderMessage messageId={messageIdOf(item)} />
-              </RowBoundary>
-            </ItemPlace>
+                </FileMentionIdContext>
+                <UserMessageFooter messageId={userMessageIdOf(item)} />
+              </RowErrorBoundary>
+            </ItemContainer>
           )
         })}
         {extras?.threadCreations.map(creation => (
@@ -108,14 +116,14 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
         ))}
         {!lastText && footer}
       </View>
-    </FilesOfTurn>
+    </TurnFileCheckProvider>
   )
 })
 
 /** Redraws nothing but the names themselves when the computer can be asked again. */
-function FilesOfTurn({ id, children }: React.PropsWithChildren<{ id: string }>) {
-  const checkOfTurn = use(FileCheckOfTurn)
-  const check = useMemo(() => checkOfTurn?.(id) ?? null, [checkOfTurn, id])
+function TurnFileCheckProvider({ id, children }: React.PropsWithChildren<{ id: string }>) {
+  const createCheck = use(CreateFilePathResolverContext)
+  const check = useMemo(() => createCheck?.(id) ?? null, [createCheck, id])
   return <MarkdownFileCheck value={check}>{children}</MarkdownFileCheck>
 }
 
@@ -123,45 +131,49 @@ function FilesOfTurn({ id, children }: React.PropsWithChildren<{ id: string }>) 
  * A turn without steps has no line of work once it is over. The line's place stays, or the words below it would jump
  * under the eyes of who reads them. That it was stopped is said there.
  */
-function useLineLeft(items: readonly TurnItem[]): number {
-  const [isLeft, setLeft] = useState(false)
+function useReservedStatusHeight(items: readonly TurnItem[]): number {
+  const [wasLive, setWasLive] = useState(false)
   const header = items.find(item => item.type === 'header')
-  if (header?.live && !isLeft) setLeft(true)
-  return isLeft && !header ? FOLD_LINE_HEIGHT : 0
+  if (header?.live && !wasLive) setWasLive(true)
+  return wasLive && !header ? COLLAPSED_WORK_LINE_HEIGHT : 0
 }
 
-function ItemPlace({ id, above, children }: React.PropsWithChildren<{ id: string; above: number }>) {
-  const drawn = use(DrawnItems)
-  const [note] = useState(() => (view: ComponentRef<typeof View> | null) => {
+function ItemContainer({
+  id,
+  marginTop,
+  children,
+}: React.PropsWithChildren<{ id: string; marginTop: number }>) {
+  const itemViews = use(TranscriptItemViewsContext)
+  const [registerView] = useState(() => (view: ComponentRef<typeof View> | null) => {
     // A cleanup would never be called in browsers.
-    if (view) drawn.set(id, view)
-    else drawn.delete(id)
+    if (view) itemViews.set(id, view)
+    else itemViews.delete(id)
   })
   return (
-    <View ref={note}>
+    <View ref={registerView}>
       {/* No padding: where that changes, a browser doesn't hold the place of who reads the item. */}
-      <View style={{ height: above }} />
+      <View style={{ height: marginTop }} />
       {children}
     </View>
   )
 }
 
-function UnderMessage({ messageId }: { messageId: string | null }) {
-  const Under = use(UnderUserMessage)
-  return Under && messageId && <Under messageId={messageId} gutter={sizes.screenPadding} />
+function UserMessageFooter({ messageId }: { messageId: string | null }) {
+  const Footer = use(UserMessageFooterContext)
+  return Footer && messageId && <Footer messageId={messageId} gutter={sizes.screenPadding} />
 }
 
 /** It vanishes for the message that follows, and is taken apart once that one is seen. */
-function FooterOfNewest(props: TurnFooterProps) {
-  const isNewest = use(TurnStanding) !== 'past'
-  const [isKept, setKept] = useState(isNewest)
-  if (isNewest && !isKept) setKept(true)
+function NewestTurnFooter(props: TurnFooterProps) {
+  const isNewest = use(TurnRecencyContext) !== 'past'
+  const [isMounted, setMounted] = useState(isNewest)
+  if (isNewest && !isMounted) setMounted(true)
   useEffect(() => {
-    if (isKept && !isNewest) return afterPaint(() => setKept(false))
-  }, [isKept, isNewest])
+    if (isMounted && !isNewest) return afterPaint(() => setMounted(false))
+  }, [isMounted, isNewest])
   return (
-    (isNewest || isKept) && (
-      <View style={!isNewest && vanished}>
+    (isNewest || isMounted) && (
+      <View style={!isNewest && HIDDEN}>
         <TurnFooter {...props} />
       </View>
     )
@@ -173,46 +185,46 @@ function isLive(item: TurnItem): boolean {
 }
 
 /** The files that came with a message stand in its own row. */
-function isTakenByMessage(item: TurnItem, next: TurnItem | undefined): boolean {
-  return item.type === 'files' && !!item.own && next?.type === 'user'
+function isShownWithMessage(item: TurnItem, nextItem: TurnItem | undefined): boolean {
+  return item.type === 'files' && !!item.own && nextItem?.type === 'user'
 }
 
-function spaceAbove(item: TurnItem, before: TurnItem | undefined): number {
-  if (isSaidByUser(item)) return space.xl
+function getMarginTop(item: TurnItem, previousItem: TurnItem | undefined): number {
+  if (isFromUser(item)) return space.xl
   if (item.type === 'text') {
-    return !before || isSaidByUser(before) || before.type === 'text' ? space.md : space.xs
+    return !previousItem || isFromUser(previousItem) || previousItem.type === 'text' ? space.md : space.xs
   }
   return item.type === 'header' || item.type === 'work' ? space.xs : space.md
 }
 
-interface ItemRowProps extends Surroundings {
+interface ItemRowProps extends SharedItemProps {
   item: TurnItem
-  before: TurnItem | undefined
+  previousItem: TurnItem | undefined
 }
 
-function ItemRow({ item, before, ...around }: ItemRowProps) {
-  const { turn, agent, onError, live } = around
+function ItemRow({ item, previousItem, ...sharedProps }: ItemRowProps) {
+  const { turn, agent, onError, live } = sharedProps
   switch (item.type) {
     case 'user': {
       if (item.origin === 'automation') return <AutomationInstructions text={item.text} />
-      const files = before && isTakenByMessage(before, item) ? filesOf(before) : undefined
+      const files = previousItem && isShownWithMessage(previousItem, item) ? filesOf(previousItem) : undefined
       return (
-        <Searched turnId={turn.id} itemId={item.id}>
-          <UserMessage item={item} files={files} turnLive={live} />
-        </Searched>
+        <SearchableItem turnId={turn.id} itemId={item.id}>
+          <UserMessage item={item} files={files} isTurnRunning={live} />
+        </SearchableItem>
       )
     }
     case 'header':
       if (agent) return <TarnbotHeader item={item} agent={agent} />
       return (
-        <Searched turnId={turn.id} itemId={item.id}>
-          <FoldLine item={item} turn={wholeTurn(turn)} />
-        </Searched>
+        <SearchableItem turnId={turn.id} itemId={item.id}>
+          <FoldLine item={item} turn={findCompleteTurn(turn)} />
+        </SearchableItem>
       )
     case 'work':
       return <FoldLine item={item} />
     case 'text':
-      return <ReplyRow {...around} item={item} />
+      return <ReplyRow {...sharedProps} item={item} />
     case 'files':
       return item.own ? <UserAttachmentGrid files={item.files} /> : <FileCards files={item.files} />
     case 'media':
@@ -242,20 +254,20 @@ function ItemRow({ item, before, ...around }: ItemRowProps) {
 
 const filesOf = (item: TurnItem): readonly FileEntry[] => (item.type === 'files' ? item.files : [])
 
-function ReplyRow({ item, turn, footer }: Surroundings & { item: TextItem }) {
+function ReplyRow({ item, turn, footer }: SharedItemProps & { item: ReplyTextItem }) {
   const { id, text, streaming, agent: agentName, fileScope } = item
   return (
     <StreamingSegment streaming={streaming}>
       {agentName && (
-        <AppText variant="captionMedium" tone="inkSecondary" style={line}>
+        <AppText variant="captionMedium" tone="inkSecondary" style={ROW_PADDING}>
           {agentName}
         </AppText>
       )}
-      <Searched turnId={turn.id} itemId={id}>
+      <SearchableItem turnId={turn.id} itemId={id}>
         <MarkdownFileScope value={fileScope ?? null}>
-          <ReplyBlock itemId={id} text={text} streaming={streaming} turn={wholeTurn(turn)} />
+          <ReplyBlock itemId={id} text={text} streaming={streaming} turn={findCompleteTurn(turn)} />
         </MarkdownFileScope>
-      </Searched>
+      </SearchableItem>
       {footer}
     </StreamingSegment>
   )
@@ -265,35 +277,39 @@ function MediaRow({ media }: Pick<React.ComponentProps<typeof ResultMediaCards>,
   return <ResultMediaCards media={media} conversationId={use(TranscriptConversationId)} />
 }
 
-function NoticeLine({ turn, item }: { turn: Turn; item: NoticeItem }) {
+function NoticeLine({ turn, item }: { turn: Turn; item: ConversationNoticeItem }) {
   return (
-    <Searched turnId={turn.id} itemId={item.id}>
-      <AppText variant="secondary" tone="inkSecondary" style={line}>
+    <SearchableItem turnId={turn.id} itemId={item.id}>
+      <AppText variant="secondary" tone="inkSecondary" style={ROW_PADDING}>
         <HighlightedText text={item.text} />
       </AppText>
-      {item.unread && <SendAgain turn={turn} />}
-    </Searched>
+      {item.unread && <SendAgainButton turn={turn} />}
+    </SearchableItem>
   )
 }
 
-function SendAgain({ turn }: { turn: Turn }) {
+function SendAgainButton({ turn }: { turn: Turn }) {
   const t = useT()
-  const isFollowed = use(TurnStanding) === 'past'
-  const again = useSendAgain(turn, isFollowed)
+  const hasNewerTurn = use(TurnRecencyContext) === 'past'
+  const resend = useResendMessage(turn, hasNewerTurn)
   // Only the words can be said anew.
   const hasFiles = turn.items.some(item => item.type === 'files' && item.own)
-  if (!again || (isFollowed && hasFiles)) return null
+  if (!resend || (hasNewerTurn && hasFiles)) return null
   return (
-    <View style={[line, { flexDirection: 'row', paddingTop: space.md }]}>
-      <PillButton label={t('Send again')} disabled={again.busy} onPress={again.send} />
+    <View style={[ROW_PADDING, { flexDirection: 'row', paddingTop: space.md }]}>
+      <PillButton label={t('Send again')} disabled={resend.busy} onPress={resend.send} />
     </View>
   )
 }
 
 /** Always there: one that came with a search would build the row anew, and fold what the reader had unfolded. */
-function Searched({ turnId, itemId, children }: React.PropsWithChildren<{ turnId: string; itemId: string }>) {
+function SearchableItem({
+  turnId,
+  itemId,
+  children,
+}: React.PropsWithChildren<{ turnId: string; itemId: string }>) {
   return <InChatItemContext value={{ turnId, itemId }}>{children}</InChatItemContext>
 }
 
-const line = { paddingHorizontal: sizes.screenPadding } as const
-const vanished = { display: 'none' } as const
+const ROW_PADDING = { paddingHorizontal: sizes.screenPadding } as const
+const HIDDEN = { display: 'none' } as const

@@ -3,15 +3,15 @@ import { expect, test, vi } from 'vitest'
 
 vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/' }))
 
-import { actionsOn } from '@/features/chat/TranscriptActionsProvider'
-import type { Command } from '@/tarn/methods/vocabulary'
+import { createTranscriptActions } from '@/features/chat/TranscriptActionsProvider'
+import type { RunCommand } from '@/tarn/methods/command'
 
 test('a fork opens once the computer has made it, wherever it belongs', async () => {
   const command = vi.fn<(...asked: unknown[]) => Promise<unknown>>()
   const openFork = vi.fn()
-  const actions = actionsOn('chat', command as unknown as Command, {
+  const actions = createTranscriptActions('chat', command as unknown as RunCommand, {
     openFork,
-    lastShown: () => undefined,
+    lastShownTurnId: () => undefined,
   })
 
   command.mockResolvedValueOnce({ sessionId: 'copy', projectId: 'p' })
@@ -29,9 +29,9 @@ test('a fork opens once the computer has made it, wherever it belongs', async ()
   await expect(actions.fork!()).rejects.toThrow('gone')
   expect(openFork).toHaveBeenCalledTimes(1)
   // A copy of a Tarnbot's own chat would stand in no list.
-  const withTarnbot = actionsOn('tarnbot:ada', command as unknown as Command, {
+  const withTarnbot = createTranscriptActions('tarnbot:ada', command as unknown as RunCommand, {
     openFork,
-    lastShown: () => undefined,
+    lastShownTurnId: () => undefined,
   })
   expect(withTarnbot.fork).toBeUndefined()
 })

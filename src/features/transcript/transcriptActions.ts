@@ -1,8 +1,8 @@
 // What the rows of a transcript can do to their chat. Each action rejects when the computer refuses it.
 import { createContext, use } from 'react'
-import type { AppRef, ConnectReply } from '@/tarn/apps/records'
+import type { AppRef, ConnectAppResult } from '@/tarn/apps/records'
 
-export type { ConnectReply }
+export type { ConnectAppResult as ConnectReply }
 
 export interface TranscriptActions {
   stopTask(taskId: string): Promise<void>
@@ -14,7 +14,7 @@ export interface TranscriptActions {
   stop(): Promise<void>
   /** Opens a copy of the chat up to and with the given message. Absent with a Tarnbot: no list would have the copy. */
   fork?: (throughMessageId?: string) => Promise<void>
-  connectPlugin(ref: AppRef): Promise<ConnectReply>
+  connectPlugin(ref: AppRef): Promise<ConnectAppResult>
   sendFollowUp(text: string): Promise<void>
   dismissPluginSuggestion(pluginId: string, dismissed: boolean): Promise<void>
 }

@@ -5,7 +5,7 @@ import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
-import { disc, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { centeredCircleStyle, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useAppUpdate } from './useAppUpdate'
 
 export function AppUpdateBanner() {
@@ -61,7 +61,7 @@ const useStyles = themedStyles(colors => ({
     paddingLeft: space.xl,
     paddingVertical: space.lg,
   },
-  badge: { ...disc(BADGE), backgroundColor: colors.fillSecondary },
+  badge: { ...centeredCircleStyle(BADGE), backgroundColor: colors.fillSecondary },
   words: { flex: 1 },
   close: { padding: space.lg, paddingRight: space.xl },
 }))

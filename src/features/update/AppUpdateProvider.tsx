@@ -2,23 +2,23 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { t } from '@/i18n'
-import { appInfo } from '@/platform/appInfo'
+import { appBuildInfo } from '@/platform/appBuildInfo'
 import * as updater from '@/platform/appUpdater'
 import { notifications } from '@/platform/notifications'
 import { store } from '@/platform/store'
 import { systemClock } from '@/tarn/clock'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
-import { Boundary } from '@/ui/faults/Boundary'
-import { onFirstUse } from '@/ui/onFirstUse'
+import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
+import { lazyComponent } from '@/ui/lazyComponent'
 import { AppUpdates } from './appUpdates'
 import { AppUpdateContext, useAppUpdate } from './useAppUpdate'
 
-const CHANNEL = 'app-updates'
-const UPDATE_NEWS = 'app-update'
+const NOTIFICATION_CHANNEL = 'app-updates'
+const NOTIFICATION_KIND = 'app-update'
 
-const AppUpdateSheet = onFirstUse(async () => (await import('./AppUpdateSheet')).AppUpdateSheet)
+const AppUpdateSheet = lazyComponent(async () => (await import('./AppUpdateSheet')).AppUpdateSheet)
 
-function makeUpdates(): AppUpdates {
+function createAppUpdates(): AppUpdates {
   return new AppUpdates({
     clock: systemClock,
     store,
@@ -27,7 +27,7 @@ function makeUpdates(): AppUpdates {
     async check() {
       const { checkMobileUpdateFeed } = await import('./feed/feedClient')
       return checkMobileUpdateFeed({
-        platform: appInfo.platform === 'ios' ? 'ios' : 'android',
+        platform: appBuildInfo.platform === 'ios' ? 'ios' : 'android',
         bustCache: true,
       })
     },
@@ -35,46 +35,46 @@ function makeUpdates(): AppUpdates {
     notifications: {
       async areAllowed() {
         if (!notifications.available) return false
-        await notifications.setDefaultChannelAsync(CHANNEL, t('App updates'))
+        await notifications.setDefaultChannelAsync(NOTIFICATION_CHANNEL, t('App updates'))
         return (await notifications.getPermissionsAsync()).status === 'granted'
       },
-      tell: version =>
+      showNotification: version =>
         notifications.scheduleNotificationAsync({
           content: {
             title: t('Tarn v{version} is available', { version }),
             body: t('Tap to review release notes and update.'),
-            data: { kind: UPDATE_NEWS, version },
+            data: { kind: NOTIFICATION_KIND, version },
           },
-          trigger: { channelId: CHANNEL },
+          trigger: { channelId: NOTIFICATION_CHANNEL },
         }),
     },
   })
 }
 
 export function AppUpdateProvider({ children }: { children: ReactNode }) {
-  const [updates] = useState(makeUpdates)
+  const [updates] = useState(createAppUpdates)
   useEffect(() => updates.start(), [updates])
   const painted = usePostFirstPaint()
   return (
     <AppUpdateContext value={updates}>
       {children}
       {painted && (
-        <Boundary>
+        <ErrorBoundary>
           <AppUpdateSheet />
-          {notifications.available && <OpenedNews />}
-        </Boundary>
+          {notifications.available && <NotificationTapHandler />}
+        </ErrorBoundary>
       )}
     </AppUpdateContext>
   )
 }
 
 /** A tap on the notification opens the sheet. */
-function OpenedNews() {
+function NotificationTapHandler() {
   const { openSheet } = useAppUpdate()
   const response = notifications.useLastNotificationResponse()
   const open = useEffectEvent(openSheet)
   useEffect(() => {
-    if (response?.notification.request.content.data?.kind !== UPDATE_NEWS) return
+    if (response?.notification.request.content.data?.kind !== NOTIFICATION_KIND) return
     notifications.clearLastNotificationResponseAsync().catch(() => {})
     open()
   }, [response])

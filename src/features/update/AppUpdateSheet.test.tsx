@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { expect, test } from 'vitest'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { testManifest } from '../../../scripts/testRelease'
+import { createTestManifest } from '../../../scripts/testRelease'
 import { AppUpdateSheet } from './AppUpdateSheet'
 import { parseTarnMobileUpdateManifest } from './feed/updateManifest'
 import { AppUpdateContext, FALLBACK_APP_UPDATE_CONTEXT } from './useAppUpdate'
@@ -16,7 +16,7 @@ test('the buttons can be scrolled to where the sheet is lower than what it says'
   const update = {
     ...FALLBACK_APP_UPDATE_CONTEXT,
     status: 'needs_permission' as const,
-    availableManifest: parseTarnMobileUpdateManifest(testManifest()),
+    availableManifest: parseTarnMobileUpdateManifest(createTestManifest()),
     sheetOpen: true,
   }
   const root = createRoot(document.body.appendChild(document.createElement('div')))

@@ -1,20 +1,28 @@
 // The one place where an update is looked for, read about, downloaded and installed.
 import { ActivityIndicator, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
-import { links } from '@/platform/links'
+import { linkingApi } from '@/platform/platformLinks'
 import { PrimaryButton, type PrimaryButtonProps } from '@/ui/forms/PrimaryButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { disc, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  centeredCircleStyle,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import type { AppUpdateState } from './appUpdates'
 import { APP_DOWNLOAD_PAGE_URL } from './feed/release'
 import { useAppUpdate } from './useAppUpdate'
 
 const MEGABYTE = 1_048_576
 /** How much of the bar is filled while nobody tells how far the download is. */
-const SOME = 30
+const INDETERMINATE_PERCENT = 30
 
 export function AppUpdateSheet() {
   const t = useT()
@@ -137,7 +145,7 @@ function Download({ update: { progress } }: { update: AppUpdateState }) {
         aria-valuenow={percent ?? undefined}
         style={styles.bar}
       >
-        <View style={[styles.fill, { width: `${percent ?? SOME}%` }]} />
+        <View style={[styles.fill, { width: `${percent ?? INDETERMINATE_PERCENT}%` }]} />
       </View>
     </View>
   )
@@ -145,7 +153,7 @@ function Download({ update: { progress } }: { update: AppUpdateState }) {
 
 function Buttons({ update }: { update: AppUpdateState }) {
   const t = useT()
-  const buttons = buttonsOf(update).map(({ label, ...rest }) => ({ label: t(label), ...rest }))
+  const buttons = buttonsFor(update).map(({ label, ...rest }) => ({ label: t(label), ...rest }))
   if (buttons.length === 0) return null
   return (
     <View style={{ gap: space.md }}>
@@ -166,7 +174,7 @@ type Labels =
   | 'Retry check'
 type Button = Omit<PrimaryButtonProps, 'label'> & { label: Labels }
 
-function buttonsOf(update: AppUpdateState): Button[] {
+function buttonsFor(update: AppUpdateState): Button[] {
   const { status, availableManifest, downloadedApkPath } = update
   const start = (work: () => Promise<unknown>) => () => void work()
   if (status === 'downloading')
@@ -194,7 +202,7 @@ function buttonsOf(update: AppUpdateState): Button[] {
 }
 
 function openDownloadPage(): void {
-  links.open(APP_DOWNLOAD_PAGE_URL).catch(() => {})
+  linkingApi.open(APP_DOWNLOAD_PAGE_URL).catch(() => {})
 }
 
 const BADGE = 40
@@ -202,7 +210,7 @@ const BAR = 6
 
 const useStyles = themedStyles(colors => ({
   version: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
-  badge: { ...disc(BADGE), backgroundColor: colors.fillSecondary },
+  badge: { ...centeredCircleStyle(BADGE), backgroundColor: colors.fillSecondary },
   words: { flex: 1 },
   verified: {
     flexDirection: 'row',

@@ -1,8 +1,8 @@
 // The way of an update on a phone that a test plays.
 import { expect, test } from 'vitest'
 import { ManualClock } from '@/tarn/testing/manualClock'
-import { testManifest } from '../../../scripts/testRelease'
-import { AppUpdates, type UpdateFacilities } from './appUpdates'
+import { createTestManifest } from '../../../scripts/testRelease'
+import { AppUpdates, type PhoneUpdateServices } from './appUpdates'
 import { parseTarnMobileUpdateManifest } from './feed/updateManifest'
 import type { UpdateCheckResult } from './types'
 
@@ -13,12 +13,12 @@ const release = (
   status,
   currentVersion: '1.0.17',
   currentBuildNumber: 10017,
-  manifest: parseTarnMobileUpdateManifest(testManifest(change)),
+  manifest: parseTarnMobileUpdateManifest(createTestManifest(change)),
   sourceFeedUrl: 'https://a.example/',
   artifactUrls: ['https://a.example/x.apk', 'https://b.example/x.apk'],
 })
 
-function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
+function createTestPhone(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
   const clock = new ManualClock()
   const kept = new Map<string, string>()
   const seen = {
@@ -32,7 +32,7 @@ function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
     gone: '',
     checks: 0,
   }
-  const updater: UpdateFacilities['updater'] = {
+  const updater: PhoneUpdateServices['updater'] = {
     fallbackAppVersion: () => ({ versionName: '1.0.17', buildNumber: 10017 }),
     supportsInAppApkUpdate: () => true,
     readInstalledAppVersion: async () => ({ versionName: '1.0.17', buildNumber: 10017 }),
@@ -71,7 +71,10 @@ function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
         return () => {}
       },
     },
-    notifications: { areAllowed: async () => true, tell: async version => void seen.told.push(version) },
+    notifications: {
+      areAllowed: async () => true,
+      showNotification: async version => void seen.told.push(version),
+    },
   })
   const pass = (ms: number) => clock.advance(ms)
   const stop = updates.start()
@@ -80,7 +83,7 @@ function phoneWith(feed: () => UpdateCheckResult | Promise<UpdateCheckResult>) {
 
 test('a release is found by itself, told of once, and put off for a day', async () => {
   let found = release()
-  const { updates, seen, pass, now } = phoneWith(() => found)
+  const { updates, seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
   expect(now()).toMatchObject({ status: 'available', bannerVisible: true, sheetOpen: false })
   updates.snapshot().snoozeUpdate()
@@ -92,7 +95,7 @@ test('a release is found by itself, told of once, and put off for a day', async 
 })
 
 test('only a check that the user asked for shows that it failed', async () => {
-  const { pass, now } = phoneWith(() => {
+  const { pass, now } = createTestPhone(() => {
     throw new Error('Signature verification failed on https://a.example/')
   })
   await pass(2000)
@@ -105,7 +108,7 @@ test('only a check that the user asked for shows that it failed', async () => {
 
 test('a press while the app itself is looking shows how that ends', async () => {
   let end = (_: Error) => {}
-  const { seen, pass, now } = phoneWith(
+  const { seen, pass, now } = createTestPhone(
     () =>
       new Promise((_, reject) => {
         end = reject
@@ -122,7 +125,7 @@ test('a press while the app itself is looking shows how that ends', async () => 
 })
 
 test('a damaged package is fetched elsewhere, and installed once the user has allowed it', async () => {
-  const { seen, pass, now } = phoneWith(() => release())
+  const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   seen.packages = { 'https://a.example/x.apk': new Error('Wrong size'), 'https://b.example/x.apk': '/x.apk' }
   seen.install = 'needs_permission'
@@ -136,7 +139,7 @@ test('a damaged package is fetched elsewhere, and installed once the user has al
 })
 
 test('a package that the system has cleared away is fetched again', async () => {
-  const { seen, pass, now } = phoneWith(() => release())
+  const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   seen.packages = { 'https://a.example/x.apk': '/x.apk' }
   await now().downloadAndInstall()
@@ -152,7 +155,7 @@ test('a package that the system has cleared away is fetched again', async () => 
 
 test('a package is never installed in the name of a newer release', async () => {
   let found = release()
-  const { seen, pass, now } = phoneWith(() => found)
+  const { seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
   seen.packages = { 'https://a.example/x.apk': '/old.apk' }
   await now().downloadAndInstall()
@@ -165,7 +168,7 @@ test('a package is never installed in the name of a newer release', async () => 
 })
 
 test('a download that every place refuses says why, and a cancelled one is just offered again', async () => {
-  const { seen, pass, now } = phoneWith(() => release())
+  const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   await now().downloadAndInstall()
   expect(now()).toMatchObject({ status: 'error', error: 'HTTP 404' })
@@ -175,7 +178,7 @@ test('a download that every place refuses says why, and a cancelled one is just 
 })
 
 test('a download that was cancelled never installs, and can be started again before the phone has ended it', async () => {
-  const { seen, pass, now } = phoneWith(() => release())
+  const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   seen.packages = { 'https://b.example/x.apk': '/x.apk' }
   const first = now().downloadAndInstall()
@@ -192,7 +195,7 @@ test('a download that was cancelled never installs, and can be started again bef
 
 test('what the installer answers about an older package says nothing of the newer release', async () => {
   let found = release()
-  const { seen, pass, now } = phoneWith(() => found)
+  const { seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
   seen.packages = { 'https://a.example/x.apk': '/old.apk' }
   seen.install = 'needs_permission'
@@ -207,7 +210,7 @@ test('what the installer answers about an older package says nothing of the newe
 
 test('a newer release that is asked for during a download follows it', async () => {
   let found = release()
-  const { seen, pass, now } = phoneWith(() => found)
+  const { seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
   seen.packages = { 'https://b.example/x.apk': '/x.apk' }
   const download = now().downloadAndInstall()
@@ -226,7 +229,7 @@ test('a newer release that is asked for during a download follows it', async () 
 })
 
 test('whoever looks for updates during a download sees how far it is', async () => {
-  const { seen, pass, now } = phoneWith(() => release())
+  const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   let end = (_: string) => {}
   seen.packages['https://a.example/x.apk'] = new Promise(resolve => {

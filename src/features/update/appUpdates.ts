@@ -1,6 +1,6 @@
 // The whole way of an update: looked for, offered, downloaded, checked and installed.
 import { t } from '@/i18n'
-import { isNetworkFailure, phoneCause } from '@/i18n/failures/signs'
+import { extractNativeErrorCause, isNetworkFailure } from '@/i18n/failures/failurePatterns'
 import type { AppVersion, DownloadProgress } from '@/platform/appUpdater'
 import type { KeyValueStore } from '@/platform/store'
 import type { Clock, Stop } from '@/tarn/clock'
@@ -12,10 +12,10 @@ const UPDATE_ACTIVE_POLL_INTERVAL_MS = 120_000
 const UPDATE_FOREGROUND_THROTTLE_MS = 120_000
 const UPDATE_SNOOZE_MS = 86_400_000
 
-const LAST_CHECK = 'tarn.mobile.update.lastCheckedAt'
-const SNOOZED = 'tarn.mobile.update.snoozedVersion'
-const SNOOZED_UNTIL = 'tarn.mobile.update.snoozedUntil'
-const NOTIFIED = 'tarn.mobile.update.notifiedVersion'
+const LAST_CHECK_KEY = 'tarn.mobile.update.lastCheckedAt'
+const SNOOZED_VERSION_KEY = 'tarn.mobile.update.snoozedVersion'
+const SNOOZED_UNTIL_KEY = 'tarn.mobile.update.snoozedUntil'
+const NOTIFIED_VERSION_KEY = 'tarn.mobile.update.notifiedVersion'
 
 export type AppUpdateStatus =
   /** Nothing is known yet. */
@@ -32,7 +32,7 @@ export type AppUpdateStatus =
   | 'ready'
   | 'error'
 
-interface Facts {
+interface AppUpdateFacts {
   readonly status: AppUpdateStatus
   readonly currentVersion: string
   readonly currentBuildNumber: number
@@ -47,7 +47,7 @@ interface Facts {
 }
 
 interface AppUpdateActions {
-  checkForUpdates: (asked?: { manual?: boolean }) => Promise<UpdateCheckResult | undefined>
+  checkForUpdates: (options?: { manual?: boolean }) => Promise<UpdateCheckResult | undefined>
   openSheet: () => void
   closeSheet: () => void
   /** Until the next check that finds a newer release. */
@@ -60,14 +60,14 @@ interface AppUpdateActions {
   cancelDownload: () => Promise<void>
 }
 
-export interface AppUpdateState extends Facts, AppUpdateActions {
+export interface AppUpdateState extends AppUpdateFacts, AppUpdateActions {
   readonly canSelfInstallApk: boolean
   readonly downloadedApkPath: string | null
   readonly bannerVisible: boolean
 }
 
 /** What the phone lends. */
-export interface UpdateFacilities {
+export interface PhoneUpdateServices {
   clock: Clock
   store: KeyValueStore
   updater: Pick<
@@ -85,36 +85,38 @@ export interface UpdateFacilities {
   check: () => Promise<UpdateCheckResult>
   app: { isActive: () => boolean; onActiveChange: (listener: () => void) => Stop }
   /** Local notifications: whether the user has allowed them, and one that names a release. */
-  notifications: { areAllowed: () => Promise<boolean>; tell: (version: string) => Promise<void> }
+  notifications: { areAllowed: () => Promise<boolean>; showNotification: (version: string) => Promise<void> }
 }
 
-const messageOf = (failure: unknown, other = '') => {
-  const said = failure instanceof Error ? failure.message : String(failure ?? '')
-  return isNetworkFailure(said) ? t(NO_FEED) : (phoneCause(said) ?? said) || other
+const messageOf = (failure: unknown, fallback = '') => {
+  const message = failure instanceof Error ? failure.message : String(failure ?? '')
+  return isNetworkFailure(message)
+    ? t(NETWORK_ERROR)
+    : (extractNativeErrorCause(message) ?? message) || fallback
 }
-const NO_FEED = "Can't get updates right now. Check this phone's internet connection."
+const NETWORK_ERROR = "Can't get updates right now. Check this phone's internet connection."
 const CANCELLED = 'Download cancelled'
 const isCancelled = (failure: unknown) => /cancelled/i.test(messageOf(failure))
 
 export class AppUpdates {
-  private facts: Facts
+  private facts: AppUpdateFacts
   private urls: readonly string[] = []
   /** The package on the phone, and of which release it is: another one must not be installed in its name. */
-  private held: { path: string; sha256: string } | null = null
+  private downloadedPackage: { path: string; sha256: string } | null = null
   private dismissed = false
   /** The download that goes on. The phone may take a while to end a cancelled one. */
-  private download: { sha256: string; isCancelled: boolean; startsAgain: boolean } | null = null
-  private running = false
-  private checking: Promise<UpdateCheckResult | undefined> | null = null
+  private currentDownload: { sha256: string; isCancelled: boolean; startsAgain: boolean } | null = null
+  private isRunning = false
+  private currentCheck: Promise<UpdateCheckResult | undefined> | null = null
   /** The user waits for how the running check ends, whoever began it. */
-  private isAwaited = false
+  private isUserWaiting = false
   private readonly listeners = new Listeners()
-  private readonly phone: UpdateFacilities
-  private published: AppUpdateState
+  private readonly services: PhoneUpdateServices
+  private publishedState: AppUpdateState
 
-  constructor(phone: UpdateFacilities) {
-    this.phone = phone
-    const { versionName, buildNumber } = phone.updater.fallbackAppVersion()
+  constructor(services: PhoneUpdateServices) {
+    this.services = services
+    const { versionName, buildNumber } = services.updater.fallbackAppVersion()
     this.facts = {
       status: 'idle',
       currentVersion: versionName,
@@ -124,20 +126,20 @@ export class AppUpdates {
       artifactUrl: null,
       progress: null,
       error: null,
-      lastCheckedAt: this.storedTime(LAST_CHECK),
+      lastCheckedAt: this.readStoredTime(LAST_CHECK_KEY),
       sheetOpen: false,
     }
-    this.published = this.asState()
+    this.publishedState = this.createStateSnapshot()
   }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
-  readonly snapshot = (): AppUpdateState => this.published
+  readonly snapshot = (): AppUpdateState => this.publishedState
 
   start(): Stop {
-    const { clock, app, updater } = this.phone
-    this.running = true
+    const { clock, app, updater } = this.services
+    this.isRunning = true
     void updater.readInstalledAppVersion().then(({ versionName, buildNumber }: AppVersion) => {
-      this.change({ currentVersion: versionName, currentBuildNumber: buildNumber })
+      this.changeUpdateState({ currentVersion: versionName, currentBuildNumber: buildNumber })
     })
     const stops = [
       clock.after(UPDATE_BACKGROUND_DELAY_MS, () => void this.checkForUpdates()),
@@ -145,11 +147,11 @@ export class AppUpdates {
         if (app.isActive() && !this.isBusy('checking')) void this.checkForUpdates()
       }),
       app.onActiveChange(() => {
-        if (app.isActive()) void this.comeBack()
+        if (app.isActive()) void this.checkOnForeground()
       }),
     ]
     return () => {
-      this.running = false
+      this.isRunning = false
       for (const stop of stops) stop()
     }
   }
@@ -158,70 +160,73 @@ export class AppUpdates {
 
   private readonly checkForUpdates = ({ manual = false } = {}): Promise<UpdateCheckResult | undefined> => {
     if (manual) {
-      this.isAwaited = true
-      this.change({ error: null, status: 'checking', sheetOpen: true })
+      this.isUserWaiting = true
+      this.changeUpdateState({ error: null, status: 'checking', sheetOpen: true })
     }
-    this.checking ??= this.check().finally(() => {
-      this.checking = null
-      this.isAwaited = false
+    this.currentCheck ??= this.checkForUpdate().finally(() => {
+      this.currentCheck = null
+      this.isUserWaiting = false
     })
-    return this.checking
+    return this.currentCheck
   }
 
-  private async check(): Promise<UpdateCheckResult | undefined> {
+  private async checkForUpdate(): Promise<UpdateCheckResult | undefined> {
     let result: UpdateCheckResult
     try {
-      result = await this.phone.check()
+      result = await this.services.check()
     } catch (failure) {
-      if (this.isAwaited) this.change({ error: messageOf(failure), status: 'error' })
+      if (this.isUserWaiting) this.changeUpdateState({ error: messageOf(failure), status: 'error' })
       return undefined
     }
-    if (!this.running) return undefined
-    const now = this.phone.clock.now()
-    this.keep(LAST_CHECK, String(now))
+    if (!this.isRunning) return undefined
+    const now = this.services.clock.now()
+    this.writeStoredText(LAST_CHECK_KEY, String(now))
     const { currentVersion, currentBuildNumber, sourceFeedUrl, manifest } = result
     const common = { lastCheckedAt: now, currentVersion, currentBuildNumber, sourceFeedUrl, error: null }
     if (result.status !== 'available') {
       this.urls = []
-      this.held = null
-      this.change({ ...common, availableManifest: null, artifactUrl: null, status: 'up-to-date' })
+      this.downloadedPackage = null
+      this.changeUpdateState({ ...common, availableManifest: null, artifactUrl: null, status: 'up-to-date' })
       return result
     }
     this.urls = result.artifactUrls ?? (result.artifactUrl ? [result.artifactUrl] : [])
     this.dismissed = false
-    const isOther = this.held !== null && this.held.sha256 !== manifest.sha256
-    if (isOther) this.held = null
+    const isOtherRelease =
+      this.downloadedPackage !== null && this.downloadedPackage.sha256 !== manifest.sha256
+    if (isOtherRelease) this.downloadedPackage = null
     // Whoever looks again meanwhile still sees it, and can cancel it.
-    const comes = this.download?.isCancelled === false && this.download.sha256 === manifest.sha256
-    const goesOn = ['ready', 'needs_permission', 'downloading'].includes(this.facts.status) && !isOther
-    this.change({
+    const isDownloading =
+      this.currentDownload?.isCancelled === false && this.currentDownload.sha256 === manifest.sha256
+    const keepsStatus =
+      ['ready', 'needs_permission', 'downloading'].includes(this.facts.status) && !isOtherRelease
+    this.changeUpdateState({
       ...common,
       availableManifest: manifest,
       artifactUrl: this.urls[0] ?? null,
-      ...(!goesOn && { status: comes ? 'downloading' : 'available' }),
+      ...(!keepsStatus && { status: isDownloading ? 'downloading' : 'available' }),
     })
-    if (!this.isAwaited) void this.tell(manifest.version)
+    if (!this.isUserWaiting) void this.notifyUpdateOncePerVersion(manifest.version)
     return result
   }
 
-  private async tell(version: string): Promise<void> {
-    if (this.stored(NOTIFIED) === version || this.isSnoozed(version)) return
-    const { notifications } = this.phone
+  private async notifyUpdateOncePerVersion(version: string): Promise<void> {
+    if (this.readStoredText(NOTIFIED_VERSION_KEY) === version || this.isUpdateSnoozed(version)) return
+    const { notifications } = this.services
     try {
       if (!(await notifications.areAllowed())) return
-      this.keep(NOTIFIED, version)
-      await notifications.tell(version)
+      this.writeStoredText(NOTIFIED_VERSION_KEY, version)
+      await notifications.showNotification(version)
     } catch {
       // The banner tells of it too.
     }
   }
 
-  private async comeBack(): Promise<void> {
-    const { updater, clock } = this.phone
+  private async checkOnForeground(): Promise<void> {
+    const { updater, clock } = this.services
     const { status, lastCheckedAt } = this.facts
-    if (status === 'needs_permission' && this.held) {
+    if (status === 'needs_permission' && this.downloadedPackage) {
       const isAllowed = await updater.canRequestPackageInstalls()
-      if (isAllowed && this.running) await this.installHeld()
+      if (isAllowed && this.isRunning) await this.installDownloadedUpdate()
       return
     }
     const isDue = clock.now() - (lastCheckedAt ?? 0) >= UPDATE_FOREGROUND_THROTTLE_MS
@@ -234,94 +239,98 @@ export class AppUpdates {
     const { availableManifest: manifest, artifactUrl } = this.facts
     const urls = this.urls.length > 0 ? this.urls : artifactUrl ? [artifactUrl] : []
     if (!manifest?.fileName || !manifest.sha256 || urls.length === 0) return
-    if (this.held) return this.installHeld()
-    if (this.download) {
-      const { isCancelled, sha256 } = this.download
-      this.download.startsAgain = isCancelled || sha256 !== manifest.sha256
-      return this.change({ error: null, status: 'downloading' })
+    if (this.downloadedPackage) return this.installDownloadedUpdate()
+    if (this.currentDownload) {
+      const { isCancelled, sha256 } = this.currentDownload
+      this.currentDownload.startsAgain = isCancelled || sha256 !== manifest.sha256
+      return this.changeUpdateState({ error: null, status: 'downloading' })
     }
     const { size = 0, sha256, fileName } = manifest
     const download = { sha256, isCancelled: false, startsAgain: false }
-    this.download = download
+    this.currentDownload = download
     const progress = { receivedBytes: 0, totalBytes: size, progress: 0 }
-    this.change({ error: null, progress, status: 'downloading' })
-    const stop = this.phone.updater.subscribeDownloadProgress(told => this.change({ progress: told }))
+    this.changeUpdateState({ error: null, progress, status: 'downloading' })
+    const stop = this.services.updater.subscribeDownloadProgress(told =>
+      this.changeUpdateState({ progress: told }),
+    )
     try {
-      const { path, url } = await this.bring(urls, {
+      const { path, url } = await this.downloadFromAnyUrl(urls, {
         fileName,
         expectedSha256: sha256,
         expectedSize: size,
       })
-      if (!this.running) return
+      if (!this.isRunning) return
       // It was cancelled too late for the phone to notice.
       if (download.isCancelled) throw new Error(CANCELLED)
       const { availableManifest } = this.facts
       if (availableManifest?.sha256 === sha256) {
-        this.held = { path, sha256 }
-        this.change({ artifactUrl: url, status: 'ready' })
+        this.downloadedPackage = { path, sha256 }
+        this.changeUpdateState({ artifactUrl: url, status: 'ready' })
       } else if (!download.startsAgain) {
         // Another release was found while this one came.
-        this.change({ progress: null, status: availableManifest ? 'available' : 'up-to-date' })
+        this.changeUpdateState({ progress: null, status: availableManifest ? 'available' : 'up-to-date' })
       }
     } catch (failure) {
       if (isCancelled(failure)) {
-        if (!download.startsAgain) this.offerAgain()
-      } else this.change({ error: messageOf(failure, 'Download failed'), status: 'error' })
+        if (!download.startsAgain) this.resetDownloadStatus()
+      } else this.changeUpdateState({ error: messageOf(failure, 'Download failed'), status: 'error' })
     } finally {
-      this.download = null
+      this.currentDownload = null
       stop()
     }
-    if (!this.running) return
-    await (download.startsAgain ? this.downloadAndInstall() : this.installHeld())
+    if (!this.isRunning) return
+    await (download.startsAgain ? this.downloadAndInstall() : this.installDownloadedUpdate())
   }
 
-  private async bring(
+  private async downloadFromAnyUrl(
     urls: readonly string[],
     wanted: { fileName: string; expectedSha256: string; expectedSize: number },
   ): Promise<{ path: string; url: string }> {
-    let last: unknown
+    let lastFailure: unknown
     for (const url of urls) {
       try {
-        const { path } = await this.phone.updater.downloadAndVerifyApk({ url, ...wanted })
+        const { path } = await this.services.updater.downloadAndVerifyApk({ url, ...wanted })
         return { path, url }
       } catch (failure) {
         if (isCancelled(failure)) throw failure
         // Whatever ended it: the next place is not asked for what nobody wants.
-        if (this.download?.isCancelled) throw new Error(CANCELLED)
-        last = failure
+        if (this.currentDownload?.isCancelled) throw new Error(CANCELLED)
+        lastFailure = failure
       }
     }
-    throw last
+    throw lastFailure
   }
 
-  private async installHeld(): Promise<void> {
-    const { held } = this
-    if (!held) return
-    this.change({ error: null, status: 'installing' })
+  private async installDownloadedUpdate(): Promise<void> {
+    const { downloadedPackage } = this
+    if (!downloadedPackage) return
+    this.changeUpdateState({ error: null, status: 'installing' })
     try {
-      const { status } = await this.phone.updater.installVerifiedApk(held.path)
+      const { status } = await this.services.updater.installVerifiedApk(downloadedPackage.path)
       // A check may have given the package up meanwhile, and has said how things stand.
-      if (this.held !== held) return
+      if (this.downloadedPackage !== downloadedPackage) return
       if (status === 'gone') {
-        this.held = null
+        this.downloadedPackage = null
         return await this.downloadAndInstall()
       }
-      this.change({ status: status === 'needs_permission' ? 'needs_permission' : 'ready' })
+      this.changeUpdateState({ status: status === 'needs_permission' ? 'needs_permission' : 'ready' })
     } catch (failure) {
-      if (this.held === held) this.change({ error: messageOf(failure), status: 'error' })
+      if (this.downloadedPackage === downloadedPackage)
+        this.changeUpdateState({ error: messageOf(failure), status: 'error' })
     }
   }
 
-  private readonly retryInstall = () => (this.held ? this.installHeld() : this.downloadAndInstall())
+  private readonly retryInstall = () =>
+    this.downloadedPackage ? this.installDownloadedUpdate() : this.downloadAndInstall()
 
   private readonly cancelDownload = async (): Promise<void> => {
-    if (this.download) Object.assign(this.download, { isCancelled: true, startsAgain: false })
-    this.offerAgain()
-    await this.phone.updater.cancelNativeDownload()
+    if (this.currentDownload) Object.assign(this.currentDownload, { isCancelled: true, startsAgain: false })
+    this.resetDownloadStatus()
+    await this.services.updater.cancelNativeDownload()
   }
 
-  private offerAgain(): void {
-    this.change({ progress: null, status: this.facts.availableManifest ? 'available' : 'idle' })
+  private resetDownloadStatus(): void {
+    this.changeUpdateState({ progress: null, status: this.facts.availableManifest ? 'available' : 'idle' })
   }
 
   // ---- What the user wants to hear of it
@@ -329,79 +338,82 @@ export class AppUpdates {
   private readonly snoozeUpdate = (): void => {
     const version = this.facts.availableManifest?.version
     if (version) {
-      this.keep(SNOOZED, version)
-      this.keep(SNOOZED_UNTIL, String(this.phone.clock.now() + UPDATE_SNOOZE_MS))
+      this.writeStoredText(SNOOZED_VERSION_KEY, version)
+      this.writeStoredText(SNOOZED_UNTIL_KEY, String(this.services.clock.now() + UPDATE_SNOOZE_MS))
     }
     this.dismissed = true
-    this.change({ sheetOpen: false })
+    this.changeUpdateState({ sheetOpen: false })
   }
 
-  private isSnoozed(version: string): boolean {
-    return this.stored(SNOOZED) === version && (this.storedTime(SNOOZED_UNTIL) ?? 0) > this.phone.clock.now()
+  private isUpdateSnoozed(version: string): boolean {
+    return (
+      this.readStoredText(SNOOZED_VERSION_KEY) === version &&
+      (this.readStoredTime(SNOOZED_UNTIL_KEY) ?? 0) > this.services.clock.now()
+    )
   }
 
   // ---- What is published
 
   private readonly actions: AppUpdateActions = {
     checkForUpdates: this.checkForUpdates,
-    openSheet: () => this.change({ sheetOpen: true }),
-    closeSheet: () => this.change({ sheetOpen: false }),
+    openSheet: () => this.changeUpdateState({ sheetOpen: true }),
+    closeSheet: () => this.changeUpdateState({ sheetOpen: false }),
     dismissBanner: () => {
       this.dismissed = true
-      this.change({})
+      this.changeUpdateState({})
     },
     snoozeUpdate: this.snoozeUpdate,
     downloadAndInstall: this.downloadAndInstall,
     retryInstall: this.retryInstall,
     openPermissionSettings: async () => {
-      await this.phone.updater.openInstallPermissionSettings()
+      await this.services.updater.openInstallPermissionSettings()
     },
     cancelDownload: this.cancelDownload,
   }
 
   /** What comes after the end is dropped. */
-  private change(change: Partial<Facts>): void {
-    if (!this.running) return
+  private changeUpdateState(change: Partial<AppUpdateFacts>): void {
+    if (!this.isRunning) return
     this.facts = { ...this.facts, ...change }
-    this.published = this.asState()
-    this.listeners.tell()
+    this.publishedState = this.createStateSnapshot()
+    this.listeners.notify()
   }
 
-  private asState(): AppUpdateState {
+  private createStateSnapshot(): AppUpdateState {
     const { availableManifest, status } = this.facts
     return {
       ...this.facts,
       ...this.actions,
-      canSelfInstallApk: this.phone.updater.supportsInAppApkUpdate(),
-      downloadedApkPath: this.held?.path ?? null,
+      canSelfInstallApk: this.services.updater.supportsInAppApkUpdate(),
+      downloadedApkPath: this.downloadedPackage?.path ?? null,
       bannerVisible:
         availableManifest !== null &&
         !this.dismissed &&
-        !this.isSnoozed(availableManifest.version) &&
+        !this.isUpdateSnoozed(availableManifest.version) &&
         status !== 'up-to-date',
     }
   }
 
-  private isBusy(...also: AppUpdateStatus[]): boolean {
-    return ['downloading', 'installing', ...also].includes(this.facts.status)
+  private isBusy(...otherStatuses: AppUpdateStatus[]): boolean {
+    return ['downloading', 'installing', ...otherStatuses].includes(this.facts.status)
   }
 
-  private stored(key: string): string | null {
+  private readStoredText(key: string): string | null {
     try {
-      return this.phone.store.get(key)
+      return this.services.store.get(key)
     } catch {
       return null
     }
   }
 
-  private storedTime(key: string): number | null {
-    const time = Number(this.stored(key))
+  private readStoredTime(key: string): number | null {
+    const time = Number(this.readStoredText(key))
     return Number.isFinite(time) && time > 0 ? time : null
   }
 
-  private keep(key: string, text: string): void {
+  private writeStoredText(key: string, text: string): void {
     try {
-      this.phone.store.set(key, text)
+      this.services.store.set(key, text)
     } catch {
       // The next start asks again.
     }

@@ -3,8 +3,8 @@ import { createContext, useContext, useSyncExternalStore } from 'react'
 import { DEFAULT_APP_BUILD_NUMBER, DEFAULT_APP_VERSION } from '@/platform/appUpdater'
 import type { AppUpdateState, AppUpdates } from './appUpdates'
 
-const nothing = () => {}
-const nothingSoon = async () => {}
+const noop = () => {}
+const asyncNoop = async () => {}
 
 /** Where nothing looks for updates. */
 export const FALLBACK_APP_UPDATE_CONTEXT: AppUpdateState = {
@@ -22,18 +22,18 @@ export const FALLBACK_APP_UPDATE_CONTEXT: AppUpdateState = {
   sheetOpen: false,
   bannerVisible: false,
   checkForUpdates: async () => undefined,
-  openSheet: nothing,
-  closeSheet: nothing,
-  dismissBanner: nothing,
-  snoozeUpdate: nothing,
-  downloadAndInstall: nothingSoon,
-  retryInstall: nothingSoon,
-  openPermissionSettings: nothingSoon,
-  cancelDownload: nothingSoon,
+  openSheet: noop,
+  closeSheet: noop,
+  dismissBanner: noop,
+  snoozeUpdate: noop,
+  downloadAndInstall: asyncNoop,
+  retryInstall: asyncNoop,
+  openPermissionSettings: asyncNoop,
+  cancelDownload: asyncNoop,
 }
 
 export const AppUpdateContext = createContext<Pick<AppUpdates, 'subscribe' | 'snapshot'>>({
-  subscribe: () => nothing,
+  subscribe: () => noop,
   snapshot: () => FALLBACK_APP_UPDATE_CONTEXT,
 })
 

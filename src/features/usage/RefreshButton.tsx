@@ -1,7 +1,7 @@
 // Asks for fresh figures; while they are on their way it turns.
 import { ActivityIndicator, Pressable } from 'react-native'
 import { Icon } from '@/ui/icons/Icon'
-import { sizes, square, useColors } from '@/ui/theme/theme'
+import { centeredSquareStyle, sizes, useColors } from '@/ui/theme/theme'
 
 interface RefreshButtonProps {
   label: string
@@ -21,7 +21,7 @@ export function RefreshButton({ label, busy, onPress, small = false }: RefreshBu
       aria-disabled={busy}
       disabled={busy}
       onPress={onPress}
-      style={({ pressed }) => ({ ...square(sizes.touch), opacity: pressed ? 0.7 : 1 })}
+      style={({ pressed }) => ({ ...centeredSquareStyle(sizes.touch), opacity: pressed ? 0.7 : 1 })}
     >
       {busy ? (
         <ActivityIndicator size="small" color={inkSecondary} />

@@ -3,9 +3,9 @@
 import { router } from 'expo-router'
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
-import { useConnected } from '@/features/connection/useConnection'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { UsageLimit } from '@/tarn/conversation/types'
@@ -13,8 +13,8 @@ import { limitText } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { panel, radii, space, themedStyles } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
+import { panelBoxStyle, radii, space, themedStyles } from '@/ui/theme/theme'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { UsageSheet } from './UsageSheet'
 
 interface UsageLimitCardProps {
@@ -28,13 +28,13 @@ interface UsageLimitCardProps {
 export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel }: UsageLimitCardProps) {
   const t = useT()
   const styles = useStyles()
-  const now = useMinute()
-  const connected = useConnected()
-  const ownProject = useInWorkspace(
+  const now = useComputerTime()
+  const connected = useIsComputerConnected()
+  const ownProject = useWorkspaceSelector(
     ({ sessions }) => sessions.find(({ id }) => id === conversationId)?.projectId,
   )
   const { busy, error, resume } = useResume(conversationId, state)
-  const [showsUsage, setShowsUsage] = useState(false)
+  const [isUsageOpen, setIsUsageOpen] = useState(false)
   const resumes = state.canResume || state.canAutoResume
 
   const switchModel = () => {
@@ -47,7 +47,7 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
   }
   const seeUsage = () => {
     haptics.selection()
-    setShowsUsage(true)
+    setIsUsageOpen(true)
   }
   return (
     <View aria-live="polite" style={styles.card}>
@@ -80,17 +80,17 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
             />
           </>
         )}
-        <PillButton look="strong" label={t('Switch model')} onPress={switchModel} />
+        <PillButton variant="strong" label={t('Switch model')} onPress={switchModel} />
         <PillButton label={t('See usage')} onPress={seeUsage} />
       </View>
-      <UsageSheet open={showsUsage} onClose={() => setShowsUsage(false)} />
+      <UsageSheet open={isUsageOpen} onClose={() => setIsUsageOpen(false)} />
     </View>
   )
 }
 
 /** One request at a time; with `atReset` given, for when the limit starts anew. */
 function useResume(conversationId: string, state: UsageLimit) {
-  const recoverUsage = useInWorkspace(workspace => workspace.recoverUsage)
+  const recoverUsage = useWorkspaceSelector(workspace => workspace.recoverUsage)
   const running = useRef(false)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -122,7 +122,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.xs,
     padding: space.xl,
     paddingBottom: space.lg,
-    ...panel(colors, radii.cardGroup),
+    ...panelBoxStyle(colors, radii.cardGroup),
   },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.md, marginTop: space.md },
 }))

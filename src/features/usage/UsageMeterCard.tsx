@@ -1,16 +1,21 @@
 // How much of each limit is used, in one card, with whatever else there is to say about it.
 import { StyleSheet, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
-import { clampUsagePercent, formatUsedPercent, type UsageTone, usageToneFromUsed } from '@/tarn/usage/percent'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import {
+  clampUsagePercent,
+  formatUsedPercent,
+  type UsageTone,
+  usageToneFromUsed,
+} from '@/tarn/usage/usagePercent'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, useColors } from '@/ui/theme/theme'
-import { MeterBar, toneOfWords } from './MeterBar'
+import { textToneForUsage, UsageMeterBar } from './UsageMeterBar'
 
 export interface UsageMeter {
   /** One of its kind in the card. */
@@ -21,18 +26,18 @@ export interface UsageMeter {
   tone?: UsageTone
   subtitle?: string
   /** For the meter's own page. */
-  detailLines?: readonly CardLine[]
+  detailLines?: readonly UsageDetailLine[]
   onPress?: () => void
 }
 
-export interface CardLine {
+export interface UsageDetailLine {
   label: string
   value: string
 }
 
 interface UsageMeterCardProps {
   meters: readonly UsageMeter[]
-  lines?: readonly CardLine[]
+  lines?: readonly UsageDetailLine[]
   note?: string | null
 }
 
@@ -69,21 +74,21 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
   const used = clampUsagePercent(meter.usedPercent)
   const tone = meter.tone ?? usageToneFromUsed(used)
   const valueText = formatUsedPercent(used, useLanguage())
-  const spoken = useSpokenValue(subtitle)
+  const spoken = useAccessibilityValue(subtitle)
   const content = (
     <>
       <View style={styles.line}>
         <AppText tone="ink" numberOfLines={1} style={{ flex: 1 }}>
           {label}
         </AppText>
-        <AppText variant="secondary" tone={toneOfWords(tone)} style={tabularNums}>
+        <AppText variant="secondary" tone={textToneForUsage(tone)} style={tabularNums}>
           {valueText}
         </AppText>
         {onPress && <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />}
       </View>
-      <MeterBar usedPercent={used} tone={tone} label={label} valueText={valueText} />
+      <UsageMeterBar usedPercent={used} tone={tone} label={label} valueText={valueText} />
       {subtitle ? (
-        <AppText {...spoken.value} variant="caption" tone="inkSecondary" numberOfLines={1}>
+        <AppText {...spoken.valueProps} variant="caption" tone="inkSecondary" numberOfLines={1}>
           {subtitle}
         </AppText>
       ) : null}
@@ -93,8 +98,8 @@ function MeterRow({ meter }: { meter: UsageMeter }) {
   return (
     <RowButton
       role="button"
-      aria-label={spokenTogether(t, label, valueText)}
-      {...spoken.row}
+      aria-label={joinAccessibilityLabel(t, label, valueText)}
+      {...spoken.rowProps}
       onPress={() => {
         haptics.selection()
         onPress()

@@ -2,10 +2,10 @@
 // agent's limits.
 
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useLanguage, useT } from '@/i18n'
-import { formatAvailableModelCount } from '@/tarn/usage/percent'
 import { type TarnUsageState, tarnUsageMessage, tarnUsageStatusKey } from '@/tarn/usage/tarnUsageState'
+import { formatAvailableModelCount } from '@/tarn/usage/usagePercent'
 import type { UsageCard } from '@/tarn/usage/usageRows'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -13,8 +13,14 @@ import { Section } from '@/ui/choices/Section'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, useColors } from '@/ui/theme/theme'
-import { type CardLine, type UsageMeter, UsageMeterCard } from './UsageMeterCard'
-import { cardTitle, highUseWarning, meterOf, resetLines, usageWords } from './usageWords'
+import { type UsageDetailLine, type UsageMeter, UsageMeterCard } from './UsageMeterCard'
+import {
+  highUsageWarning,
+  listUsageResetTimes,
+  toUsageMeter,
+  translateUsageLabel,
+  usageCardTitle,
+} from './usageLabels'
 
 interface UsageMetersBodyProps {
   contextMeter?: UsageMeter
@@ -28,7 +34,7 @@ interface UsageMetersBodyProps {
   warning?: string | null
   showResetSection?: boolean
   /** Worked out of the cards unless given. */
-  resets?: readonly CardLine[]
+  resets?: readonly UsageDetailLine[]
   /** Makes the meters open pages of their own. */
   onSelectMeter?: (meter: UsageMeter, groupTitle?: string) => void
 }
@@ -44,15 +50,15 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
     onRetry,
     onSelectMeter,
   } = props
-  const { showResetSection = false, resets = resetLines(cards) } = props
-  const { warning = highUseWarning(cards, contextMeter) } = props
+  const { showResetSection = false, resets = listUsageResetTimes(cards) } = props
+  const { warning = highUsageWarning(cards, contextMeter) } = props
   const language = useLanguage()
   const { inkSecondary } = useColors()
   const isEmpty = !contextMeter && cards.length === 0
   if (loading && isEmpty && !tarnState) {
     return <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xxxl }} />
   }
-  const isRead = cards.length > 0 || (!loading && !error)
+  const hasLoaded = cards.length > 0 || (!loading && !error)
   return (
     <View style={{ gap: space.xl }}>
       {contextMeter && <ContextSection meter={contextMeter} onSelect={onSelectMeter} />}
@@ -64,12 +70,12 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
       {tarnState && <TarnCard state={tarnState} modelCount={tarnModelCount} />}
       <Rows>
         {cards.map(card => {
-          const title = cardTitle(card, cards.length === 1)
+          const title = usageCardTitle(card, cards.length === 1)
           return (
             <Section key={card.id} title={title}>
               <UsageMeterCard
                 meters={card.rows.map(row => {
-                  const meter = meterOf(card, row)
+                  const meter = toUsageMeter(card, row)
                   return onSelectMeter ? { ...meter, onPress: () => onSelectMeter(meter, title) } : meter
                 })}
                 lines={card.lines}
@@ -79,21 +85,21 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
           )
         })}
       </Rows>
-      {showResetSection && isRead && (
-        <Section title={usageWords('resets')}>
+      {showResetSection && hasLoaded && (
+        <Section title={translateUsageLabel('resets')}>
           <UsageMeterCard
             meters={[]}
             lines={resets}
-            note={resets.length === 0 ? usageWords('noResets') : null}
+            note={resets.length === 0 ? translateUsageLabel('noResets') : null}
           />
         </Section>
       )}
-      {isRead && isEmpty && !showResetSection && (
+      {hasLoaded && isEmpty && !showResetSection && (
         <AppText tone="inkSecondary" style={{ textAlign: 'center' }}>
           {tarnUsageMessage(language, 'settings.usage.personal.emptyTitle')}
         </AppText>
       )}
-      {error && cards.length === 0 && <Missing reason={error} onRetry={onRetry} />}
+      {error && cards.length === 0 && <MissingContentNotice reason={error} onRetry={onRetry} />}
       {error && cards.length > 0 && (
         <AppText variant="secondary" tone="danger" style={{ marginHorizontal: space.xl }}>
           {error}
@@ -109,7 +115,7 @@ interface ContextSectionProps {
 }
 
 function ContextSection({ meter, onSelect }: ContextSectionProps) {
-  const title = usageWords('context')
+  const title = translateUsageLabel('context')
   const opens = onSelect && (meter.detailLines?.length ?? 0) > 0
   const onPress = meter.onPress ?? (opens ? () => onSelect(meter, title) : undefined)
   return (
@@ -123,7 +129,7 @@ function TarnCard({ state, modelCount = 0 }: { state: TarnUsageState; modelCount
   const t = useT()
   const language = useLanguage()
   const { accent, inkHint } = useColors()
-  const works = state === 'ready' || state === 'enterprise'
+  const isAvailable = state === 'ready' || state === 'enterprise'
   return (
     <ChoiceCard>
       <View style={{ gap: space.xs, paddingHorizontal: space.xl, paddingVertical: space.lg }}>
@@ -137,14 +143,14 @@ function TarnCard({ state, modelCount = 0 }: { state: TarnUsageState; modelCount
               width: sizes.dot,
               height: sizes.dot,
               borderRadius: radii.pill,
-              backgroundColor: works ? accent : inkHint,
+              backgroundColor: isAvailable ? accent : inkHint,
             }}
           />
-          <AppText variant="secondary" tone={works ? 'accent' : 'inkSecondary'}>
+          <AppText variant="secondary" tone={isAvailable ? 'accent' : 'inkSecondary'}>
             {tarnUsageMessage(language, tarnUsageStatusKey(state))}
           </AppText>
         </View>
-        {works && modelCount > 0 && (
+        {isAvailable && modelCount > 0 && (
           <AppText variant="secondary" tone="inkSecondary">
             {formatAvailableModelCount(modelCount, language)}
           </AppText>

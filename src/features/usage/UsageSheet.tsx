@@ -6,16 +6,16 @@ import { useT } from '@/i18n'
 import type { TarnUsageState } from '@/tarn/usage/tarnUsageState'
 import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usage/usageRows'
 import { haptics } from '@/ui/haptics'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
-import { useMinute } from '@/ui/time/useMinute'
-import { MeterDetail, type SelectedMeter } from './MeterDetail'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { RefreshButton } from './RefreshButton'
 import type { UsageMeter } from './UsageMeterCard'
+import { type SelectedUsageMeter, UsageMeterDetail } from './UsageMeterDetail'
 import { UsageMetersBody } from './UsageMetersBody'
-import { usageWords } from './usageWords'
+import { translateUsageLabel } from './usageLabels'
 
-interface Given {
+interface UsageSheetBaseProps {
   open: boolean
   onClose: () => void
   contextMeter?: UsageMeter
@@ -24,25 +24,29 @@ interface Given {
   warning?: string | null
 }
 
-interface UsageSheetProps extends Given {
+interface UsageSheetProps extends UsageSheetBaseProps {
   /** Without them the sheet asks the computer. */
   snapshots?: readonly UsageSnapshot[]
 }
 
-export function UsageSheet({ snapshots, ...given }: UsageSheetProps) {
-  const [wasOpened, setWasOpened] = useState(given.open)
-  if (given.open && !wasOpened) setWasOpened(true)
+export function UsageSheet({ snapshots, ...sheetProps }: UsageSheetProps) {
+  const [wasOpened, setWasOpened] = useState(sheetProps.open)
+  if (sheetProps.open && !wasOpened) setWasOpened(true)
   if (!wasOpened) return null
-  return snapshots ? <UsageSheetView {...given} snapshots={snapshots} /> : <RemoteUsageSheet {...given} />
+  return snapshots ? (
+    <UsageSheetView {...sheetProps} snapshots={snapshots} />
+  ) : (
+    <RemoteUsageSheet {...sheetProps} />
+  )
 }
 
-export function RemoteUsageSheet(given: Given) {
+export function RemoteUsageSheet(sheetProps: UsageSheetBaseProps) {
   const { data, error, loading, refresh } = useRemote('account.usage')
   return (
     <UsageSheetView
-      {...given}
+      {...sheetProps}
       snapshots={data?.snapshots ?? []}
-      tarnState={given.tarnState ?? data?.tarnState}
+      tarnState={sheetProps.tarnState ?? data?.tarnState}
       loading={loading}
       error={error}
       onRefresh={() => void refresh({ refresh: true })}
@@ -50,7 +54,7 @@ export function RemoteUsageSheet(given: Given) {
   )
 }
 
-interface UsageSheetViewProps extends Given {
+interface UsageSheetViewProps extends UsageSheetBaseProps {
   snapshots: readonly UsageSnapshot[]
   loading?: boolean
   error?: string | null
@@ -60,22 +64,22 @@ interface UsageSheetViewProps extends Given {
 export function UsageSheetView(props: UsageSheetViewProps) {
   const { open, onClose, snapshots, loading = false, error, onRefresh, ...shown } = props
   const t = useT()
-  const [selected, setSelected] = useState<SelectedMeter | null>(null)
+  const [selected, setSelected] = useState<SelectedUsageMeter | null>(null)
   // It begins afresh when it opens: a sheet that is leaving keeps its height.
   const [wasOpen, setWasOpen] = useState(open)
   if (wasOpen !== open) {
     setWasOpen(open)
     if (open) setSelected(null)
   }
-  const cards = usageCards(snapshots.filter(shouldShowUsageCard), useMinute())
+  const cards = usageCards(snapshots.filter(shouldShowUsageCard), useComputerTime())
   return (
     <PageSheet
       open={open}
       onClose={onClose}
       maxHeight="86%"
-      title={selected?.meter.label ?? usageWords('usage')}
+      title={selected?.meter.label ?? translateUsageLabel('usage')}
       headerLeft={
-        <LeaveButton back={selected !== null} onPress={selected ? () => setSelected(null) : onClose} />
+        <BackOrCloseButton back={selected !== null} onPress={selected ? () => setSelected(null) : onClose} />
       }
       headerRight={
         !selected &&
@@ -93,7 +97,7 @@ export function UsageSheetView(props: UsageSheetViewProps) {
       testID="usage-sheet"
     >
       {selected ? (
-        <MeterDetail {...selected} cards={cards} />
+        <UsageMeterDetail {...selected} cards={cards} />
       ) : (
         <UsageMetersBody
           {...shown}

@@ -1,22 +1,22 @@
 // Words the failure of a turn: what happened, what the user can do, and what the desktop said.
 import { isKnownText, t, tMaybe } from '../translate'
 import {
-  agentStopped,
-  removed,
-  serviceBusy,
-  serviceDropped,
-  stillFinishing,
-  unreachable,
-  wentWrong,
-} from './sentences'
-import {
-  COMPUTER_UNREACHABLE,
+  includesAnyPhrase,
   isTransientProcessShutdownError,
-  mentions,
-  PAIRING_GONE,
-  SERVICE_BUSY,
-  TURN_STILL_RUNNING,
-} from './signs'
+  PAIRING_REMOVED_PHRASES,
+  SERVICE_BUSY_PHRASES,
+  TURN_RUNNING_PHRASES,
+  UNREACHABLE_PHRASES,
+} from './failurePatterns'
+import {
+  agentStoppedText,
+  computerFailedText,
+  phoneUnpairedText,
+  replyStillFinishingText,
+  serviceBusyText,
+  serviceDisconnectedText,
+  unreachableText,
+} from './sentences'
 
 export interface SessionErrorContent {
   title: string
@@ -27,7 +27,7 @@ export interface SessionErrorContent {
   technical?: string
 }
 
-const ROWS: readonly (readonly [accepts: (raw: string) => boolean, sentence: (raw: string) => string])[] = [
+const RULES: readonly (readonly [accepts: (raw: string) => boolean, sentence: (raw: string) => string])[] = [
   [
     raw => /could not confirm what the provider did|stopped waiting\.\s*It was not sent again/i.test(raw),
     () =>
@@ -40,32 +40,32 @@ const ROWS: readonly (readonly [accepts: (raw: string) => boolean, sentence: (ra
     () => t('The AI service took too long to respond. Try again in a moment.'),
   ],
   [
-    raw => mentions(raw, ['previous agent process had not stopped']),
+    raw => includesAnyPhrase(raw, ['previous agent process had not stopped']),
     () =>
       t("The previous agent process hadn't stopped yet, so this message wasn't sent. You can send it again."),
   ],
-  [raw => mentions(raw, TURN_STILL_RUNNING), stillFinishing],
+  [raw => includesAnyPhrase(raw, TURN_RUNNING_PHRASES), replyStillFinishingText],
   [raw => /usage limit/i.test(raw), () => t('Usage limit reached')],
   [
     raw => /rate limit|too many requests|\b429\b/i.test(raw),
     () => t('The service is limiting requests. Try again soon.'),
   ],
-  [raw => mentions(raw, [...SERVICE_BUSY, '模型服务暂时过载']), serviceBusy],
+  [raw => includesAnyPhrase(raw, [...SERVICE_BUSY_PHRASES, '模型服务暂时过载']), serviceBusyText],
   [
     raw =>
       /stream disconnected before completion|upstream error:\s*terminated|ECONNRESET|socket hang up/i.test(
         raw,
       ),
-    serviceDropped,
+    serviceDisconnectedText,
   ],
-  [isTransientProcessShutdownError, agentStopped],
-  [raw => mentions(raw, COMPUTER_UNREACHABLE), unreachable],
-  [raw => mentions(raw, PAIRING_GONE), removed],
+  [isTransientProcessShutdownError, agentStoppedText],
+  [raw => includesAnyPhrase(raw, UNREACHABLE_PHRASES), unreachableText],
+  [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
   [raw => raw !== '' && isKnownText(raw), tMaybe],
 ]
 
-export function sessionErrorContent(rawText: string): SessionErrorContent {
-  const technical = rawText.trim()
+export function sessionErrorContent(errorText: string): SessionErrorContent {
+  const technical = errorText.trim()
   if (/\bremoved provider account\b/i.test(technical)) {
     return {
       title: t('Account unavailable'),
@@ -75,8 +75,8 @@ export function sessionErrorContent(rawText: string): SessionErrorContent {
       ),
     }
   }
-  const row = ROWS.find(([accepts]) => accepts(technical))
-  const message = row ? row[1](technical) : wentWrong()
+  const row = RULES.find(([accepts]) => accepts(technical))
+  const message = row ? row[1](technical) : computerFailedText()
   return {
     title: t('Couldn’t continue'),
     message,

@@ -23,7 +23,7 @@ export interface FoundText {
 }
 
 /** Expressions that bring a text from elsewhere; all others are made of parts that are looked at themselves. */
-const BRINGS_TEXT = new Set([
+const TEXT_PROVIDERS = new Set([
   SyntaxKind.Identifier,
   SyntaxKind.PropertyAccessExpression,
   SyntaxKind.ElementAccessExpression,
@@ -42,7 +42,7 @@ const LOOKS_INTO = new Set([
 const NOTHING: ReadonlyMap<string, Type> = new Map()
 const NO_VALUES = new Set([SyntaxKind.ImportDeclaration, SyntaxKind.ExportDeclaration])
 
-export function textsInSource(root: string, reads: (file: string) => boolean) {
+export function findTextsInSource(root: string, isIncluded: (file: string) => boolean) {
   using api = new API({ cwd: root })
   using snapshot = api.createSnapshot({ openProjects: [`${root}/tsconfig.json`] })
   const [project] = snapshot.getProjects()
@@ -81,7 +81,7 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
     if (known !== undefined) return known
     const seen = new Map([[type.id, type]])
     for (const next of seen.values())
-      for (const one of either(next)) {
+      for (const one of unionMembers(next)) {
         const parts = isKey(one) ? [] : [...contents(one).values()]
         if (isKey(one) || parts.some(part => expecting.get(part.id))) {
           expecting.set(type.id, true)
@@ -94,19 +94,19 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
   }
 
   /** Compares what an expression brings with what is expected of it, down to every field. */
-  function follow(
-    brought: Type,
+  function compareTypes(
+    actual: Type,
     expected: Type,
     node: Node,
     file: SourceFile,
     seen = new Set<string>(),
   ): void {
-    const pair = `${brought.id} ${expected.id}`
-    if (brought.id === expected.id || seen.has(pair) || !expectsKey(expected)) return
+    const pair = `${actual.id} ${expected.id}`
+    if (actual.id === expected.id || seen.has(pair) || !expectsKey(expected)) return
     seen.add(pair)
-    const slots = either(expected)
+    const slots = unionMembers(expected)
     const takesData = slots.some(slot => slot.flags & TypeFlags.String)
-    for (const one of either(brought)) {
+    for (const one of unionMembers(actual)) {
       if (slots.some(slot => slot.id === one.id)) continue
       if (slots.some(isKey)) {
         if (one.isStringLiteralType()) add(keys, one.value, node, file)
@@ -121,16 +121,16 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
           // A list takes each item of a tuple, and a table by any name each field.
           const isOpen = name === '[]' || (one.isTupleType() && !slot.isTupleType())
           for (const next of isOpen ? parts.values() : part ? [part] : [])
-            follow(next, type, node, file, seen)
+            compareTypes(next, type, node, file, seen)
         }
     }
   }
 
-  function read(file: SourceFile): void {
+  function readFile(file: SourceFile): void {
     const nodes: Expression[] = []
     const collect = (node: Node): void => {
       if (isTypeNode(node) || NO_VALUES.has(node.kind)) return
-      if (isStringLiteralLikeNode(node) ? !isName(node) : bringsText(node)) nodes.push(node as Expression)
+      if (isStringLiteralLikeNode(node) ? !isName(node) : providesText(node)) nodes.push(node as Expression)
       node.forEachChild(collect)
     }
     collect(file)
@@ -140,14 +140,14 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
       const type = expected[index]
       if (!type) return
       if (isStringLiteralLikeNode(node)) {
-        if (either(type).some(isKey)) add(keys, node.text, node, file)
-      } else if (expectsKey(type)) follow(checker.getTypeAtLocation(node), type, node, file)
+        if (unionMembers(type).some(isKey)) add(keys, node.text, node, file)
+      } else if (expectsKey(type)) compareTypes(checker.getTypeAtLocation(node), type, node, file)
     })
   }
 
-  for (const name of program.getSourceFileNames().filter(reads)) {
+  for (const name of program.getSourceFileNames().filter(isIncluded)) {
     const file = program.getSourceFile(name)
-    if (file) read(file)
+    if (file) readFile(file)
   }
   return { keys, unknown }
 
@@ -161,12 +161,12 @@ export function textsInSource(root: string, reads: (file: string) => boolean) {
 const isName = (node: Node): boolean => 'name' in node.parent && node.parent.name === node
 
 /** Names, and what is called or looked into, are no texts of their own. */
-function bringsText(node: Node): node is Expression {
+function providesText(node: Node): node is Expression {
   const { parent } = node
-  if (!BRINGS_TEXT.has(node.kind)) return false
+  if (!TEXT_PROVIDERS.has(node.kind)) return false
   if (isBinaryExpression(node)) return node.operatorToken.kind === SyntaxKind.PlusToken
   if (isName(node)) return parent.kind === SyntaxKind.ShorthandPropertyAssignment
   return !(LOOKS_INTO.has(parent.kind) && 'expression' in parent && parent.expression === node)
 }
 
-const either = (type: Type): readonly Type[] => (type.isUnionType() ? type.getTypes() : [type])
+const unionMembers = (type: Type): readonly Type[] => (type.isUnionType() ? type.getTypes() : [type])

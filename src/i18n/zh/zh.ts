@@ -25,7 +25,7 @@ import { zh_tarnbot } from './tarnbot'
 import { zh_update } from './update'
 
 /** Each under the name of its file. */
-export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+export const CHINESE_TEXTS_BY_AREA: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   tarnbot: zh_tarnbot,
   plugins: zh_plugins,
   files: zh_files,
@@ -49,4 +49,6 @@ export const TABLES: Readonly<Record<string, Readonly<Record<string, string>>>> 
   shared: zh_shared,
 }
 
-export const zh: ReadonlyMap<string, string> = new Map(Object.values(TABLES).flatMap(Object.entries<string>))
+export const zh: ReadonlyMap<string, string> = new Map(
+  Object.values(CHINESE_TEXTS_BY_AREA).flatMap(Object.entries<string>),
+)

@@ -1,31 +1,31 @@
 // How a value moves by itself. An animation is made for one journey: it learns where it starts, and is asked on
 // every frame where it has come to.
 import { Easing, type EasingFunction } from './easing'
-import { isReduced, type ReduceMotion } from './reducedMotion'
+import { isMotionReduced, type ReduceMotion } from './reducedMotion'
 
 type OnEnd = (finished: boolean) => void
 
 export abstract class Animation {
-  to: number
-  at = 0
-  ended = false
+  toValue: number
+  currentValue = 0
+  isFinished = false
   /** Hears false when something else took the value over. */
   onEnd: OnEnd | undefined
 
-  constructor(to: number, onEnd?: OnEnd) {
-    this.to = to
+  constructor(toValue: number, onEnd?: OnEnd) {
+    this.toValue = toValue
     this.onEnd = onEnd
   }
 
   /** `before` is the one that it interrupts. */
-  abstract start(from: number, now: number, before: Animation | null): void
+  abstract start(from: number, now: number, previous: Animation | null): void
   abstract step(now: number): void
 
   /** There is no way to go, or motion is reduced: it stands at its end at once. */
-  protected arrives(from: number, wish?: ReduceMotion): boolean {
-    this.ended = from === this.to || isReduced(wish)
-    this.at = this.ended ? this.to : from
-    return this.ended
+  protected finishIfNotAnimated(from: number, reduceMotion?: ReduceMotion): boolean {
+    this.isFinished = from === this.toValue || isMotionReduced(reduceMotion)
+    this.currentValue = this.isFinished ? this.toValue : from
+    return this.isFinished
   }
 }
 
@@ -36,33 +36,35 @@ export interface WithTimingConfig {
   reduceMotion?: ReduceMotion
 }
 
-const GENTLE = Easing.inOut(Easing.quad)
+const DEFAULT_EASING = Easing.inOut(Easing.quad)
 
 class Timing extends Animation {
   private readonly config: WithTimingConfig
   private from = 0
-  private began = 0
+  private startTime = 0
 
-  constructor(to: number, config: WithTimingConfig, onEnd?: OnEnd) {
-    super(to, onEnd)
+  constructor(toValue: number, config: WithTimingConfig, onEnd?: OnEnd) {
+    super(toValue, onEnd)
     this.config = config
   }
 
-  override start(from: number, now: number, before: Animation | null) {
-    if (this.arrives(from, this.config.reduceMotion)) return
+  override start(from: number, now: number, previous: Animation | null) {
+    if (this.finishIfNotAnimated(from, this.config.reduceMotion)) return
     // Asked for the same again, it goes on: whoever asks on every word must not hold it back.
-    const goesOn = before instanceof Timing && before.to === this.to
-    this.from = goesOn ? before.from : from
-    this.began = goesOn ? before.began : now
+    const isSameTarget = previous instanceof Timing && previous.toValue === this.toValue
+    this.from = isSameTarget ? previous.from : from
+    this.startTime = isSameTarget ? previous.startTime : now
   }
 
   override step(now: number) {
-    const { duration = 300, easing = GENTLE } = this.config
+    const { duration = 300, easing = DEFAULT_EASING } = this.config
     // A frame carries the time at which it began, which may lie before the start.
-    this.began = Math.min(this.began, now)
-    const part = (now - this.began) / duration
-    this.ended = !(part < 1)
-    this.at = this.ended ? this.to : this.from + (this.to - this.from) * easing(part)
+    this.startTime = Math.min(this.startTime, now)
+    const progress = (now - this.startTime) / duration
+    this.isFinished = !(progress < 1)
+    this.currentValue = this.isFinished
+      ? this.toValue
+      : this.from + (this.toValue - this.from) * easing(progress)
   }
 }
 
@@ -81,9 +83,9 @@ interface WithSpringConfig {
 }
 
 /** So little of its energy is left when a spring counts as still. */
-const STILL = 6e-9
+const REST_ENERGY_RATIO = 6e-9
 /** After a longer break it goes on where it was, instead of jumping. */
-const LONGEST_STEP_MS = 64
+const MAX_STEP_MS = 64
 
 class Spring extends Animation {
   private readonly config: WithSpringConfig
@@ -94,11 +96,11 @@ class Spring extends Animation {
   private readonly damping: number
   private velocity = 0
   private energy = 0
-  private side = 0
-  private last = 0
+  private startSide = 0
+  private lastStepTime = 0
 
-  constructor(to: number, config: WithSpringConfig, onEnd?: OnEnd) {
-    super(to, onEnd)
+  constructor(toValue: number, config: WithSpringConfig, onEnd?: OnEnd) {
+    super(toValue, onEnd)
     const { mass = 4, stiffness = 900, damping = 120 } = config
     this.config = config
     this.mass = mass
@@ -107,137 +109,139 @@ class Spring extends Animation {
     this.damping = damping / (2 * Math.sqrt(stiffness * mass))
   }
 
-  override start(from: number, now: number, before: Animation | null) {
-    if (this.arrives(from, this.config.reduceMotion)) return
-    this.side = Math.sign(from - this.to)
+  override start(from: number, now: number, previous: Animation | null) {
+    if (this.finishIfNotAnimated(from, this.config.reduceMotion)) return
+    this.startSide = Math.sign(from - this.toValue)
     this.velocity = this.config.velocity ?? 0
-    this.last = now
-    if (before instanceof Spring) {
-      this.velocity += before.velocity
-      this.last = before.last
+    this.lastStepTime = now
+    if (previous instanceof Spring) {
+      this.velocity += previous.velocity
+      this.lastStepTime = previous.lastStepTime
     }
     // Thrown the wrong way, it would first run off from where it shall go.
-    if (this.velocity * this.side > 0) this.velocity = 0
-    this.energy = this.energyNow()
+    if (this.velocity * this.startSide > 0) this.velocity = 0
+    this.energy = this.springEnergy()
   }
 
   override step(now: number) {
-    this.swing(Math.min(Math.max(now - this.last, 0), LONGEST_STEP_MS) / 1000)
-    this.last = now
-    const isBeyond = (this.at - this.to) * this.side < 0
-    this.ended = (isBeyond && this.config.overshootClamping) || this.energyNow() <= STILL * this.energy
-    if (this.ended) this.at = this.to
+    this.advanceSpring(Math.min(Math.max(now - this.lastStepTime, 0), MAX_STEP_MS) / 1000)
+    this.lastStepTime = now
+    const hasOvershot = (this.currentValue - this.toValue) * this.startSide < 0
+    this.isFinished =
+      (hasOvershot && this.config.overshootClamping) || this.springEnergy() <= REST_ENERGY_RATIO * this.energy
+    if (this.isFinished) this.currentValue = this.toValue
   }
 
-  /** The solution of the damped oscillator for `t` seconds from now. */
-  private swing(t: number) {
+  /** The solution of the damped oscillator for `seconds` seconds from now. */
+  private advanceSpring(seconds: number) {
     const { frequency, damping, velocity } = this
-    const away = this.at - this.to
+    const offset = this.currentValue - this.toValue
     const decay = Math.min(damping, 1) * frequency
-    const pull = velocity + decay * away
+    const pull = velocity + decay * offset
     const rate = damping < 1 ? frequency * Math.sqrt(1 - damping ** 2) : 0
-    const [sine, cosine] = rate > 0 ? [Math.sin(rate * t) / rate, Math.cos(rate * t)] : [t, 1]
-    const fading = Math.exp(-decay * t)
-    const left = fading * (away * cosine + pull * sine)
-    this.at = this.to + left
-    this.velocity = fading * (pull * cosine - away * rate ** 2 * sine) - decay * left
+    const [sine, cosine] =
+      rate > 0 ? [Math.sin(rate * seconds) / rate, Math.cos(rate * seconds)] : [seconds, 1]
+    const decayFactor = Math.exp(-decay * seconds)
+    const remainingOffset = decayFactor * (offset * cosine + pull * sine)
+    this.currentValue = this.toValue + remainingOffset
+    this.velocity = decayFactor * (pull * cosine - offset * rate ** 2 * sine) - decay * remainingOffset
   }
 
-  private energyNow() {
-    return this.stiffness * (this.at - this.to) ** 2 + this.mass * this.velocity ** 2
+  private springEnergy() {
+    return this.stiffness * (this.currentValue - this.toValue) ** 2 + this.mass * this.velocity ** 2
   }
 }
 
 class Delay extends Animation {
   private readonly next: Animation
-  private readonly ms: number
-  private before: Animation | null = null
-  private began = 0
-  private waits = true
+  private readonly delayMs: number
+  private interrupted: Animation | null = null
+  private startTime = 0
+  private isWaiting = true
 
-  constructor(ms: number, next: Animation) {
-    super(next.to, next.onEnd)
-    this.ms = ms
+  constructor(delayMs: number, next: Animation) {
+    super(next.toValue, next.onEnd)
+    this.delayMs = delayMs
     this.next = next
   }
 
-  override start(from: number, now: number, before: Animation | null) {
-    this.at = from
-    this.before = before
-    this.began = now
+  override start(from: number, now: number, previous: Animation | null) {
+    this.currentValue = from
+    this.interrupted = previous
+    this.startTime = now
   }
 
   override step(now: number) {
-    const { next, before } = this
-    if (this.waits && now - this.began < this.ms && !isReduced()) {
+    const { next, interrupted } = this
+    if (this.isWaiting && now - this.startTime < this.delayMs && !isMotionReduced()) {
       // What was under way goes on meanwhile.
-      if (!before || before.ended) return
-      before.step(now)
-      this.at = before.at
+      if (!interrupted || interrupted.isFinished) return
+      interrupted.step(now)
+      this.currentValue = interrupted.currentValue
       return
     }
-    if (this.waits) next.start(this.at, now, before)
-    this.waits = false
-    if (!next.ended) next.step(now)
-    this.at = next.at
-    this.ended = next.ended
+    if (this.isWaiting) next.start(this.currentValue, now, interrupted)
+    this.isWaiting = false
+    if (!next.isFinished) next.step(now)
+    this.currentValue = next.currentValue
+    this.isFinished = next.isFinished
   }
 }
 
 class Repeat extends Animation {
-  private readonly lap: Animation
-  private readonly turns: boolean
-  private left: number
+  private readonly animation: Animation
+  private readonly reverse: boolean
+  private remainingRuns: number
   private from = 0
 
-  constructor(lap: Animation, times: number, turns: boolean) {
-    super(lap.to, lap.onEnd)
-    this.lap = lap
-    this.left = times
-    this.turns = turns
+  constructor(animation: Animation, times: number, reverse: boolean) {
+    super(animation.toValue, animation.onEnd)
+    this.animation = animation
+    this.remainingRuns = times
+    this.reverse = reverse
   }
 
-  override start(from: number, now: number, before: Animation | null) {
-    const { lap } = this
+  override start(from: number, now: number, previous: Animation | null) {
+    const { animation } = this
     this.from = from
-    lap.start(from, now, before)
+    animation.start(from, now, previous)
     // Motion is reduced: there and back again is where it was.
-    this.ended = lap.ended
-    this.at = lap.ended && this.turns ? from : lap.at
+    this.isFinished = animation.isFinished
+    this.currentValue = animation.isFinished && this.reverse ? from : animation.currentValue
   }
 
   override step(now: number) {
-    const { lap, from } = this
-    lap.step(now)
-    this.at = lap.at
-    if (!lap.ended) return
-    this.left--
-    if (this.left === 0) {
-      this.ended = true
+    const { animation, from } = this
+    animation.step(now)
+    this.currentValue = animation.currentValue
+    if (!animation.isFinished) return
+    this.remainingRuns--
+    if (this.remainingRuns === 0) {
+      this.isFinished = true
       return
     }
-    if (this.turns) {
-      this.from = lap.to
-      lap.to = from
+    if (this.reverse) {
+      this.from = animation.toValue
+      animation.toValue = from
     }
-    lap.start(this.from, now, null)
-    this.ended = lap.ended
+    animation.start(this.from, now, null)
+    this.isFinished = animation.isFinished
   }
 }
 
-export function withTiming(to: number, config: WithTimingConfig = {}, onEnd?: OnEnd): Animation {
-  return new Timing(to, config, onEnd)
+export function withTiming(toValue: number, config: WithTimingConfig = {}, onEnd?: OnEnd): Animation {
+  return new Timing(toValue, config, onEnd)
 }
 
-export function withSpring(to: number, config: WithSpringConfig = {}, onEnd?: OnEnd): Animation {
-  return new Spring(to, config, onEnd)
+export function withSpring(toValue: number, config: WithSpringConfig = {}, onEnd?: OnEnd): Animation {
+  return new Spring(toValue, config, onEnd)
 }
 
-export function withDelay(ms: number, next: Animation): Animation {
-  return new Delay(ms, next)
+export function withDelay(delayMs: number, next: Animation): Animation {
+  return new Delay(delayMs, next)
 }
 
-/** Without end unless `times` is positive. With `turns`, every second lap leads back. */
-export function withRepeat(lap: Animation, times = 2, turns = false): Animation {
-  return new Repeat(lap, times, turns)
+/** Without end unless `times` is positive. With `reverse`, every second lap leads back. */
+export function withRepeat(animation: Animation, times = 2, reverse = false): Animation {
+  return new Repeat(animation, times, reverse)
 }

@@ -8,14 +8,14 @@ export interface EasingFunction {
 
 /** A cubic Bézier curve from 0,0 to 1,1. Both `x` lie between 0 and 1. */
 function bezier(x1: number, y1: number, x2: number, y2: number): EasingFunction {
-  const along = (t: number, first: number, second: number) =>
+  const coordinateAt = (t: number, first: number, second: number) =>
     3 * (1 - t) ** 2 * t * first + 3 * (1 - t) * t ** 2 * second + t ** 3
   const curve = (x: number) => {
     if (x <= 0 || x >= 1) return x
     // x only ever grows with t, so halving finds it: twenty times is finer than any display.
     let t = 0.5
-    for (let step = 0.25; step > 1e-6; step /= 2) t += along(t, x1, x2) < x ? step : -step
-    return along(t, y1, y2)
+    for (let step = 0.25; step > 1e-6; step /= 2) t += coordinateAt(t, x1, x2) < x ? step : -step
+    return coordinateAt(t, y1, y2)
   }
   return Object.assign(curve, { css: `cubic-bezier(${x1}, ${y1}, ${x2}, ${y2})` })
 }
@@ -37,17 +37,17 @@ export const Easing = {
       t < 0.5 ? curve(2 * t) / 2 : 1 - curve(2 - 2 * t) / 2,
 }
 
-/** Where `value` stands in `from` tells the result's place in `to`. "clamp" stays within its ends. */
+/** Where `value` stands in `inputRange` tells the result's place in `outputRange`. "clamp" stays within its ends. */
 export function interpolate(
   value: number,
-  from: readonly number[],
-  to: readonly number[],
-  beyond: 'extend' | 'clamp' = 'extend',
+  inputRange: readonly number[],
+  outputRange: readonly number[],
+  extrapolation: 'extend' | 'clamp' = 'extend',
 ): number {
   let end = 1
-  while (end < from.length - 1 && value > from[end]!) end++
-  const width = from[end]! - from[end - 1]!
-  let part = width === 0 ? 0 : (value - from[end - 1]!) / width
-  if (beyond === 'clamp') part = Math.min(1, Math.max(0, part))
-  return to[end - 1]! + part * (to[end]! - to[end - 1]!)
+  while (end < inputRange.length - 1 && value > inputRange[end]!) end++
+  const width = inputRange[end]! - inputRange[end - 1]!
+  let progress = width === 0 ? 0 : (value - inputRange[end - 1]!) / width
+  if (extrapolation === 'clamp') progress = Math.min(1, Math.max(0, progress))
+  return outputRange[end - 1]! + progress * (outputRange[end]! - outputRange[end - 1]!)
 }

@@ -1,25 +1,25 @@
 // Styles that move by themselves: the browser's own animations, from the same words as on a phone.
 import { StyleSheet } from 'react-native'
-import { inCss, type Style } from './styles'
+import { type StyleProperties, toCssValue } from './animatedStyle'
 
-const known = new WeakMap<Style, Style>()
+const convertedStyles = new WeakMap<StyleProperties, StyleProperties>()
 
 /** The style for a browser, and the same one each time. */
-export function keyframesInCss(style: Style): Style {
-  const before = known.get(style)
-  if (before) return before
+export function toCssKeyframes(style: StyleProperties): StyleProperties {
+  const converted = convertedStyles.get(style)
+  if (converted) return converted
   const { animationName, animationDuration, ...rest } = style
-  const steps = Object.entries(Object(animationName)).map(([at, step]) => [at, stepInCss(Object(step))])
-  const moving: Style = {
+  const steps = Object.entries(Object(animationName)).map(([at, step]) => [at, toCssKeyframe(Object(step))])
+  const moving: StyleProperties = {
     ...rest,
     animationDuration: `${animationDuration}ms`,
     animationKeyframes: Object.fromEntries(steps),
   }
   StyleSheet.create({ moving })
-  known.set(style, moving)
+  convertedStyles.set(style, moving)
   return moving
 }
 
-function stepInCss(step: Style): Style {
-  return Object.fromEntries(Object.entries(step).map(([name, value]) => [name, inCss(name, value)]))
+function toCssKeyframe(step: StyleProperties): StyleProperties {
+  return Object.fromEntries(Object.entries(step).map(([name, value]) => [name, toCssValue(name, value)]))
 }

@@ -4,22 +4,22 @@ import { useEffect } from 'react'
 export const ReduceMotion = { System: 'system', Always: 'always', Never: 'never' } as const
 export type ReduceMotion = (typeof ReduceMotion)[keyof typeof ReduceMotion]
 
-const browserReduces = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches ?? false
-let reduced = browserReduces
+const isReducedInBrowser = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches ?? false
+let isReducedByDefault = isReducedInBrowser
 
-export function isReduced(wish: ReduceMotion = ReduceMotion.System): boolean {
-  return wish === ReduceMotion.System ? reduced : wish === ReduceMotion.Always
+export function isMotionReduced(preference: ReduceMotion = ReduceMotion.System): boolean {
+  return preference === ReduceMotion.System ? isReducedByDefault : preference === ReduceMotion.Always
 }
 
 export function useReducedMotion(): boolean {
-  return browserReduces
+  return isReducedInBrowser
 }
 
 export function ReducedMotionConfig({ mode }: { mode: ReduceMotion }) {
   useEffect(() => {
-    reduced = mode === ReduceMotion.System ? browserReduces : mode === ReduceMotion.Always
+    isReducedByDefault = mode === ReduceMotion.System ? isReducedInBrowser : mode === ReduceMotion.Always
     return () => {
-      reduced = browserReduces
+      isReducedByDefault = isReducedInBrowser
     }
   }, [mode])
   return null

@@ -2,8 +2,8 @@
 import { act, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { useAnimatedStyle } from './animatedStyle'
 import { makeMutable } from './hooks'
-import { useAnimatedStyle } from './styles'
 import { Animated } from './views'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

@@ -1,9 +1,9 @@
 // Views that wear moving styles. One that wears none is a plain view.
 import { type ComponentType, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react'
 import { ScrollView, Text, View } from 'react-native'
-import { keyframesInCss } from './keyframes'
-import type { Passage } from './passages'
-import { type MovingStyle, movingStyles } from './styles'
+import { type AnimatedStyleUpdater, styleUpdaters } from './animatedStyle'
+import type { EntryExitAnimation } from './entryExitAnimation'
+import { toCssKeyframes } from './keyframes'
 
 interface PlainProps {
   // In a browser it holds the view's element.
@@ -12,61 +12,64 @@ interface PlainProps {
 }
 
 interface AnimatedProps extends PlainProps {
-  entering?: Passage
-  exiting?: Passage
+  entering?: EntryExitAnimation
+  exiting?: EntryExitAnimation
 }
 
 const PlainView = View as unknown as ComponentType<PlainProps>
 const PlainText = Text as unknown as ComponentType<PlainProps>
 
 function AnimatedView({ entering, exiting, ...props }: AnimatedProps) {
-  const worn = useWorn(props)
-  if (entering || exiting) return <PassingView {...props} entering={entering} exiting={exiting} />
-  return <PlainView {...props} {...worn} />
+  const attachedProps = useAttachedStyles(props)
+  if (entering || exiting) return <EntryExitView {...props} entering={entering} exiting={exiting} />
+  return <PlainView {...props} {...attachedProps} />
 }
 
 function AnimatedText(props: PlainProps) {
-  return <PlainText {...props} {...useWorn(props)} />
+  return <PlainText {...props} {...useAttachedStyles(props)} />
 }
 
-function useWorn({ style, ref }: PlainProps): PlainProps {
+function useAttachedStyles({ style, ref }: PlainProps): PlainProps {
   // React lets go of a view and takes it up again whenever its ref is another function.
-  return useMemo(() => dress(style, ref), [style, ref])
+  return useMemo(() => attachStyles(style, ref), [style, ref])
 }
 
-function PassingView({ entering, exiting, ref, ...props }: AnimatedProps) {
-  const own = useRef<HTMLElement>(null)
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(ref, () => own.current)
+function EntryExitView({ entering, exiting, ref, ...props }: AnimatedProps) {
+  const viewRef = useRef<HTMLElement>(null)
+  useImperativeHandle<HTMLElement | null, HTMLElement | null>(ref, () => viewRef.current)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a view comes and goes once
   useLayoutEffect(() => {
-    const view = own.current
+    const view = viewRef.current
     if (!view) return
     entering?.play(view)
-    return () => exiting?.leave(view)
+    return () => exiting?.playExit(view)
   }, [])
-  return <AnimatedView {...props} ref={own} />
+  return <AnimatedView {...props} ref={viewRef} />
 }
 
 /** Takes a view's styles apart: those that move get to know its element. */
-function dress(style: unknown, ref: Ref<HTMLElement> | undefined): PlainProps {
-  const moving: MovingStyle[] = []
+function attachStyles(style: unknown, ref: Ref<HTMLElement> | undefined): PlainProps {
+  const animated: AnimatedStyleUpdater[] = []
   const parts = [style].flat(Number.POSITIVE_INFINITY).map(part => {
     if (typeof part !== 'object' || part === null) return part
-    const one = movingStyles.get(part)
-    if (one) moving.push(one)
-    return 'animationName' in part ? keyframesInCss(part) : part
+    const animatedStyle = styleUpdaters.get(part)
+    if (animatedStyle) animated.push(animatedStyle)
+    return 'animationName' in part ? toCssKeyframes(part) : part
   })
-  return { style: parts, ref: moving.length > 0 ? handTo(moving, ref) : ref }
+  return { style: parts, ref: animated.length > 0 ? createStyleRef(animated, ref) : ref }
 }
 
-function handTo(styles: readonly MovingStyle[], ref: Ref<HTMLElement> | undefined): Ref<HTMLElement> {
-  let worn: HTMLElement | null = null
+function createStyleRef(
+  styles: readonly AnimatedStyleUpdater[],
+  ref: Ref<HTMLElement> | undefined,
+): Ref<HTMLElement> {
+  let attachedView: HTMLElement | null = null
   return view => {
     for (const style of styles) {
-      if (worn) style.leaves(worn)
-      if (view) style.moves(view)
+      if (attachedView) style.detach(attachedView)
+      if (view) style.attach(view)
     }
-    worn = view
+    attachedView = view
     if (typeof ref === 'function') ref(view)
     else if (ref) ref.current = view
   }

@@ -20,12 +20,12 @@ interface FrameSizeProviderProps {
 const FrameContext = createContext<Frame | null>(null)
 
 export function FrameSizeProvider({ render }: FrameSizeProviderProps) {
-  const [{ frame, onLayout }] = useState(followFrame)
+  const [{ frame, onLayout }] = useState(createFrame)
   return <FrameContext value={frame}>{render({ onLayout })}</FrameContext>
 }
 
 /** Until it is known, that of the window. */
-function followFrame() {
+function createFrame() {
   let size: Size = Dimensions.get('window')
   const listeners = new Set<() => void>()
   const frame: Frame = {

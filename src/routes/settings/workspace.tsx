@@ -1,1 +1,1 @@
-export { ShownOnPhoneScreen as default } from '@/features/settings/ShownOnPhoneScreen'
+export { VisibleOnPhoneScreen as default } from '@/features/settings/VisibleOnPhoneScreen'

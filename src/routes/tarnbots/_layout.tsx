@@ -1,1 +1,1 @@
-export { PlainStack as default } from '@/features/shell/PlainStack'
+export { HeaderlessStack as default } from '@/features/shell/HeaderlessStack'

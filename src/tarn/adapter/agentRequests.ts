@@ -1,32 +1,32 @@
 // Requests that go to an agent's provider as they are.
 
-import { done } from '../link/ask'
-import { id, list, nullable, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { done } from '../link/checkedLink'
+import { id, list, nullable, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 import type { Computer } from './computer'
-import { afterStops } from './stops'
-import { leavesNoTrace } from './untilKnown'
+import { cannotCheckOutcome } from './lostResponses'
+import { waitForStops } from './pendingStops'
 
 const visual = record({ html: nullable(text) })
 
 const command = record({ name: id, description: optional(text), argumentHint: optional(text) })
 /** As the agent offers it. */
-export type ProviderCommand = Shaped<typeof command>
+export type ProviderCommand = ShapeValue<typeof command>
 const commands = record({ commands: or(list(command), []) })
 
-interface InThread {
+interface ThreadParams {
   threadId?: string
   conversationId?: string
 }
 
-export function inlineVisual(
+export function getInlineVisual(
   computer: Computer,
-  { conversationId = '', threadId = conversationId, visualId = '' }: InThread & { visualId?: string },
+  { conversationId = '', threadId = conversationId, visualId = '' }: ThreadParams & { visualId?: string },
 ) {
   const payload = { threadId, visualId }
-  return computer.ask('orchestration.getInlineVisual', payload, visual, { timeoutMs: 15_000 })
+  return computer.query('orchestration.getInlineVisual', payload, visual, { timeoutMs: 15_000 })
 }
 
-export function commandList(
+export function listProviderCommands(
   computer: Computer,
   { provider, instanceId, projectId }: { provider?: string; instanceId?: string; projectId?: string },
 ) {
@@ -35,13 +35,13 @@ export function commandList(
     ...(instanceId && { instanceId }),
     ...(projectId && { projectId }),
   }
-  return computer.ask('provider.listCommands', payload, commands, { timeoutMs: 10_000 })
+  return computer.query('provider.listCommands', payload, commands, { timeoutMs: 10_000 })
 }
 
 export async function compactThread(
   computer: Computer,
-  { conversationId = '', threadId = conversationId }: InThread,
+  { conversationId = '', threadId = conversationId }: ThreadParams,
 ) {
-  await afterStops(computer)
-  return computer.set('provider.compactThread', { threadId }, done, leavesNoTrace)
+  await waitForStops(computer)
+  return computer.sendOnce('provider.compactThread', { threadId }, done, cannotCheckOutcome)
 }

@@ -30,14 +30,14 @@ const branchList = record<BranchList>({
   hasOriginRemote: or(flag, false),
 })
 
-const FRESH_MS = 30_000
+const MAX_AGE_MS = 30_000
 
-interface Kept {
-  at: number
+interface CachedBranchList {
+  fetchedAt: number
   list: BranchList
 }
 
-const known = new WeakMap<Computer, Map<string, Kept>>()
+const cachedLists = new WeakMap<Computer, Map<string, CachedBranchList>>()
 
 export async function branchesOf(
   computer: Computer,
@@ -45,15 +45,15 @@ export async function branchesOf(
   { fresh = false } = {},
 ): Promise<BranchList> {
   const now = () => computer.phone.clock.now()
-  const kept = known.get(computer)?.get(cwd)
-  if (kept && !fresh && now() - kept.at < FRESH_MS) return kept.list
-  const fetched = await computer.ask('git.listBranches', { cwd }, branchList)
-  const ofAdapter = known.get(computer) ?? new Map<string, Kept>()
-  known.set(computer, ofAdapter.set(cwd, { at: now(), list: fetched }))
+  const cached = cachedLists.get(computer)?.get(cwd)
+  if (cached && !fresh && now() - cached.fetchedAt < MAX_AGE_MS) return cached.list
+  const fetched = await computer.query('git.listBranches', { cwd }, branchList)
+  const listsOfComputer = cachedLists.get(computer) ?? new Map<string, CachedBranchList>()
+  cachedLists.set(computer, listsOfComputer.set(cwd, { fetchedAt: now(), list: fetched }))
   return fetched
 }
 
 /** After another branch was checked out or made. */
-export function forgetBranches(computer: Computer): void {
-  known.delete(computer)
+export function clearBranchListCache(computer: Computer): void {
+  cachedLists.delete(computer)
 }

@@ -1,18 +1,25 @@
 // The lists that the phone opens with: the computer's projects, Tarnbots and newest chats.
 import type { DesktopProject, Thread } from '../live/records'
 import { placesOf } from '../projects/chatHome'
-import { ifRead, isUnread } from '../unread'
+import { isUnavailable, valueOr } from '../unavailableParts'
+import { userRequestOf } from './activityStatus'
 import type { Computer } from './computer'
 import type { Catalog, Tarnbot } from './records'
-import { containerRow, isBusy, isListedThread, newestFirst, projectRow, sessionRow } from './rows'
-import { wishOf } from './standing'
+import {
+  createChatContainerRow,
+  createProjectRow,
+  createSessionRow,
+  isBusy,
+  isListedThread,
+  sortNewestFirst,
+} from './rows'
 
-export const NEWEST_CHATS = 60
-const ORDER_FRESH_MS = 20_000
+export const NEWEST_CHAT_COUNT = 60
+const ORDER_MAX_AGE_MS = 20_000
 /** The computer tells the order of pins only with all of its chats: on a phone's data plan, some 2 kB a second will do. */
-const ORDER_MS_PER_CHAT = 500
+const ORDER_MAX_AGE_PER_CHAT_MS = 500
 
-interface Shown {
+interface PreviousCatalog {
   /** As the phone shows them. */
   tarnbots?: readonly Tarnbot[]
   hiddenProjectIds?: readonly string[]
@@ -20,27 +27,27 @@ interface Shown {
 
 export async function readCatalog(
   computer: Computer,
-  { tarnbots: earlier = [], hiddenProjectIds = [] }: Shown = {},
+  { tarnbots: previousTarnbots = [], hiddenProjectIds = [] }: PreviousCatalog = {},
 ): Promise<Catalog> {
-  const { live, models, places, phone } = computer
+  const { live, models, folders, phone } = computer
   await live.whenShellReady()
   // Neither keeps this list waiting: the next one shows what they bring.
   if (!models.snapshot()) models.loadModels().catch(() => {})
-  const orderFreshMs = Math.max(ORDER_FRESH_MS, live.threads.size * ORDER_MS_PER_CHAT)
-  if (live.sidebarOrderOlderThan(orderFreshMs)) live.refreshSidebarOrder().catch(() => {})
-  const [tarnbots] = await Promise.all([computer.tarnbots(earlier), places.readForLists()])
+  const orderMaxAgeMs = Math.max(ORDER_MAX_AGE_MS, live.threads.size * ORDER_MAX_AGE_PER_CHAT_MS)
+  if (live.sidebarOrderOlderThan(orderMaxAgeMs)) live.refreshSidebarOrder().catch(() => {})
+  const [tarnbots] = await Promise.all([computer.tarnbots(previousTarnbots), folders.readPathsForLists()])
 
   const now = phone.clock.now()
-  const { own, containers } = placesOf(live.projects.values(), places.paths)
+  const { own, containers } = placesOf(live.projects.values(), folders.paths)
   const listed = [...live.threads.values()].filter(isListedThread)
   const busy = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
   const shownIds = new Set([...own, ...containers].map(({ id }) => id))
-  const shown = newestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
+  const shown = sortNewestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
   const used = new Set(shown.map(thread => thread.projectId))
   const isHidden = ({ projectId }: Thread) => hiddenProjectIds.includes(projectId)
   const newest = new Set([
-    ...shown.slice(0, NEWEST_CHATS),
-    ...shown.filter(thread => !isHidden(thread)).slice(0, NEWEST_CHATS),
+    ...shown.slice(0, NEWEST_CHAT_COUNT),
+    ...shown.filter(thread => !isHidden(thread)).slice(0, NEWEST_CHAT_COUNT),
   ])
   const open = live.threads.get(computer.openThreadId ?? '')
   const sessions = shown.filter(
@@ -48,25 +55,25 @@ export async function readCatalog(
       newest.has(thread) ||
       live.pinnedThreadIds.has(thread.id) ||
       thread === open ||
-      wishOf(thread) ||
+      userRequestOf(thread) ||
       isBusy(thread, now),
   )
 
   return {
     projects: [
       ...pinnedFirst(own).map(project => ({
-        ...projectRow(computer, project, busy.has(project.id)),
+        ...createProjectRow(computer, project, busy.has(project.id)),
         ...(used.has(project.id) && { hasChats: true as const }),
       })),
-      ...containers.map(project => containerRow(computer, project, busy.has(project.id))),
+      ...containers.map(project => createChatContainerRow(computer, project, busy.has(project.id))),
     ],
     // The chat of one that seems to be gone would close.
-    tarnbots: ifRead(tarnbots, [...earlier]),
-    ...(isUnread(tarnbots) && { tarnbotsUnread: tarnbots.unreadBecause }),
+    tarnbots: valueOr(tarnbots, [...previousTarnbots]),
+    ...(isUnavailable(tarnbots) && { tarnbotsUnread: tarnbots.unreadBecause }),
     tarnbotTools: true,
     tarnbotFiles: true,
-    sessions: sessions.map(thread => sessionRow(computer, thread)),
-    ...(open && { open: sessionRow(computer, open) }),
+    sessions: sessions.map(thread => createSessionRow(computer, thread)),
+    ...(open && { open: createSessionRow(computer, open) }),
     hubChats: computer.hubChats(),
     push: false,
   }
@@ -76,17 +83,17 @@ export async function readCatalog(
  * What the last list had to leave open is on its way: branches, and the names of models. Resolves to whether the next
  * one can tell more. Null when nothing was left open.
  */
-export function restOfCatalog({ models, branches }: Computer): Promise<boolean> | null {
+export function loadMissingCatalogDetails({ models, branches }: Computer): Promise<boolean> | null {
   const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
-  const rest = [names, branches.coming?.then(() => true)].filter(each => each != null)
-  return rest.length > 0 ? Promise.all(rest).then(news => news.includes(true)) : null
+  const rest = [names, branches.pendingReads?.then(() => true)].filter(each => each != null)
+  return rest.length > 0 ? Promise.all(rest).then(changes => changes.includes(true)) : null
 }
 
 /** What a list left open, as an earlier one told it. */
-export function withKnownNames(fresh: Catalog, known: Catalog): Catalog {
+export function fillMissingCatalogDetails(fresh: Catalog, previous: Catalog): Catalog {
   const keyOf = (harness = '', model = '') => `${harness}\n${model}`
-  const names = new Map(known.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))
-  const branches = new Map(known.projects.map(({ id, branch }) => [id, branch]))
+  const names = new Map(previous.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))
+  const branches = new Map(previous.projects.map(({ id, branch }) => [id, branch]))
   return {
     ...fresh,
     projects: fresh.projects.map(project => {
@@ -111,6 +118,6 @@ export function withKnownNames(fresh: Catalog, known: Catalog): Catalog {
 }
 
 function pinnedFirst(projects: readonly DesktopProject[]): DesktopProject[] {
-  const inOrder = newestFirst(projects)
+  const inOrder = sortNewestFirst(projects)
   return [...inOrder.filter(({ isPinned }) => isPinned), ...inOrder.filter(({ isPinned }) => !isPinned)]
 }

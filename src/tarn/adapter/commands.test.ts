@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { openPrompts } from '../conversation/question'
+import { pendingPrompts } from '../conversation/question'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
-import { ChatGone, dropped, NotDone, TarnRpcError } from '../link/failures'
+import { ActionNotDoneError, ChatGoneError, connectionLostError, TarnRpcError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
-import type { StartChoice } from '../models/startChoice'
+import type { NewChatSettings } from '../models/newChatSettings'
 import { settle } from '../testing/manualClock'
 import {
   messageSent,
@@ -13,9 +13,9 @@ import {
   sampleThread,
 } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { wordingOf } from './answers'
-import { ChangedSince } from './asSeen'
-import { titleFrom } from './startChat'
+import { extractVisiblePromptContent } from './answerQuestion'
+import { ChangedSinceSeenError } from './expectUnchanged'
+import { titleFrom } from './startSession'
 
 let computer: ScriptedComputer
 const shop = sampleProject({ id: 'shop' })
@@ -26,26 +26,26 @@ const running = {
   interactionMode: 'default',
 }
 
-const say = (name: string, params: object = {}, commandId?: string) =>
+const request = (name: string, params: object = {}, commandId?: string) =>
   computer.adapter.request(name, { conversationId: 'chat', ...params }, commandId)
 
 beforeEach(() => {
   computer = new ScriptedComputer()
-  computer.shows([shop], [chat])
+  computer.setLists([shop], [chat])
 })
 
 /** Opens the chat in full, as a screen would. */
-function open(thread: object): void {
+function openChat(thread: object): void {
   computer.adapter.live.watch('chat', () => {})
-  computer.showsThread({ ...chat, activities: [], messages: [], ...thread })
+  computer.setThread({ ...chat, activities: [], messages: [], ...thread })
 }
 
 test('every word of the vocabulary that changes a chat is one command', async () => {
-  await say('session.cancel')
-  await say('session.stopTask', { taskId: 'build' })
-  await say('session.rename', { title: 'Lamp' })
-  await say('session.archive')
-  await say('session.delete', { seen: {} })
+  await request('session.cancel')
+  await request('session.stopTask', { taskId: 'build' })
+  await request('session.rename', { title: 'Lamp' })
+  await request('session.archive')
+  await request('session.delete', { seen: {} })
   const threadId = 'chat'
   expect(computer.commands).toEqual([
     { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' },
@@ -57,15 +57,15 @@ test('every word of the vocabulary that changes a chat is one command', async ()
 })
 
 test('a message joins no turn that waits for consent: the turn would end with it', async () => {
-  computer.shows([shop], [{ ...chat, hasPendingApprovals: true }])
-  await say('conversation.send', { text: 'Wait', messageId: 'm', dispatchMode: 'steer' })
+  computer.setLists([shop], [{ ...chat, hasPendingApprovals: true }])
+  await request('conversation.send', { text: 'Wait', messageId: 'm', dispatchMode: 'steer' })
   expect(computer.commands.at(-1)).not.toHaveProperty('dispatchMode')
 })
 
 test('a command carries the id that the caller gave, and the time that it is on the computer', async () => {
   for (const ahead of [0, 180_000]) {
     computer.adapter.phone.computerTime = time => time - ahead
-    await say('session.archive', {}, 'mine')
+    await request('session.archive', {}, 'mine')
     expect(computer.link.requests.at(-1)?.payload).toMatchObject({
       commandId: 'mine',
       createdAt: new Date(computer.clock.now() - ahead).toISOString(),
@@ -77,7 +77,7 @@ test.each(['projects.readFile', 'constructor', 'session.resumeUsageAtReset'])(
   '%s is nothing that the computer is asked',
   async name => {
     const before = computer.link.requests.length
-    await expect(say(name)).rejects.toThrow("This isn't available on the phone yet.")
+    await expect(request(name)).rejects.toThrow("This isn't available on the phone yet.")
     expect(computer.link.requests).toHaveLength(before)
   },
 )
@@ -85,7 +85,7 @@ test.each(['projects.readFile', 'constructor', 'session.resumeUsageAtReset'])(
 describe('a message', () => {
   test('goes on with what the chat runs with', async () => {
     const appMention = { name: 'Mail', path: 'connector://mail' }
-    await say('conversation.send', { text: ' Hi ', messageId: 'm', dispatchMode: 'steer', appMention })
+    await request('conversation.send', { text: ' Hi ', messageId: 'm', dispatchMode: 'steer', appMention })
     const message = { messageId: 'm', role: 'user', text: ' Hi ', attachments: [], mentions: [appMention] }
     expect(computer.commands).toEqual([
       { type: 'thread.turn.start', threadId: 'chat', message, ...running, dispatchMode: 'steer' },
@@ -95,7 +95,7 @@ describe('a message', () => {
   test('waits for its files, and is not sent without them', async () => {
     const file = { name: 'a b.png', mimeType: 'image/png', data: 'data:image/png;base64,AAE=' }
     const known = { type: 'file', id: 'known', name: 'n', mimeType: 'text/plain', sizeBytes: 1 }
-    await say('conversation.send', { attachments: [{ ...file, data: '', uploaded: known }, file] })
+    await request('conversation.send', { attachments: [{ ...file, data: '', uploaded: known }, file] })
     const ref = { type: 'image', id: 'file-1', name: 'a b.png', mimeType: 'image/png', sizeBytes: 2 }
     expect(computer.commands).toMatchObject([{ message: { attachments: [known, ref] } }])
     expect(computer.uploads).toHaveLength(1)
@@ -104,69 +104,77 @@ describe('a message', () => {
       headers: { authorization: 'Bearer secret' },
       body: new Uint8Array([0, 1]),
     })
-    computer.uploaded = { status: 413, text: '' }
-    await expect(say('conversation.send', { attachments: [file] })).rejects.toThrow('a b.png is too large')
+    computer.uploadResponse = { status: 413, text: '' }
+    await expect(request('conversation.send', { attachments: [file] })).rejects.toThrow(
+      'a b.png is too large',
+    )
     expect(computer.commands).toHaveLength(1)
   })
 
-  test.each<[ScriptedComputer['uploaded'], string]>([
+  test.each<[ScriptedComputer['uploadResponse'], string]>([
     [{ status: 507, text: '' }, 'Your computer has no room left for this attachment.'],
     [{ status: 200, text: 'fine' }, "Tarn on your computer couldn't take a.txt. Try again."],
     ['lost', 'The connection to Tarn dropped. Try again.'],
   ])('a file that ends in %j says why', async (uploaded, words) => {
-    computer.uploaded = uploaded
+    computer.uploadResponse = uploaded
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
-    await expect(say('attachment.upload', { attachment })).rejects.toThrow(words)
+    await expect(request('attachment.upload', { attachment })).rejects.toThrow(words)
   })
 
   test('begins its file anew when the way to the computer died under it, and leaves one that moves', async () => {
     const { clock, link, uploads } = computer
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
-    computer.uploaded = 'silence'
-    const listening = link.newWays.count
-    const sent = say('conversation.send', { attachments: [attachment] })
+    computer.uploadResponse = 'silence'
+    const listening = link.newConnectionListeners.count
+    const sent = request('conversation.send', { attachments: [attachment] })
     await clock.advance(30_000)
-    computer.getsNewWay()
+    computer.switchConnection()
     await clock.advance(4000)
     uploads[0]?.onProgress?.(0.5)
     await clock.advance(20_000)
     expect(uploads).toHaveLength(1)
-    computer.getsNewWay()
-    computer.uploaded = { status: 200, text: '{"id":"file-2"}' }
+    computer.switchConnection()
+    computer.uploadResponse = { status: 200, text: '{"id":"file-2"}' }
     await clock.advance(5000)
     await sent
     expect(computer.commands).toMatchObject([{ message: { attachments: [{ id: 'file-2' }] } }])
-    expect([uploads.length, uploads[0]?.signal?.aborted, link.newWays.count]).toEqual([2, true, listening])
+    expect([uploads.length, uploads[0]?.signal?.aborted, link.newConnectionListeners.count]).toEqual([
+      2,
+      true,
+      listening,
+    ])
   })
 
   test('that is refused says so when its chat is gone', async () => {
     const refused = () => {
       throw new TarnRpcError('No such thread.')
     }
-    computer.link.answer('orchestration.dispatchCommand', refused)
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: chat }))
-    await expect(say('conversation.send', { text: 'Hi' })).rejects.toThrow('No such thread.')
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => null)
-    await expect(say('conversation.send', { text: 'Hi' })).rejects.toThrow(ChatGone)
+    computer.link.respond('orchestration.dispatchCommand', refused)
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread: chat }))
+    await expect(request('conversation.send', { text: 'Hi' })).rejects.toThrow('No such thread.')
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => null)
+    await expect(request('conversation.send', { text: 'Hi' })).rejects.toThrow(ChatGoneError)
   })
 
   test('can be said again, unless it had files', async () => {
     const turnId = 'one'
-    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId })] })
-    await say('session.retry', { turnId, how: 'resend' })
-    await say('session.retry', { turnId, how: 'continue' })
+    openChat({
+      messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId })],
+    })
+    await request('session.retry', { turnId, how: 'resend' })
+    await request('session.retry', { turnId, how: 'continue' })
     expect(computer.commands).toMatchObject([
       { message: { text: 'Go on' } },
       { message: { text: INTERRUPTED_TASK_CONTINUATION_PROMPT } },
     ])
     const attachments = [{ type: 'file', id: 'f', name: 'f', mimeType: 't', sizeBytes: 1 }]
-    open({
+    openChat({
       messages: [
         sampleMessage({ id: 'q', role: 'user', text: 'Look', attachments: attachments as never }),
         sampleMessage({ turnId }),
       ],
     })
-    await expect(say('session.retry', { turnId, how: 'resend' })).rejects.toThrow(
+    await expect(request('session.retry', { turnId, how: 'resend' })).rejects.toThrow(
       'This message has attachments.',
     )
     expect(computer.commands).toHaveLength(2)
@@ -178,24 +186,24 @@ describe('a message', () => {
       sampleMessage({ id: 'q', role: 'user', text: 'Go on', createdAt: said }),
       sampleMessage({ turnId: 'one' }),
     ]
-    open({ messages })
-    const reads = () => computer.link.asked('orchestration.getThreadDetailSnapshot')
+    openChat({ messages })
+    const reads = () => computer.link.requestCount('orchestration.getThreadDetailSnapshot')
     const retry = { turnId: 'one', how: 'resend' }
     const latestTurn = { turnId: 'one', state: 'error' }
     // Over another connection, the long chat is still on its way.
-    computer.link.moves()
-    computer.shows([shop], [{ ...chat, latestTurn, latestUserMessageAt: said, runtimeMode: 'auto' }])
-    await say('session.retry', retry)
+    computer.link.switchConnection()
+    computer.setLists([shop], [{ ...chat, latestTurn, latestUserMessageAt: said, runtimeMode: 'auto' }])
+    await request('session.retry', retry)
     expect(computer.commands).toMatchObject([{ message: { text: 'Go on' }, runtimeMode: 'auto' }])
     for (const more of [
       { latestTurn, latestUserMessageAt: since },
       { latestTurn: { ...latestTurn, turnId: 'two' }, latestUserMessageAt: said },
     ]) {
-      computer.link.moves()
-      computer.shows([shop], [{ ...chat, ...more }])
-      const refused = expect(say('session.retry', retry)).rejects.toThrow(ChangedSince)
+      computer.link.switchConnection()
+      computer.setLists([shop], [{ ...chat, ...more }])
+      const refused = expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
       await settle()
-      computer.showsThread({
+      computer.setThread({
         ...chat,
         messages: [...messages, sampleMessage({ id: 'since', role: 'user', createdAt: since })],
       })
@@ -205,14 +213,14 @@ describe('a message', () => {
   })
 
   test('can be said again over a link that fell silent for a long chat and went on', async () => {
-    computer.getsNewWay()
-    open({
+    computer.switchConnection()
+    openChat({
       messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId: 'one' })],
     })
-    computer.link.become('connecting')
-    computer.link.oldWays.tell()
-    computer.link.become('open')
-    await say('session.retry', { turnId: 'one', how: 'resend' })
+    computer.link.setState('connecting')
+    computer.link.resumeListeners.notify()
+    computer.link.setState('open')
+    await request('session.retry', { turnId: 'one', how: 'resend' })
     expect(computer.commands).toHaveLength(1)
   })
 
@@ -222,9 +230,9 @@ describe('a message', () => {
       sampleMessage({ id: 'q', role: 'user', text: 'Go on' }),
       sampleMessage({ id: 'p', role: 'user', text: '', attachments: attachments as never }),
     ]
-    open({ messages })
+    openChat({ messages })
     const edit = { messageId: 'q', text: 'Stay' }
-    await expect(say('session.editAndResend', edit)).rejects.toThrow(ChangedSince)
+    await expect(request('session.editAndResend', edit)).rejects.toThrow(ChangedSinceSeenError)
     expect(computer.commands).toEqual([])
   })
 
@@ -233,19 +241,19 @@ describe('a message', () => {
     async newId => {
       const [before, then] = ['2026-01-01T10:00:00.000Z', '2026-01-01T11:00:00.000Z']
       const said = (id: string, createdAt: string, role = 'user') => sampleMessage({ id, role, createdAt })
-      open({
+      openChat({
         messages: [said('kept', before), said('q', then), said('old answer', then, 'assistant')],
         activities: [
           sampleActivity({ id: 'kept', createdAt: before }),
           sampleActivity({ id: 'old work', createdAt: then }),
         ],
       })
-      computer.link.answer('orchestration.dispatchCommand', () => {
+      computer.link.respond('orchestration.dispatchCommand', () => {
         const event = messageSent({ messageId: newId, role: 'user', text: 'Stay' })
         computer.link.push('orchestration.subscribeThread', { kind: 'event', event })
         return {}
       })
-      await say('session.editAndResend', { messageId: 'q', text: 'Stay' })
+      await request('session.editAndResend', { messageId: 'q', text: 'Stay' })
       const { messages = [], activities = [] } = computer.adapter.live.cached('chat') ?? {}
       expect(messages.map(({ id, text }) => [id, text])).toEqual([
         ['kept', 'Hello'],
@@ -253,24 +261,26 @@ describe('a message', () => {
       ])
       expect(activities.map(({ id }) => id)).toEqual(['kept'])
       // To tell a long chat whole again takes a slow network longer than the new answer.
-      expect(computer.link.following('orchestration.subscribeThread')).toHaveLength(1)
-      expect(computer.link.asked('orchestration.getThreadDetailSnapshot')).toBe(0)
+      expect(computer.link.openStreams('orchestration.subscribeThread')).toHaveLength(1)
+      expect(computer.link.requestCount('orchestration.getThreadDetailSnapshot')).toBe(0)
     },
   )
 
   test('is not replaced when it or its chat has gone while the edit was on its way', async () => {
-    open({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })
-    computer.link.answer('orchestration.dispatchCommand', () => {
+    openChat({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })
+    computer.link.respond('orchestration.dispatchCommand', () => {
       throw new TarnRpcError('No such message.')
     })
-    const edit = () => say('session.editAndResend', { messageId: 'q', text: 'Stay' })
+    const edit = () => request('session.editAndResend', { messageId: 'q', text: 'Stay' })
     const thread = { id: 'chat', projectId: 'shop' }
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread }))
-    await expect(edit()).rejects.toThrow(ChangedSince)
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => null)
-    await expect(edit()).rejects.toThrow(ChatGone)
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread }))
+    await expect(edit()).rejects.toThrow(ChangedSinceSeenError)
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => null)
+    await expect(edit()).rejects.toThrow(ChatGoneError)
     const messages = [{ id: 'q' }]
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: { ...thread, messages } }))
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({
+      thread: { ...thread, messages },
+    }))
     await expect(edit()).rejects.toThrow('No such message.')
   })
 
@@ -293,34 +303,34 @@ describe('a message', () => {
     ['never, where none had answered', [asked], 'Go on', { messages: [asked], ...turn('one') }, false],
     ['by somebody else', [asked, reply], 'Stay', { messages: [{ ...asked, text: 'Leave it' }] }, false],
   ])('was replaced %s while the link broke', async (_, messages, text, now, isDone) => {
-    open({ messages, ...turn('one') })
-    computer.link.answer('orchestration.dispatchCommand', () => {
-      throw dropped()
+    openChat({ messages, ...turn('one') })
+    computer.link.respond('orchestration.dispatchCommand', () => {
+      throw connectionLostError()
     })
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread: { ...chat, ...now } }))
-    const edit = say('session.editAndResend', { messageId: 'q', text }).catch(failure => failure)
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread: { ...chat, ...now } }))
+    const edit = request('session.editAndResend', { messageId: 'q', text }).catch(failure => failure)
     await computer.clock.advance(2000)
     if (isDone) expect(await edit).toEqual({})
-    else expect(await edit).toBeInstanceOf(NotDone)
+    else expect(await edit).toBeInstanceOf(ActionNotDoneError)
     expect(computer.commands).toHaveLength(1)
   })
 
   test('can be said again while its turn has no name, or shows none, as long as nothing followed', async () => {
     const lost = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
     const retry = { turnId: null, lastShown: 'q', how: 'resend' }
-    open({ messages: [lost] })
-    await say('session.retry', retry)
-    open({ messages: [lost, sampleMessage({ turnId: 'one' })] })
-    await expect(say('session.retry', retry)).rejects.toThrow(ChangedSince)
-    await say('session.retry', { ...retry, turnId: undefined })
+    openChat({ messages: [lost] })
+    await request('session.retry', retry)
+    openChat({ messages: [lost, sampleMessage({ turnId: 'one' })] })
+    await expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
+    await request('session.retry', { ...retry, turnId: undefined })
     expect(computer.commands).toMatchObject([{ message: { text: 'Go on' } }, { message: { text: 'Go on' } }])
-    open({ messages: [lost, sampleMessage({ id: 'since', role: 'user', text: 'Leave it' })] })
-    await expect(say('session.retry', retry)).rejects.toThrow(ChangedSince)
+    openChat({ messages: [lost, sampleMessage({ id: 'since', role: 'user', text: 'Leave it' })] })
+    await expect(request('session.retry', retry)).rejects.toThrow(ChangedSinceSeenError)
     expect(computer.commands).toHaveLength(2)
   })
 })
 
-interface Beginning extends StartChoice {
+interface StartOptions extends NewChatSettings {
   projectId?: string
   threadId?: string
   messageId?: string
@@ -328,7 +338,7 @@ interface Beginning extends StartChoice {
 }
 
 describe('a new chat', () => {
-  const start = async ({ projectId, threadId = 'new', messageId = 'm', retry, ...chosen }: Beginning) => {
+  const start = async ({ projectId, threadId = 'new', messageId = 'm', retry, ...chosen }: StartOptions) => {
     const saidAt = computer.clock.now()
     const request = { text: 'Hi', projectId, threadId, messageId, retry, saidAt, chosenNow: () => chosen }
     const started = computer.adapter.request('session.start', request, messageId)
@@ -347,7 +357,7 @@ describe('a new chat', () => {
   })
 
   test('may do no more than was chosen for it, whatever the last one may', async () => {
-    computer.shows(
+    computer.setLists(
       [sampleProject({ id: 'shop' })],
       [sampleThread({ id: 'nightly', projectId: 'shop', runtimeMode: 'full-access' })],
     )
@@ -366,10 +376,10 @@ describe('a new chat', () => {
     'that an earlier attempt has made, %s by now, begins with %s chosen here as %s',
     async (there, here, sent) => {
       const made = sampleThread({ id: 'made', projectId: 'shop', runtimeMode: there })
-      computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({
+      computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({
         thread: { ...made, messages: [], activities: [] },
       }))
-      computer.shows([sampleProject({ id: 'shop' })], [made])
+      computer.setLists([sampleProject({ id: 'shop' })], [made])
       await start({ projectId: 'shop', threadId: 'made', messageId: 'm', retry: true, runtimeMode: here })
       expect(computer.commands).toMatchObject([{ type: 'thread.turn.start', runtimeMode: sent }])
     },
@@ -384,7 +394,7 @@ describe('a new chat', () => {
       source: 'runtime',
     }
     const offers = (status: object) =>
-      computer.link.answer('provider.getCatalogSnapshot', () => ({
+      computer.link.respond('provider.getCatalogSnapshot', () => ({
         providers: [{ ...ready, ...status }],
         modelsByInstance: { codex: models },
       }))
@@ -408,7 +418,7 @@ describe('a new chat', () => {
     })
     computer.adapter.live.setProviderStatuses(accounts)
     const models = Promise.withResolvers<object>()
-    computer.link.answer('provider.getCatalogSnapshot', () => models.promise)
+    computer.link.respond('provider.getCatalogSnapshot', () => models.promise)
     await start({ projectId: 'shop', harness: 'opencode', model: 'pro' })
     expect(computer.commands).toHaveLength(2)
     const patient = start({ projectId: 'shop', harness: 'codex', model: 'big' })
@@ -430,7 +440,7 @@ describe('a new chat', () => {
     const ids = { threadId: 'new', messageId: 'm', retry: true }
     const arrived = (...messages: string[]) => {
       const thread = { id: 'new', projectId: 'other', messages: messages.map(id => ({ id })) }
-      computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({ thread }))
+      computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread }))
     }
     arrived('m')
     await start({ projectId: 'shop', ...ids })
@@ -442,10 +452,10 @@ describe('a new chat', () => {
 
   test('works in a worktree of its own, or not at all', async () => {
     const request = { projectId: 'shop', threadId: '0123456789', workspaceMode: 'worktree' }
-    computer.link.answer('git.createDetachedWorktree', () => ({ worktree: {} }))
+    computer.link.respond('git.createDetachedWorktree', () => ({ worktree: {} }))
     await expect(start(request)).rejects.toThrow()
     expect(computer.commands).toEqual([])
-    computer.link.answer('git.createDetachedWorktree', () => ({ worktree: { path: '/w', branch: 'b' } }))
+    computer.link.respond('git.createDetachedWorktree', () => ({ worktree: { path: '/w', branch: 'b' } }))
     await start(request)
     expect(computer.commands[0]).toMatchObject({ branch: 'b', worktreePath: '/w' })
     expect(computer.link.requests.find(({ tag }) => tag === 'git.createDetachedWorktree')?.payload).toEqual({
@@ -458,7 +468,7 @@ describe('a new chat', () => {
 
   test('works in a copy of the project that is still there, and says so where it is gone', async () => {
     const copy = { name: 'dimmer', worktreePath: '/copies/dimmer' }
-    computer.link.answer('git.listBranches', () => ({ branches: [copy] }))
+    computer.link.respond('git.listBranches', () => ({ branches: [copy] }))
     await start({ projectId: 'shop', worktreePath: copy.worktreePath })
     expect(computer.commands[0]).toMatchObject({ worktreePath: copy.worktreePath })
     await expect(start({ projectId: 'shop', worktreePath: '/elsewhere' })).rejects.toThrow(
@@ -469,27 +479,27 @@ describe('a new chat', () => {
   test('finds the worktree that an earlier attempt left', async () => {
     const left = { name: 'tarn/01234567', worktreePath: '/left' }
     const thread = { id: '0123456789', projectId: 'shop' }
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () =>
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () =>
       computer.commands.length > 0 ? { thread } : {},
     )
-    computer.link.answer('git.listBranches', () => ({ branches: [{ name: 'main' }, left] }))
+    computer.link.respond('git.listBranches', () => ({ branches: [{ name: 'main' }, left] }))
     // Git still writes its last file.
     const missing = [{ path: 'lens.ts', insertions: 0, deletions: 12 }]
-    computer.link.answer('git.status', () => ({ workingTree: { files: missing.splice(0) } }))
+    computer.link.respond('git.status', () => ({ workingTree: { files: missing.splice(0) } }))
     const started = start({ projectId: 'shop', threadId: thread.id, workspaceMode: 'worktree', retry: true })
     await settle()
     expect(computer.commands).toEqual([])
     await computer.clock.advance(2000)
     await started
     expect(computer.commands[0]).toMatchObject({ branch: left.name, worktreePath: left.worktreePath })
-    expect(computer.link.asked('git.createDetachedWorktree')).toBe(0)
+    expect(computer.link.requestCount('git.createDetachedWorktree')).toBe(0)
   })
 
   test('without a project belongs to the home for chats', async () => {
-    computer.shows([shop, sampleProject({ id: 'home', kind: 'chat', workspaceRoot: '/home/me' })])
+    computer.setLists([shop, sampleProject({ id: 'home', kind: 'chat', workspaceRoot: '/home/me' })])
     await start({ workspaceMode: 'worktree' })
     expect(computer.commands[0]).toMatchObject({ projectId: 'home' })
-    expect(computer.link.asked('git.createDetachedWorktree')).toBe(0)
+    expect(computer.link.requestCount('git.createDetachedWorktree')).toBe(0)
   })
 
   test.each([
@@ -503,8 +513,8 @@ describe('a new chat', () => {
 })
 
 test('a copy of a chat works where the chat works', async () => {
-  computer.shows([shop], [{ ...chat, worktreePath: '/w', branch: 'b' }])
-  await say('session.fork', { throughMessageId: 'm' })
+  computer.setLists([shop], [{ ...chat, worktreePath: '/w', branch: 'b' }])
+  await request('session.fork', { throughMessageId: 'm' })
   expect(computer.commands).toMatchObject([
     {
       type: 'thread.fork.create',
@@ -519,10 +529,10 @@ test('a copy of a chat works where the chat works', async () => {
 })
 
 test('a copy of a chat that the computer refuses is told at once', async () => {
-  computer.link.answer('orchestration.dispatchCommand', () => Promise.reject(new Error('The disk is full.')))
+  computer.link.respond('orchestration.dispatchCommand', () => Promise.reject(new Error('The disk is full.')))
   for (const tag of ['orchestration.getThreadDetailSnapshot', 'server.getEnvironment'])
-    computer.link.answer(tag, () => ({}))
-  await expect(say('session.fork')).rejects.toThrow('The disk is full.')
+    computer.link.respond(tag, () => ({}))
+  await expect(request('session.fork')).rejects.toThrow('The disk is full.')
 })
 
 describe('another choice for a chat', () => {
@@ -552,7 +562,7 @@ describe('another choice for a chat', () => {
     [{}, []],
   ])('%j', async (settings, commands) => {
     computer.adapter.live.setProviderStatuses([account('claudeAgent', 'work')])
-    await say('session.configure', settings)
+    await request('session.configure', settings)
     expect(computer.commands).toMatchObject(commands)
     expect(computer.commands).toHaveLength(commands.length)
   })
@@ -570,8 +580,8 @@ describe('an answer', () => {
     [answered({ decision: ['maybe'] }), 'decline'],
     [{ kind: 'skipped' }, 'decline'],
   ])('to an approval: %j is %s', async (reply, decision) => {
-    open({ pendingInteractions: [{ requestId: 'r', status: 'pending', lifecycleGeneration: '7' }] })
-    await say('session.answerQuestion', { requestId: 'approval:r', reply })
+    openChat({ pendingInteractions: [{ requestId: 'r', status: 'pending', lifecycleGeneration: '7' }] })
+    await request('session.answerQuestion', { requestId: 'approval:r', reply })
     const interaction = { threadId: 'chat', requestId: 'r', lifecycleGeneration: '7' }
     expect(computer.commands).toEqual([{ type: 'thread.approval.respond', ...interaction, decision }])
   })
@@ -591,21 +601,21 @@ describe('an answer', () => {
         }),
       ],
     })
-    open(asking('read_repository'))
-    const [prompt] = openPrompts(sampleThread(asking('read_repository')))
+    openChat(asking('read_repository'))
+    const [prompt] = pendingPrompts(sampleThread(asking('read_repository')))
     const answer = {
       requestId: 'approval:r',
       reply: answered({ decision: ['accept'] }),
-      seen: prompt && wordingOf(prompt),
+      seen: prompt && extractVisiblePromptContent(prompt),
     }
-    computer.link.become('connecting')
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({
+    computer.link.setState('connecting')
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({
       thread: sampleThread({ id: 'chat', ...asking('delete_repository') }),
     }))
-    await expect(say('session.answerQuestion', answer)).rejects.toThrow('This has changed')
+    await expect(request('session.answerQuestion', answer)).rejects.toThrow('This has changed')
     expect(computer.commands).toEqual([])
-    computer.link.become('open')
-    await say('session.answerQuestion', answer)
+    computer.link.setState('open')
+    await request('session.answerQuestion', answer)
     expect(computer.commands).toMatchObject([{ type: 'thread.approval.respond', decision: 'accept' }])
   })
 
@@ -641,17 +651,17 @@ describe('an answer', () => {
     ['is refused where there is no name', [[approval('requested')]], 'No name.', [undefined]],
   ])('without the name of the asking %s', async (_, records, end, sent) => {
     const activities = [approval('requested')]
-    open({ activities })
-    computer.link.answer('orchestration.dispatchCommand', command => {
+    openChat({ activities })
+    computer.link.respond('orchestration.dispatchCommand', command => {
       if (!(command as typeof named).lifecycleGeneration) throw new TarnRpcError('No name.')
     })
-    computer.link.answer('orchestration.getThreadDetailSnapshot', () => ({
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({
       thread: { ...chat, messages: [], activities: records.length > 1 ? records.shift() : records[0] },
     }))
-    const [prompt] = openPrompts({ ...chat, activities })
+    const [prompt] = pendingPrompts({ ...chat, activities })
     const reply = answered({ decision: ['accept'] })
-    const seen = prompt && wordingOf(prompt)
-    const answer = say('session.answerQuestion', { requestId: 'approval:r', reply, seen })
+    const seen = prompt && extractVisiblePromptContent(prompt)
+    const answer = request('session.answerQuestion', { requestId: 'approval:r', reply, seen })
     const told = answer.then(
       () => 'done',
       failure => failure.message,
@@ -663,9 +673,9 @@ describe('an answer', () => {
 
   test('to questions tells one choice, several, own words, or none', async () => {
     const payload = { requestId: 'r', lifecycleGeneration: '3' }
-    open({ activities: [sampleActivity({ kind: 'user-input.requested', payload })] })
+    openChat({ activities: [sampleActivity({ kind: 'user-input.requested', payload })] })
     const answers = { one: ['a'], own: ['b', '__custom__'], none: [] }
-    await say('session.answerQuestion', { requestId: 'r', reply: answered(answers, { own: 'mine' }) })
+    await request('session.answerQuestion', { requestId: 'r', reply: answered(answers, { own: 'mine' }) })
     expect(computer.commands).toEqual([
       {
         type: 'thread.user-input.respond',
@@ -683,6 +693,6 @@ test.each([
   [[{ state: 'sent' }], 'ok'],
   [null, 'ok'],
 ])('blockers %j mean that the delivery is %s', async (blockers, state) => {
-  if (blockers) computer.link.answer('orchestration.listProviderDeliveryBlockers', () => blockers)
-  expect(await say('session.delivery')).toBe(state)
+  if (blockers) computer.link.respond('orchestration.listProviderDeliveryBlockers', () => blockers)
+  expect(await request('session.delivery')).toBe(state)
 })

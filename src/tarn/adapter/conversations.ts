@@ -3,25 +3,28 @@ import { buildConversation } from '../conversation/buildConversation'
 import { pageBefore } from '../conversation/paging'
 import type { Conversation, Turn } from '../conversation/types'
 import { personText } from '../conversation/userText'
-import { MISSING } from '../link/failures'
+import { NOT_FOUND_CODE } from '../link/failures'
 import type { Thread } from '../live/records'
 import type { Computer } from './computer'
-import { unavailable } from './unavailable'
+import { unavailableError } from './unavailableError'
 
-interface ConversationRead extends Conversation {
+interface ConversationWithMessages extends Conversation {
   id: string
-  messages: PlainMessage[]
+  messages: TextOnlyMessage[]
 }
 
-export interface PlainMessage {
+export interface TextOnlyMessage {
   id: string
   role: 'user' | 'assistant'
   text: string
 }
 
-export async function readConversation(computer: Computer, threadId: string): Promise<ConversationRead> {
+export async function readConversation(
+  computer: Computer,
+  threadId: string,
+): Promise<ConversationWithMessages> {
   const thread = await computer.live.thread(threadId)
-  if (!thread) throw unavailable(MISSING)
+  if (!thread) throw unavailableError(NOT_FOUND_CODE)
   return {
     id: threadId,
     messages: plainMessages(thread),
@@ -29,7 +32,7 @@ export async function readConversation(computer: Computer, threadId: string): Pr
   }
 }
 
-export interface OlderTurns {
+export interface OlderTurnsPage {
   turns: readonly Turn[]
   older: boolean
 }
@@ -39,13 +42,13 @@ export async function olderTurns(
   threadId: string,
   before: string,
   limit: number,
-): Promise<OlderTurns> {
+): Promise<OlderTurnsPage> {
   const thread = computer.live.cached(threadId) ?? (await computer.live.thread(threadId))
-  if (!thread) throw unavailable()
+  if (!thread) throw unavailableError()
   return pageBefore(buildConversation(thread, computer.phone.clock.now()).turns, before, limit)
 }
 
-function plainMessages({ messages = [] }: Thread): PlainMessage[] {
+function plainMessages({ messages = [] }: Thread): TextOnlyMessage[] {
   return messages.flatMap(({ id, role, text }) => {
     if (role === 'user') return { id, role, text: personText(text) }
     return role === 'assistant' ? { id, role, text } : []

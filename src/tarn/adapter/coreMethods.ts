@@ -1,87 +1,92 @@
 // The words that the adapter itself understands. Conversation ids arrive here as the desktop's thread ids.
 
-import type { Done } from '../link/ask'
+import type { EmptyResponse } from '../link/checkedLink'
 import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
-import { commandList, compactThread, inlineVisual } from './agentRequests'
-import { answerQuestion } from './answers'
-import { earlierAttempt } from './arrived'
-import { expectNothingSaidIn } from './asSeen'
+import { compactThread, getInlineVisual, listProviderCommands } from './agentRequests'
+import { answerQuestion } from './answerQuestion'
 import { readCatalog } from './catalog'
 import type { Computer } from './computer'
 import { olderTurns, readConversation } from './conversations'
-import { type InConversation, type Method, type Methods, methodIn } from './featureModule'
-import type { SeenChat } from './records'
+import { expectNoNewMessagesIn } from './expectUnchanged'
 import {
-  deliveryOf,
-  type Edit,
+  type AdapterMethod,
+  type AdapterMethods,
+  type ConversationParams,
+  findAdapterMethod,
+} from './featureModule'
+import { findEarlierAttempt } from './findEarlierAttempt'
+import type { WithLastMessageTime } from './records'
+import {
+  type EditMessageParams,
   editAndResend,
-  type OutgoingText,
-  type Retry,
-  resumeAfterLimit,
+  type RetryTurnParams,
+  readDeliveryState,
+  resumeAfterUsageLimit,
   retryTurn,
+  type SendMessageParams,
   sendMessage,
-} from './sending'
+} from './sendMessage'
 import { configureSession, forkSession, pinSession } from './sessionChanges'
 import { searchSessions, sessionPage } from './sessionLists'
-import { startSession } from './startChat'
-import { unavailable } from './unavailable'
-import { cancelUpload, type UploadOptions, uploadOne, type WireAttachment } from './uploads'
+import { startSession } from './startSession'
+import { unavailableError } from './unavailableError'
+import { type AttachmentToUpload, type AttachmentUploadOptions, cancelUpload, uploadOne } from './uploads'
 
-const CORE = {
+const CORE_METHODS = {
   // ---- Lists
   'workspace.list': readCatalog,
   'sessions.list': sessionPage,
   'sessions.search': searchSessions,
 
   // ---- Reading
-  'conversation.read': (computer: Computer, { conversationId }: InConversation) =>
+  'conversation.read': (computer: Computer, { conversationId }: ConversationParams) =>
     readConversation(computer, conversationId),
   'conversation.older': (
     computer: Computer,
-    { conversationId, before = '', limit = 20 }: InConversation & { before?: string; limit?: number },
+    { conversationId, before = '', limit = 20 }: ConversationParams & { before?: string; limit?: number },
   ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
 
   /** Also true for one that was archived. With `messageId`, whether that message is there. */
   'conversation.isThere': async (
     computer: Computer,
-    { conversationId, messageId, saidAt }: InConversation & { messageId?: string; saidAt?: number },
+    { conversationId, messageId, saidAt }: ConversationParams & { messageId?: string; saidAt?: number },
   ) => {
-    const known = await earlierAttempt(computer, conversationId, messageId ?? '', saidAt)
+    const known = await findEarlierAttempt(computer, conversationId, messageId ?? '', saidAt)
     return known !== null && (messageId === undefined || known.hasMessage)
   },
 
   // ---- Saying something
   'conversation.send': (
     computer: Computer,
-    { conversationId, ...said }: InConversation & OutgoingText,
+    { conversationId, ...said }: ConversationParams & SendMessageParams,
     commandId: string,
   ) => sendMessage(computer, conversationId, said, commandId),
   'session.start': startSession,
   'session.retry': (
     computer: Computer,
-    { conversationId, ...retry }: InConversation & Retry,
+    { conversationId, ...retry }: ConversationParams & RetryTurnParams,
     commandId: string,
   ) => retryTurn(computer, conversationId, retry, commandId),
   'session.editAndResend': (
     computer: Computer,
-    { conversationId, ...edit }: InConversation & Edit,
+    { conversationId, ...edit }: ConversationParams & EditMessageParams,
     commandId: string,
   ) => editAndResend(computer, conversationId, edit, commandId),
-  'session.delivery': (computer: Computer, { conversationId }: InConversation) =>
-    deliveryOf(computer, conversationId),
+  'session.delivery': (computer: Computer, { conversationId }: ConversationParams) =>
+    readDeliveryState(computer, conversationId),
   'session.answerQuestion': answerQuestion,
   /** This computer's questions don't run out. */
-  'session.keepQuestionOpen': (_: Computer, __: InConversation & { requestId: string }) => ({}),
+  'session.keepQuestionOpen': (_: Computer, __: ConversationParams & { requestId: string }) => ({}),
   'session.resumeUsage': (
     computer: Computer,
-    { conversationId, token }: InConversation & { token: string },
+    { conversationId, token }: ConversationParams & { token: string },
     commandId: string,
-  ) => resumeAfterLimit(computer, conversationId, token, commandId),
+  ) => resumeAfterUsageLimit(computer, conversationId, token, commandId),
   'session.resumeUsageAtReset': (
     _: Computer,
-    __: InConversation & { token: string; enabled: boolean },
-  ): Promise<Done> => Promise.reject(unavailable()),
+    __: ConversationParams & { token: string; enabled: boolean },
+  ): Promise<EmptyResponse> => Promise.reject(unavailableError()),
 
   // ---- Files on their way
   'attachment.upload': (
@@ -90,43 +95,50 @@ const CORE = {
       conversationId,
       attachment,
       ...options
-    }: InConversation & { attachment: WireAttachment } & UploadOptions,
+    }: ConversationParams & { attachment: AttachmentToUpload } & AttachmentUploadOptions,
   ) => uploadOne(computer, conversationId, attachment, options),
   'attachment.cancel': (computer: Computer, { attachmentId }: { attachmentId: string }) =>
     cancelUpload(computer, attachmentId),
 
   // ---- Steering a chat
-  'session.cancel': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
+  'session.cancel': (
+    computer: Computer,
+    { conversationId: threadId }: ConversationParams,
+    commandId: string,
+  ) =>
     computer.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId, {
       once: true,
     }),
   'session.stopTask': (
     computer: Computer,
-    { conversationId: threadId, taskId }: InConversation & { taskId: string },
+    { conversationId: threadId, taskId }: ConversationParams & { taskId: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
   'session.fork': forkSession,
   'session.configure': configureSession,
   'session.rename': (
     computer: Computer,
-    { conversationId: threadId, title }: InConversation & { title: string },
+    { conversationId: threadId, title }: ConversationParams & { title: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
-  'session.archive': (computer: Computer, { conversationId: threadId }: InConversation, commandId: string) =>
-    computer.dispatch({ type: 'thread.archive', threadId }, commandId),
+  'session.archive': (
+    computer: Computer,
+    { conversationId: threadId }: ConversationParams,
+    commandId: string,
+  ) => computer.dispatch({ type: 'thread.archive', threadId }, commandId),
   'session.delete': (
     computer: Computer,
-    { conversationId: threadId, seen }: InConversation & { seen: SeenChat },
+    { conversationId: threadId, seen }: ConversationParams & { seen: WithLastMessageTime },
     commandId: string,
   ) =>
-    computer.delete(
+    computer.dispatchDelete(
       { type: 'thread.delete', threadId },
-      now => expectNothingSaidIn(computer, threadId, seen, now),
+      now => expectNoNewMessagesIn(computer, threadId, seen, now),
       commandId,
     ),
   'session.pin': (
     computer: Computer,
-    { conversationId, pinned }: InConversation & { pinned: boolean },
+    { conversationId, pinned }: ConversationParams & { pinned: boolean },
     commandId: string,
   ) => pinSession(computer, conversationId, pinned, commandId),
 
@@ -141,20 +153,20 @@ const CORE = {
   ) => accountUsage(computer, { harness: provider, refresh, now: computer.phone.clock.now() }),
 
   // ---- What an agent itself offers, under both its names
-  'visual.get': inlineVisual,
-  'orchestration.getInlineVisual': inlineVisual,
-  'commands.list': commandList,
-  'provider.listCommands': commandList,
+  'visual.get': getInlineVisual,
+  'orchestration.getInlineVisual': getInlineVisual,
+  'commands.list': listProviderCommands,
+  'provider.listCommands': listProviderCommands,
   'session.compact': compactThread,
   'provider.compactThread': compactThread,
 
   // ---- Nothing that this computer needs to hear
   'device.push': () => ({}),
   'device.leave': () => ({}),
-} satisfies Methods
+} satisfies AdapterMethods
 
-export type CoreVocabulary = typeof CORE
+export type CoreAdapterMethods = typeof CORE_METHODS
 
-export function coreMethod(name: string): Method | null {
-  return methodIn(CORE, name)
+export function findCoreAdapterMethod(name: string): AdapterMethod | null {
+  return findAdapterMethod(CORE_METHODS, name)
 }

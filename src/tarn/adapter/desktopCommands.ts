@@ -2,13 +2,13 @@
 import type { AppMention } from '../appChatReference'
 import type { ModelSelection, UploadedRef } from '../live/records'
 
-interface ThreadPlace {
+interface ThreadWorktree {
   branch: string | null
   worktreePath: string | null
 }
 
 /** What the agent runs with. */
-export interface RunSettings {
+export interface AgentRunSettings {
   modelSelection: ModelSelection
   runtimeMode: string
   interactionMode: string
@@ -34,14 +34,14 @@ interface ProjectInput {
 export type DesktopCommand =
   | ({ type: 'project.create' } & ProjectInput)
   | { type: 'project.meta.update'; projectId: string; kind?: 'chat'; title?: string }
-  | ({ type: 'thread.create'; threadId: string; projectId: string; title: string } & RunSettings &
-      ThreadPlace)
+  | ({ type: 'thread.create'; threadId: string; projectId: string; title: string } & AgentRunSettings &
+      ThreadWorktree)
   | ({
       type: 'thread.turn.start'
       threadId: string
       message: UserMessage
       dispatchMode?: 'steer'
-    } & RunSettings)
+    } & AgentRunSettings)
   | { type: 'thread.turn.interrupt'; threadId: string; requestedBy: 'user' }
   | { type: 'thread.task.stop'; threadId: string; taskId: string }
   | { type: 'thread.meta.update'; threadId: string; title: string }
@@ -56,29 +56,29 @@ export type DesktopCommand =
       envMode: 'worktree' | 'local'
       sidechatSourceThreadId: null
       throughMessageId?: string
-    } & RunSettings &
-      ThreadPlace)
+    } & AgentRunSettings &
+      ThreadWorktree)
   | ({
       type: 'thread.message.edit-and-resend'
       threadId: string
       messageId: string
       text: string
-    } & RunSettings)
+    } & AgentRunSettings)
   | ({
       type: 'thread.approval.respond'
       decision: 'accept' | 'acceptForSession' | 'decline'
-    } & InteractionAnswer)
+    } & InteractionTarget)
   | ({
       type: 'thread.user-input.respond'
       answers: Record<string, string | string[] | null>
-    } & InteractionAnswer)
+    } & InteractionTarget)
   | { type: 'thread.runtime-mode.set'; threadId: string; runtimeMode: string }
   | { type: 'thread.interaction-mode.set'; threadId: string; interactionMode: string }
 
 /** These take along what was added since the user looked. They go only together with what he saw. */
-export type DeletingCommand = { type: 'thread.delete'; threadId: string }
+export type DeleteThreadCommand = { type: 'thread.delete'; threadId: string }
 
-interface InteractionAnswer {
+interface InteractionTarget {
   threadId: string
   requestId: string
   lifecycleGeneration?: string

@@ -6,21 +6,25 @@ import type { HubChat, Tarnbot } from './records'
  * One word of the vocabulary. Each states the parameters it takes, and `command` holds its callers to them. What it
  * gives to screens has a type, which only a shape can lend to something that came from the computer.
  */
-export type Method = (computer: Computer, params: never, commandId: string) => Reply | Promise<Reply>
+export type AdapterMethod = (
+  computer: Computer,
+  params: never,
+  commandId: string,
+) => MethodResult | Promise<MethodResult>
 
 /** A promise is an object too, and could be one of anything. */
-type Reply = (object & { then?: undefined }) | string | boolean
+type MethodResult = (object & { then?: undefined }) | string | boolean
 
 /** Many words are about a conversation. The adapter's own get the id of its thread. */
-export interface InConversation {
+export interface ConversationParams {
   conversationId: string
 }
 
-export type Methods = Readonly<Record<string, Method>>
+export type AdapterMethods = Readonly<Record<string, AdapterMethod>>
 
 export interface FeatureModule {
   /** They come before the adapter's own, and get conversation ids as the screen gave them. */
-  readonly methods?: Methods
+  readonly methods?: AdapterMethods
   /** The desktop's thread that a conversation id stands for; null when it is not one of this area's. */
   readonly resolveConversation?: (computer: Computer, conversationId: string) => Promise<string | null>
   /** Rows for the list of Tarnbots. `earlier` is what an earlier list told. */
@@ -30,13 +34,16 @@ export interface FeatureModule {
 }
 
 /** Names come from outside the table's reach, and one may be "constructor". */
-export function methodIn(methods: Methods | undefined, name: string): Method | null {
-  return methods && Object.hasOwn(methods, name) ? (methods[name] ?? null) : null
+export function findAdapterMethod(
+  methods: AdapterMethods | undefined,
+  methodName: string,
+): AdapterMethod | null {
+  return methods && Object.hasOwn(methods, methodName) ? (methods[methodName] ?? null) : null
 }
 
 /** The one place where a method is called by name, and the type of its parameters is taken on trust. */
 export function callMethod(
-  method: Method,
+  method: AdapterMethod,
   computer: Computer,
   params: object,
   commandId: string,
@@ -46,9 +53,9 @@ export function callMethod(
 
 // ---- What all areas say together, in their order
 
-export function featureMethod(modules: readonly FeatureModule[], name: string): Method | null {
+export function featureMethod(modules: readonly FeatureModule[], methodName: string): AdapterMethod | null {
   for (const { methods } of modules) {
-    const method = methodIn(methods, name)
+    const method = findAdapterMethod(methods, methodName)
     if (method) return method
   }
   return null

@@ -1,9 +1,9 @@
 // What the computer says of a git repository. Wherever git is asked about, this is its answer.
-import { flag, id, list, nullable, number, or, record, type Shaped, text } from '../shapes/shapes'
+import { flag, id, list, nullable, number, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 const file = record({ path: id, insertions: or(number, 0), deletions: or(number, 0) })
 
-export const gitStatus = record({
+export const gitStatusShape = record({
   /** Null or absent when none is checked out. */
   branch: nullable(text),
   workingTree: or(record({ files: or(list(file), []) }), { files: [] }),
@@ -12,4 +12,4 @@ export const gitStatus = record({
   behindCount: or(number, 0),
   pr: nullable(record({ number, url: or(text, ''), state: or(text, 'open') })),
 })
-export type GitStatus = Shaped<typeof gitStatus>
+export type GitStatus = ShapeValue<typeof gitStatusShape>

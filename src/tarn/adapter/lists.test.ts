@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Thread } from '../live/records'
-import { modelListsOf } from '../models/modelLists'
+import { createModelLists } from '../models/modelLists'
 import type { InstanceModels } from '../models/records'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
@@ -67,10 +67,12 @@ test('a model is called as the account of its chat calls it', async () => {
       { provider: 'codex', instanceId, models, cached: true, stale: false, source: 'cache' },
     ]
   }
-  const lists = modelListsOf(new Map([listOf('codex', 'luna', 'Luna'), listOf('codex_tarn', 'qwen', 'Qwen')]))
+  const lists = createModelLists(
+    new Map([listOf('codex', 'luna', 'Luna'), listOf('codex_tarn', 'qwen', 'Qwen')]),
+  )
   vi.spyOn(computer.adapter.models, 'snapshot').mockReturnValue(lists)
   const ran = ['qwen', 'luna', 'gone'].map(model => ({ provider: 'codex', instanceId: 'codex_tarn', model }))
-  computer.shows(
+  computer.setLists(
     [shop],
     chats(3, place => ({ modelSelection: ran[place]! })),
   )
@@ -87,7 +89,7 @@ test('only chats that people started are listed, in places that people see', asy
     { projectId: 'bots' },
     { projectId: 'unknown' },
   ]
-  computer.shows(
+  computer.setLists(
     [shop, sampleProject({ id: 'bots', kind: 'group' })],
     chats(hidden.length + 1, place => hidden[place - 1] ?? {}),
   )
@@ -104,7 +106,7 @@ test('an archived chat whose agent was set to work again is listed until it rest
     { hasPendingApprovals: true, latestTurn: turn('2026-01-10T00:00:00Z') },
     { latestTurn: turn('2026-01-10T00:00:00Z') },
   ]
-  computer.shows(
+  computer.setLists(
     [shop],
     chats(4, place => ({ archivedAt, ...kinds[place] })),
   )
@@ -113,7 +115,7 @@ test('an archived chat whose agent was set to work again is listed until it rest
 
 test('projects stand pinned first, then newest; places for chats come last and have no name', async () => {
   const at = (day: number) => ({ updatedAt: `2026-01-0${day}T00:00:00Z` })
-  computer.shows([
+  computer.setLists([
     sampleProject({ id: 'home', title: 'Home', workspaceRoot: '/home/me', kind: 'chat', ...at(9) }),
     sampleProject({ id: 'old', ...at(1) }),
     sampleProject({ id: 'new', ...at(5) }),
@@ -126,18 +128,18 @@ test('projects stand pinned first, then newest; places for chats come last and h
 })
 
 test('a branch is asked for once, shown from the next look on, and asked again after two minutes', async () => {
-  computer.shows([shop], chats(1))
+  computer.setLists([shop], chats(1))
   const branch = async () => (await catalog()).projects[0]?.branch
   expect(await branch()).toBe('')
   await settle()
   expect(await branch()).toBe('main')
-  expect(computer.link.asked('git.status')).toBe(1)
+  expect(computer.link.requestCount('git.status')).toBe(1)
   await computer.clock.advance(120_001)
-  computer.link.answer('git.status', () => Promise.reject(new Error('busy')))
+  computer.link.respond('git.status', () => Promise.reject(new Error('busy')))
   await branch()
   await settle()
   expect(await branch()).toBe('main')
-  expect(computer.link.asked('git.status')).toBe(2)
+  expect(computer.link.requestCount('git.status')).toBe(2)
 })
 
 test('without a word from the computer the lists say that it is out of reach', async () => {
@@ -147,16 +149,16 @@ test('without a word from the computer the lists say that it is out of reach', a
 })
 
 test.each([
-  ['are told', () => computer.shows([shop])],
+  ['are told', () => computer.setLists([shop])],
   ['are late', () => computer.clock.advance(3000)],
 ])('over a new connection no long chat is asked for until the lists %s', async (_, end) => {
   let isHeld = false
-  computer.link.holdLongChats = async until => {
+  computer.link.deferLongStreams = async until => {
     isHeld = true
     await until.catch(() => {})
     isHeld = false
   }
-  computer.link.moves()
+  computer.link.switchConnection()
   await settle()
   expect(isHeld).toBe(true)
   await end()
@@ -167,7 +169,7 @@ test.each([
 test("a project's chats come page by page, by title, age and agent", async () => {
   const title = (place: number) => (place % 2 ? "The keeper's lamp" : 'Paint it')
   const modelSelection = (place: number) => ({ provider: place < 4 ? 'claudeAgent' : 'codex', model: 'm' })
-  computer.shows(
+  computer.setLists(
     [shop],
     chats(61, place => ({ title: title(place), modelSelection: modelSelection(place) })),
   )
@@ -184,12 +186,12 @@ test("a project's chats come page by page, by title, age and agent", async () =>
 })
 
 test('a search hit names its chat when lists show it', async () => {
-  computer.shows(
+  computer.setLists(
     [shop],
     chats(2, place => (place ? { archivedAt: '2026' } : {})),
   )
   const hit = (threadId: string) => ({ threadId, excerpt: '…lamp…', matchCount: 2 })
-  computer.link.answer('orchestration.searchThreads', () => ({ matches: [hit('chat-0'), hit('chat-1')] }))
+  computer.link.respond('orchestration.searchThreads', () => ({ matches: [hit('chat-0'), hit('chat-1')] }))
   const { hits } = await searchSessions(computer.adapter, { query: ' lamp ' })
   expect(hits).toMatchObject([{ session: { id: 'chat-0' } }, hit('chat-1')])
   expect(hits[1]).not.toHaveProperty('session')
@@ -198,8 +200,8 @@ test('a search hit names its chat when lists show it', async () => {
     payload: { query: 'lamp', limit: 30 },
   })
   expect(await searchSessions(computer.adapter, { query: ' ' })).toEqual({ hits: [] })
-  expect(computer.link.asked('orchestration.searchThreads')).toBe(1)
-  computer.link.answer('orchestration.searchThreads', asked => ({
+  expect(computer.link.requestCount('orchestration.searchThreads')).toBe(1)
+  computer.link.respond('orchestration.searchThreads', asked => ({
     matches: (asked as { query: string }).query === "it's" ? [hit('chat-1'), hit('chat-0')] : [hit('chat-0')],
   }))
   const bent = await searchSessions(computer.adapter, { query: 'it’s' })

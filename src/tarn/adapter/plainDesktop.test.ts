@@ -1,7 +1,7 @@
 // What people do every day, with a computer that does only what phones may rely on.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { deliveryAfter, NotDone } from '../link/failures'
+import { ActionNotDoneError, deliveryStatus } from '../link/failures'
 import { pairedAdapter } from '../testing/pairedAdapter'
 import type { TarnAdapter } from './tarnAdapter'
 
@@ -43,15 +43,15 @@ test.each([
   async (kind, times) => {
     const text = `Count the gulls, ${kind}`
     await phone.request('conversation.send', { conversationId, text })
-    await desktop.untilQuiet(conversationId)
+    await desktop.untilIdle(conversationId)
     const asked = (await desktop.thread(conversationId))?.messages.findLast(({ role }) => role === 'user')
     const tag = 'thread.message.edit-and-resend'
-    const before = (await desktop.received(tag)).length
-    await desktop.misbehave(tag, { kind }, 1)
+    const before = (await desktop.receivedRequests(tag)).length
+    await desktop.injectFault(tag, { kind }, 1)
     const again = phone.request('session.editAndResend', { conversationId, messageId: asked?.id, text })
     if (times) await again
-    else await expect(again).rejects.toThrow(NotDone)
-    expect(await desktop.received(tag)).toHaveLength(before + times)
+    else await expect(again).rejects.toThrow(ActionNotDoneError)
+    expect(await desktop.receivedRequests(tag)).toHaveLength(before + times)
     expect(await desktop.countMessages(text)).toBe(1)
   },
   20_000,
@@ -62,15 +62,15 @@ test('a change to words that stand further up, unheard, is not told as done', as
   const say = (messageId: string, words: string) =>
     phone.request('conversation.send', { conversationId, text: words, messageId }, messageId)
   await say('first', text)
-  await desktop.untilQuiet(conversationId)
+  await desktop.untilIdle(conversationId)
   await say('last', 'stall')
   await vi.waitFor(
     () => expect(phone.live.cached(conversationId)?.messages?.at(-1)?.id).toBe('last'),
     PATIENCE,
   )
-  await desktop.misbehave('thread.message.edit-and-resend', { kind: 'unheard' }, 1)
+  await desktop.injectFault('thread.message.edit-and-resend', { kind: 'unheard' }, 1)
   const change = phone.request('session.editAndResend', { conversationId, messageId: 'last', text })
-  await expect(change).rejects.toThrow(NotDone)
+  await expect(change).rejects.toThrow(ActionNotDoneError)
 }, 20_000)
 
 test.each([
@@ -86,8 +86,8 @@ test.each([
     const chat = { projectId: 'project-lighthouse', threadId, messageId, text, chosenNow: () => ({}) }
     const start = (more: object) => phone.request('session.start', { ...chat, ...more }, messageId)
     const saidAt = Date.now()
-    await desktop.misbehave(tag, { kind }, 1)
-    expect(await start({}).catch(deliveryAfter)).toBe('unsure')
+    await desktop.injectFault(tag, { kind }, 1)
+    expect(await start({}).catch(deliveryStatus)).toBe('unsure')
     await start({ retry: true, saidAt })
     expect(await desktop.countMessages(text)).toBe(1)
     await vi.waitFor(() => expect(phone.live.cached(threadId)?.messages).not.toHaveLength(0), 4000)
@@ -97,12 +97,16 @@ test.each([
 )
 
 test('a message that was said just before its chat was deleted is not waited for', async () => {
-  const threadId = await desktop.addHistory(2)
+  const threadId = await desktop.addLongChat(2)
   const message = { conversationId: threadId, text: 'Still there?', messageId: 'late', saidAt: Date.now() }
   await vi.waitFor(() => expect(phone.live.threads.has(threadId)).toBe(true), PATIENCE)
   const say = { type: 'thread.turn.start', threadId, message: { messageId: 'm', role: 'user', text: 'Hm' } }
-  await desktop.ask('orchestration.dispatchCommand', { ...say, commandId: 'said' })
+  await desktop.request('orchestration.dispatchCommand', { ...say, commandId: 'said' })
   await vi.waitFor(() => expect(phone.live.threads.get(threadId)?.latestTurn).toBeTruthy(), PATIENCE)
-  await desktop.ask('orchestration.dispatchCommand', { type: 'thread.delete', threadId, commandId: 'gone' })
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.delete',
+    threadId,
+    commandId: 'gone',
+  })
   await expect(phone.request('conversation.send', { ...message, retry: true })).rejects.toThrow()
 }, 10_000)

@@ -43,16 +43,16 @@ export interface Project {
 }
 
 /** What a chat wants of the user before it goes on. */
-export type Wish = 'approval' | 'question'
+export type UserRequest = 'approval' | 'question'
 
 /** What a list tells of a chat that may be deleted: what people write there goes with it. */
-export interface SeenChat {
+export interface WithLastMessageTime {
   /** When a person wrote there last; 0 when nobody did. Lists that an earlier version kept don't have it. */
   saidAt?: number
 }
 
 /** One chat in a list. */
-export interface SessionSummary extends SeenChat {
+export interface SessionSummary extends WithLastMessageTime {
   id: string
   projectId: string
   title: string
@@ -72,7 +72,7 @@ export interface SessionSummary extends SeenChat {
   updatedAt: number
   busy: boolean
   pinned?: boolean
-  waiting?: Wish
+  waiting?: UserRequest
   /** Its last turn was completed: it neither failed nor was cut off. */
   finished?: boolean
   tarnbotId?: string
@@ -88,19 +88,19 @@ export interface HubChat {
   /** It is the hub's own chat. */
   own: boolean
   busy: boolean
-  waiting?: Wish
+  waiting?: UserRequest
 }
 
 /** One that can't go on without the user. */
-export type HubWish = HubChat & { waiting: Wish }
+export type WaitingHubChat = HubChat & { waiting: UserRequest }
 
-export interface SessionPage {
+export interface SessionListPage {
   sessions: SessionSummary[]
   hasMore: boolean
 }
 
 /** A companion agent; its own chat is the conversation `tarnbotConversationId(id)`. */
-export interface Tarnbot extends SeenChat {
+export interface Tarnbot extends WithLastMessageTime {
   id: string
   /** Its own chat, by the id that the computer gave it. Lists that an earlier version kept don't have it. */
   chatId?: string
@@ -126,7 +126,7 @@ export interface Tarnbot extends SeenChat {
 }
 
 /** A group chat of Tarnbots. */
-export interface TarnbotRoom extends SeenChat {
+export interface TarnbotRoom extends WithLastMessageTime {
   id: string
   name: string
   /** Where it is filed on the computer; empty when it is not. */

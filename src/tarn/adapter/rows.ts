@@ -1,23 +1,28 @@
 // The rows of the phone's lists, made from the computer's projects and threads.
 import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
-import { dispatchGraceExpiryAt, isSessionRunningTurn, isThreadBusy, lastSaidAt } from '../conversation/busy'
+import {
+  dispatchGraceExpiryAt,
+  isSessionRunningTurn,
+  isThreadBusy,
+  lastUserMessageAt,
+} from '../conversation/busy'
 import type { DesktopProject, ModelSelection, Thread } from '../live/records'
-import { settingsOf } from '../models/modelChoices'
+import { memoizePerObject } from '../memoizePerObject'
+import { modelSettingsFromOptions } from '../models/modelSelector'
 import type { ProviderModel } from '../models/records'
-import { oncePer } from '../once'
 import { isChatContainer } from '../projects/chatHome'
 import { chatThreadIsListed } from '../titles/listedThreads'
-import { timeOf } from '../tools/payload'
+import { parseIsoTime } from '../tools/payloadValues'
+import { userRequestOf } from './activityStatus'
 import type { Computer } from './computer'
 import type { Project, SessionSummary } from './records'
-import { wishOf } from './standing'
 
-export function projectRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
+export function createProjectRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
   const choice = project.defaultModelSelection
   return {
-    ...placeRow(computer, project, busy),
+    ...baseRow(computer, project, busy),
     name: project.title,
-    branch: computer.branches.of(project),
+    branch: computer.branches.branchOf(project),
     ...(choice && {
       defaultHarness: harnessOf(choice.provider),
       defaultModel: choice.model,
@@ -27,11 +32,11 @@ export function projectRow(computer: Computer, project: DesktopProject, busy: bo
 }
 
 /** A place that holds chats without a project. */
-export function containerRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
-  return { ...placeRow(computer, project, busy), container: true }
+export function createChatContainerRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
+  return { ...baseRow(computer, project, busy), container: true }
 }
 
-function placeRow(computer: Computer, { id, workspaceRoot }: DesktopProject, busy: boolean): Project {
+function baseRow(computer: Computer, { id, workspaceRoot }: DesktopProject, busy: boolean): Project {
   return {
     id,
     name: '',
@@ -45,9 +50,9 @@ function placeRow(computer: Computer, { id, workspaceRoot }: DesktopProject, bus
   }
 }
 
-export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
+export function createSessionRow(computer: Computer, thread: Thread): SessionSummary {
   const { id, projectId, title, modelSelection, worktreePath } = thread
-  const waiting = wishOf(thread)
+  const waiting = userRequestOf(thread)
   return {
     id,
     projectId,
@@ -55,14 +60,14 @@ export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
     harness: harnessOf(modelSelection.provider),
     model: modelSelection.model,
     modelName: modelName(computer, modelSelection),
-    modelSettings: settingsOf(modelSelection.options),
+    modelSettings: modelSettingsFromOptions(modelSelection.options),
     ...(modelSelection.instanceId && { providerAccountId: modelSelection.instanceId }),
     branch: thread.branch ?? projectBranch(computer, projectId),
     ...(worktreePath && { worktreePath }),
     runtimeMode: runtimeModeOf(thread.runtimeMode),
     ...(thread.interactionMode === 'plan' && { plansFirst: true }),
-    updatedAt: timeOf(thread.updatedAt),
-    saidAt: lastSaidAt(thread),
+    updatedAt: parseIsoTime(thread.updatedAt),
+    saidAt: lastUserMessageAt(thread),
     busy: isBusy(thread, computer.phone.clock.now()),
     ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),
@@ -72,7 +77,9 @@ export function sessionRow(computer: Computer, thread: Thread): SessionSummary {
 
 function projectBranch(computer: Computer, projectId: string): string {
   const project = computer.live.projects.get(projectId)
-  return project && !isChatContainer(project, computer.places.paths) ? computer.branches.of(project) : ''
+  return project && !isChatContainer(project, computer.folders.paths)
+    ? computer.branches.branchOf(project)
+    : ''
 }
 
 /** As long as the models are not known, the desktop's word for it. */
@@ -86,15 +93,15 @@ export function modelName(
 }
 
 /** An agent that works or asks since the chat was archived would do so unseen. */
-const isTakenUp = (thread: Thread) =>
-  timeOf(thread.latestTurn?.requestedAt) > timeOf(thread.archivedAt) &&
-  (isSessionRunningTurn(thread.session) || wishOf(thread) !== null)
+const isActiveAgain = (thread: Thread) =>
+  parseIsoTime(thread.latestTurn?.requestedAt) > parseIsoTime(thread.archivedAt) &&
+  (isSessionRunningTurn(thread.session) || userRequestOf(thread) !== null)
 
 /** Whether people look for this thread in a list of chats. */
 export function isListedThread(thread: Thread): boolean {
   return (
     chatThreadIsListed(thread) &&
-    (!thread.archivedAt || isTakenUp(thread)) &&
+    (!thread.archivedAt || isActiveAgain(thread)) &&
     !thread.parentThreadId &&
     !thread.subagentAgentId &&
     !thread.sidechatSourceThreadId
@@ -102,22 +109,22 @@ export function isListedThread(thread: Thread): boolean {
 }
 
 /** Newest first; what is as old keeps its order. */
-export function newestFirst<Item extends { updatedAt: string }>(items: readonly Item[]): Item[] {
+export function sortNewestFirst<Item extends { updatedAt: string }>(items: readonly Item[]): Item[] {
   return items
-    .map(item => ({ item, at: changedAt(item) }))
+    .map(item => ({ item, at: updatedAtMs(item) }))
     .sort((a, b) => b.at - a.at)
     .map(({ item }) => item)
 }
 
-const changedAt = oncePer(({ updatedAt }: { updatedAt: string }) => timeOf(updatedAt))
+const updatedAtMs = memoizePerObject(({ updatedAt }: { updatedAt: string }) => parseIsoTime(updatedAt))
 
-const knownBusy = new WeakMap<Thread, boolean>()
+const busyCache = new WeakMap<Thread, boolean>()
 
 /** Asked of every chat for every list. Only while a message waits for its turn does the answer depend on the clock. */
 export function isBusy(thread: Thread, now: number): boolean {
-  const known = knownBusy.get(thread)
+  const known = busyCache.get(thread)
   if (known !== undefined) return known
   const busy = isThreadBusy(thread, now)
-  if (dispatchGraceExpiryAt(thread, now) === null) knownBusy.set(thread, busy)
+  if (dispatchGraceExpiryAt(thread, now) === null) busyCache.set(thread, busy)
   return busy
 }

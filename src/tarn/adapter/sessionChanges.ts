@@ -1,16 +1,21 @@
 // Changes to a chat as a whole: a copy of it, and what it runs with from now on.
 import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
-import { type Done, doneIf } from '../link/ask'
-import { deliveryAfter } from '../link/failures'
+import { doneIf, type EmptyResponse } from '../link/checkedLink'
+import { deliveryStatus } from '../link/failures'
 import type { Thread } from '../live/records'
-import { explicitAccount, type ModelPick, optionsOf, overHeld } from '../models/modelChoices'
-import { chatNow } from './arrived'
-import type { Computer, SettingStep } from './computer'
-import type { InConversation } from './featureModule'
-import { stepsTo, withChatNow } from './runsWith'
-import { unavailable } from './unavailable'
-import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
+import { type ModelPick, mergeModelSelection, optionsOf, pickedAccountId } from '../models/modelSelector'
+import { createSettingChangeRequests, withSyncedThread } from './chatRunSettings'
+import type { Computer, SettingChangeRequest } from './computer'
+import type { ConversationParams } from './featureModule'
+import { fetchChatThread } from './findEarlierAttempt'
+import {
+  checkOutcomeTwice,
+  retryUntilConfirmed,
+  sendOnceAndCheck,
+  WAIT_FOR_LINK_OPTIONS,
+} from './lostResponses'
+import { unavailableError } from './unavailableError'
 
 /** Copies the chat, up to a message if one is named. */
 export async function forkSession(
@@ -19,35 +24,40 @@ export async function forkSession(
     conversationId: sourceThreadId,
     throughMessageId,
     askedAt,
-  }: InConversation & { throughMessageId?: string; askedAt?: number },
+  }: ConversationParams & { throughMessageId?: string; askedAt?: number },
   commandId: string,
 ): Promise<{ sessionId: string; projectId: string }> {
   const threadId = commandId
-  const look = () => chatNow(computer, threadId)
-  let isAgain = askedAt !== undefined
+  const readFork = () => fetchChatThread(computer, threadId)
+  let isRetry = askedAt !== undefined
   // Where an earlier try has made it, or another window, it is refused.
-  const orThere = async (failure: unknown) => {
-    const isThere = () => (isAgain ? lookTwice(computer.phone.clock, look) : look())
-    if (deliveryAfter(failure) === 'refused' && (await isThere())) return
-    isAgain = true
+  const ignoreIfForked = async (failure: unknown) => {
+    const findFork = () => (isRetry ? checkOutcomeTwice(computer.phone.clock, readFork) : readFork())
+    if (deliveryStatus(failure) === 'refused' && (await findFork())) return
+    isRetry = true
     throw failure
   }
-  return untilMade(() =>
-    withChatNow(computer, sourceThreadId, WAITING.leavesWithinMs, async (source, options) => {
-      if (!source) throw unavailable()
-      const { projectId, branch = null, worktreePath = null } = source
-      const fork = {
-        type: 'thread.fork.create',
-        ...{ threadId, sourceThreadId, projectId, branch, worktreePath },
-        title: source.title.trim() || copy.newChatTitle,
-        ...computer.runsWith.over(source),
-        envMode: worktreePath ? 'worktree' : 'local',
-        sidechatSourceThreadId: null,
-        ...(throughMessageId && { throughMessageId }),
-      } as const
-      await computer.dispatch(fork, commandId, { ...options, once: true }).catch(orThere)
-      return { sessionId: threadId, projectId }
-    }),
+  return retryUntilConfirmed(() =>
+    withSyncedThread(
+      computer,
+      sourceThreadId,
+      WAIT_FOR_LINK_OPTIONS.sendWithinMs,
+      async (source, options) => {
+        if (!source) throw unavailableError()
+        const { projectId, branch = null, worktreePath = null } = source
+        const fork = {
+          type: 'thread.fork.create',
+          ...{ threadId, sourceThreadId, projectId, branch, worktreePath },
+          title: source.title.trim() || copy.newChatTitle,
+          ...computer.runSettings.effectiveSettings(source),
+          envMode: worktreePath ? 'worktree' : 'local',
+          sidechatSourceThreadId: null,
+          ...(throughMessageId && { throughMessageId }),
+        } as const
+        await computer.dispatch(fork, commandId, { ...options, once: true }).catch(ignoreIfForked)
+        return { sessionId: threadId, projectId }
+      },
+    ),
   )
 }
 
@@ -56,8 +66,8 @@ export function pinSession(
   threadId: string,
   pinned: boolean,
   commandId: string,
-): Promise<Done> {
-  return untilSet(
+): Promise<EmptyResponse> {
+  return sendOnceAndCheck(
     phone.clock,
     options => live.pinThread(threadId, pinned, commandId, options),
     async () => {
@@ -77,23 +87,25 @@ export interface SessionSettings extends ModelPick {
 
 export async function configureSession(
   computer: Computer,
-  { conversationId: threadId, ...settings }: InConversation & SessionSettings,
-): Promise<Done> {
-  return computer.runsWith.choose(threadId, changesTo(computer, threadId, settings))
+  { conversationId: threadId, ...settings }: ConversationParams & SessionSettings,
+): Promise<EmptyResponse> {
+  return computer.runSettings.applyChanges(threadId, sessionSettingChanges(computer, threadId, settings))
 }
 
-export function changesTo(
+export function sessionSettingChanges(
   computer: Computer,
   threadId: string,
   { runtimeMode, interactionMode, ...pick }: SessionSettings,
-): SettingStep[] {
+): SettingChangeRequest[] {
   const hasPick = Object.values(pick).some(field => field != null)
   // Its model is known only together with what the chat runs on now.
-  const thread = hasPick ? computer.live.newest(threadId) : undefined
-  if (hasPick && !thread) throw unavailable()
-  return stepsTo(computer, threadId, {
+  const thread = hasPick ? computer.live.newestThreadVersion(threadId) : undefined
+  if (hasPick && !thread) throw unavailableError()
+  return createSettingChangeRequests(computer, threadId, {
     ...(thread && {
-      modelSelection: computer.choices.resolveManagedModelSelection(repicked(computer, thread, pick)),
+      modelSelection: computer.choices.resolveManagedModelSelection(
+        changedModelSelection(computer, thread, pick),
+      ),
     }),
     ...(runtimeMode && { runtimeMode: tarnRuntimeMode(runtimeMode) }),
     ...(interactionMode && { interactionMode: interactionMode === 'plan' ? 'plan' : 'default' }),
@@ -101,15 +113,21 @@ export function changesTo(
 }
 
 /** Earlier settings are dropped: they may mean nothing to another model. */
-function repicked(computer: Computer, { modelSelection: held, projectId }: Thread, pick: SessionSettings) {
+function changedModelSelection(
+  computer: Computer,
+  { modelSelection: current, projectId }: Thread,
+  pick: SessionSettings,
+) {
   const { choices, live } = computer
-  const provider = pick.harness ? providerOf(pick.harness) : held.provider
-  const model = pick.model ?? held.model
+  const provider = pick.harness ? providerOf(pick.harness) : current.provider
+  const model = pick.model ?? current.model
   const selected = () => choices.selectedAccountFor(provider, live.projects.get(projectId))
   const instanceId =
-    explicitAccount(pick) ??
-    (provider === held.provider ? held.instanceId : choices.accountWith(model, provider, selected()))
-  return overHeld(held, {
+    pickedAccountId(pick) ??
+    (provider === current.provider
+      ? current.instanceId
+      : choices.accountForModel(model, provider, selected()))
+  return mergeModelSelection(current, {
     provider,
     ...(instanceId && { instanceId }),
     model,

@@ -1,13 +1,13 @@
 // Chats beyond the newest ones: a project's, page by page, and what a search finds.
-import { asSearched, withStraightQuotes } from '@/i18n/asSearched'
+import { normalizeForSearch, withStraightQuotes } from '@/i18n/normalizeForSearch'
 import { harnessOf } from '../agentProviders'
-import { id, list, number, or, record, type Shaped, text } from '../shapes/shapes'
-import { timeOf } from '../tools/payload'
+import { id, list, number, or, record, type ShapeValue, text } from '../shapes/shapes'
+import { parseIsoTime } from '../tools/payloadValues'
 import type { Computer } from './computer'
-import type { SessionPage, SessionSummary } from './records'
-import { isListedThread, newestFirst, sessionRow } from './rows'
+import type { SessionListPage, SessionSummary } from './records'
+import { createSessionRow, isListedThread, sortNewestFirst } from './rows'
 
-export interface SessionQuery {
+export interface SessionListQuery {
   projectId: string
   /** A piece of the title, in any case. */
   query?: string
@@ -18,23 +18,23 @@ export interface SessionQuery {
   hiddenHarnesses?: readonly string[]
 }
 
-export async function sessionPage(computer: Computer, wanted: SessionQuery): Promise<SessionPage> {
+export async function sessionPage(computer: Computer, params: SessionListQuery): Promise<SessionListPage> {
   await computer.live.whenShellReady()
-  const { projectId, query = '', offset = 0, limit = 30, since = 0, hiddenHarnesses = [] } = wanted
-  const words = asSearched(query.trim())
+  const { projectId, query = '', offset = 0, limit = 30, since = 0, hiddenHarnesses = [] } = params
+  const searchText = normalizeForSearch(query.trim())
   const matching = [...computer.live.threads.values()].filter(
     thread =>
       thread.projectId === projectId &&
       isListedThread(thread) &&
-      asSearched(thread.title).includes(words) &&
-      timeOf(thread.updatedAt) >= since &&
+      normalizeForSearch(thread.title).includes(searchText) &&
+      parseIsoTime(thread.updatedAt) >= since &&
       !hiddenHarnesses.includes(harnessOf(thread.modelSelection.provider)),
   )
   const end = offset + limit
   return {
-    sessions: newestFirst(matching)
+    sessions: sortNewestFirst(matching)
       .slice(offset, end)
-      .map(thread => sessionRow(computer, thread)),
+      .map(thread => createSessionRow(computer, thread)),
     hasMore: end < matching.length,
   }
 }
@@ -42,7 +42,7 @@ export async function sessionPage(computer: Computer, wanted: SessionQuery): Pro
 const match = record({ threadId: id, excerpt: or(text, ''), matchCount: or(number, 0) })
 const found = record({ matches: or(list(match), []) })
 
-export interface SearchHit {
+export interface SessionSearchHit {
   threadId: string
   excerpt: string
   matchCount: number
@@ -53,26 +53,29 @@ export interface SearchHit {
 export async function searchSessions(
   computer: Computer,
   { query = '', limit = 30 }: { query?: string; limit?: number },
-): Promise<{ hits: SearchHit[] }> {
-  const words = query.trim()
-  if (!words) return { hits: [] }
+): Promise<{ hits: SessionSearchHit[] }> {
+  const searchText = query.trim()
+  if (!searchText) return { hits: [] }
   await computer.live.whenShellReady()
-  const most = limit > 0 && { limit: Math.floor(limit) }
+  const maxHits = limit > 0 && { limit: Math.floor(limit) }
   // The computer tells bent quotes from straight ones.
-  const answers = [...new Set([words, withStraightQuotes(words)])].map(query =>
-    computer.ask('orchestration.searchThreads', { query, ...most }, found),
+  const responses = [...new Set([searchText, withStraightQuotes(searchText)])].map(query =>
+    computer.query('orchestration.searchThreads', { query, ...maxHits }, found),
   )
-  const matches = (await Promise.all(answers)).flatMap(answer => answer.matches)
+  const matches = (await Promise.all(responses)).flatMap(answer => answer.matches)
   const byThread = new Map(matches.map(each => [each.threadId, each]))
-  return { hits: [...byThread.values()].map(each => hitOf(computer, each)) }
+  return { hits: [...byThread.values()].map(each => toSearchHit(computer, each)) }
 }
 
-function hitOf(computer: Computer, { threadId, excerpt, matchCount }: Shaped<typeof match>): SearchHit {
+function toSearchHit(
+  computer: Computer,
+  { threadId, excerpt, matchCount }: ShapeValue<typeof match>,
+): SessionSearchHit {
   const thread = computer.live.threads.get(threadId)
   return {
     threadId,
     excerpt,
     matchCount,
-    ...(thread && isListedThread(thread) && { session: sessionRow(computer, thread) }),
+    ...(thread && isListedThread(thread) && { session: createSessionRow(computer, thread) }),
   }
 }

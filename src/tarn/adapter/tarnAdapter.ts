@@ -1,40 +1,41 @@
 // One paired computer as the phone works with it: its link, its live picture, and the vocabulary in which every
 // screen speaks to it. What the words do is in one file for each topic beside this one.
 
-import { inTime, type Stop } from '../clock'
-import type { Remembered } from '../computerMemory'
+import { type Stop, withTimeout } from '../clock'
+import type { ComputerStore } from '../computerStore'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
 import {
-  type AskOptions,
-  answerTo,
-  ask,
-  type CheckedLink,
-  type Done,
+  type CheckOutcome,
   done,
-  type ExpectSeen,
-  follow,
-  hearAll,
-  type Look,
-} from '../link/ask'
-import type { ActionEnd, DesktopLink, LinkCredentials } from '../link/desktopLink'
-import { CopyGone, ProjectGone, unreachable } from '../link/failures'
-import { AT_ONCE_MS, type Reading, type Replacing, type Setting } from '../link/requestKinds'
+  type EmptyResponse,
+  type ExpectUnchanged,
+  openStream,
+  query,
+  type RequestOptionsWithTimeout,
+  type ResponseCheckingLink,
+  receivePendingEvents,
+  sendRequest,
+} from '../link/checkedLink'
+import type { DesktopLink, LinkCredentials, LongActionCallbacks } from '../link/desktopLink'
+import { ProjectGoneError, unreachableError, WorktreeGoneError } from '../link/failures'
+import { MAX_SEND_DELAY_MS, type ReadTag, type ReplaceTag, type SetTag } from '../link/requestKinds'
 import { Listeners } from '../listeners'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncTracker'
 import { TarnLive } from '../live/tarnLive'
-import { LISTS } from '../live/told'
 import { ModelCache } from '../models/modelCache'
-import { ModelChoices } from '../models/modelChoices'
+import { ModelSelector } from '../models/modelSelector'
 import type { WorkspacePaths } from '../projects/chatHome'
 import type { Shape } from '../shapes/shapes'
-import { type OrUnread, orUnread } from '../unread'
-import { lookThenAct } from './asSeen'
-import { Branches } from './branches'
+import { catchAsUnavailable, type OrUnavailable } from '../unavailableParts'
+import { CurrentBranchCache } from './branchCache'
 import { branchesOf } from './branchLists'
-import { lookFor } from './commandLooks'
-import type { Computer, PhoneFacilities } from './computer'
-import { coreMethod } from './coreMethods'
-import type { DeletingCommand, DesktopCommand } from './desktopCommands'
+import { ChatRunSettings } from './chatRunSettings'
+import { createCommandOutcomeCheck } from './commandOutcomes'
+import type { Computer, PhoneServices } from './computer'
+import { findCoreAdapterMethod } from './coreMethods'
+import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
+import { checkThenSend } from './expectUnchanged'
 import {
   callMethod,
   type FeatureModule,
@@ -42,88 +43,101 @@ import {
   featureTarnbots,
   resolveFeatureConversation,
 } from './featureModule'
-import { OpenRequests } from './openRequests'
-import { Places } from './places'
+import { IdempotentRequests } from './idempotentRequests'
+import {
+  checkOutcomeTwice,
+  retryUntilConfirmed,
+  sendOnceAndCheck,
+  WAIT_FOR_LINK_OPTIONS,
+} from './lostResponses'
+import { PendingAccessRevocations } from './pendingAccessRevocations'
+import { CLOCK_TOLERANCE_MS, disposePendingStopRequests } from './pendingStops'
 import type { HubChat, Tarnbot } from './records'
-import { RunsWith } from './runsWith'
-import { CLOCKS_MS, forgetStops } from './stops'
-import { TakenBack } from './takenBack'
-import { unavailable } from './unavailable'
-import { lookTwice, untilMade, untilSet, WAITING } from './untilKnown'
+import { unavailableError } from './unavailableError'
 import { Watch } from './watch'
+import { WorkspacePathsCache } from './workspacePathsCache'
 
 /**
  * So long the lists go before long chats over a new connection: what the user said may wait for them. By then it looks
  * itself whether it has arrived, and holds the chats back until it knows.
  */
-const LISTS_FIRST_MS = 3000
+const LISTS_HEAD_START_MS = 3000
 
-export interface AdapterFacilities extends PhoneFacilities {
+export interface AdapterServices extends PhoneServices {
   openLink(credentials: LinkCredentials): DesktopLink
   /** What the phone keeps of the computer with this origin. */
-  memoryOf(origin: string): Pick<Remembered, 'read' | 'keep'>
+  computerStoreOf(origin: string): Pick<ComputerStore, 'read' | 'write'>
   /** Notes how long conversations take to build, in builds that measure themselves. */
   timeBuild?<Built>(build: () => Built): Built
 }
 
 /** The areas of the app that add their words to the adapter's own. Asked for late: the first frame needs none. */
-export type Areas = () => readonly FeatureModule[]
+export type GetFeatureModules = () => readonly FeatureModule[]
 
 export class TarnAdapter implements Computer {
   readonly credentials: LinkCredentials
-  readonly phone: AdapterFacilities
+  readonly phone: AdapterServices
   readonly link: DesktopLink
   readonly live: TarnLive
   readonly models: ModelCache
-  readonly choices: ModelChoices
-  readonly runsWith: RunsWith
-  readonly branches: Branches
-  readonly places: Places
-  readonly listNews = new Listeners()
+  readonly choices: ModelSelector
+  readonly runSettings: ChatRunSettings
+  readonly branches: CurrentBranchCache
+  readonly folders: WorkspacePathsCache
+  readonly listListeners = new Listeners()
   /** Each with the conversation that it follows. */
   private readonly watches = new Map<Watch, string>()
   readonly hostName: string
   openThreadId: string | null = null
-  private readonly areas: Areas
-  private readonly open: OpenRequests
-  private readonly takenBack: TakenBack
+  private readonly getFeatureModules: GetFeatureModules
+  private readonly idempotentRequests: IdempotentRequests
+  private readonly revocations: PendingAccessRevocations
 
-  constructor(credentials: LinkCredentials, phone: AdapterFacilities, areas: Areas) {
-    this.areas = areas
+  constructor(credentials: LinkCredentials, phone: AdapterServices, getFeatureModules: GetFeatureModules) {
+    this.getFeatureModules = getFeatureModules
     this.credentials = credentials
     this.phone = phone
     this.link = phone.openLink(credentials)
     this.live = new TarnLive(this.link, phone.clock)
     const { link, live } = this
     link.onState(state => {
-      if (state !== 'open') live.told.interrupt()
+      if (state !== 'open') live.sync.markConnectionInterrupted()
     })
-    link.onNewWay(() => {
-      live.told.serveOver(link.connection)
-      link.holdLongChats(inTime(phone.clock, LISTS_FIRST_MS, live.told.until(LISTS), unreachable))
+    link.onNewConnection(() => {
+      live.sync.switchConnection(link.connection)
+      link.deferLongStreams(
+        withTimeout(
+          phone.clock,
+          LISTS_HEAD_START_MS,
+          live.sync.whenSynced(PROJECTS_AND_THREADS_TOPIC),
+          unreachableError,
+        ),
+      )
     })
-    link.onOldWay(() => void live.goOnOver(link.connection, () => hearAll(link)))
+    link.onConnectionResumed(
+      () => void live.resumeConnection(link.connection, () => receivePendingEvents(link)),
+    )
     this.models = new ModelCache(this.link, this.live, phone.clock)
-    this.choices = new ModelChoices(this.live, this.models)
-    this.branches = new Branches(this.link, phone.clock)
-    this.places = new Places(this)
+    this.choices = new ModelSelector(this.live, this.models)
+    this.branches = new CurrentBranchCache(this.link, phone.clock)
+    this.folders = new WorkspacePathsCache(this)
     this.hostName = hostLabel(credentials.origin)
-    const memory = phone.memoryOf(credentials.origin)
-    this.open = new OpenRequests(memory, this)
-    this.runsWith = new RunsWith(memory, this)
-    this.takenBack = new TakenBack(memory, this.live, (name, params) =>
-      this.open.under(name, params, (wishes, id) => this.word(name, wishes, id)),
+    const memory = phone.computerStoreOf(credentials.origin)
+    this.idempotentRequests = new IdempotentRequests(memory, this)
+    this.runSettings = new ChatRunSettings(memory, this)
+    this.revocations = new PendingAccessRevocations(memory, this.live, (name, params) =>
+      this.idempotentRequests.send(name, params, (wishes, id) => this.runMethod(name, wishes, id)),
     )
   }
 
-  hearAll(limitMs: number): Promise<void> {
-    return hearAll(this.link, limitMs)
+  receivePendingEvents(limitMs: number): Promise<void> {
+    return receivePendingEvents(this.link, limitMs)
   }
 
   dispose(): void {
-    forgetStops(this)
-    this.runsWith.dispose()
-    this.takenBack.dispose()
+    disposePendingStopRequests(this)
+    this.runSettings.dispose()
+    this.revocations.dispose()
     this.models.dispose()
     for (const watch of this.watches.keys()) watch.close()
     this.live.dispose()
@@ -132,26 +146,31 @@ export class TarnAdapter implements Computer {
 
   /** One word of the phone's vocabulary. A feature's own handling comes before the adapter's. */
   async request(name: string, params: object = {}, commandId?: string): Promise<unknown> {
-    return commandId === undefined ? this.takenBack.request(name, params) : this.word(name, params, commandId)
+    return commandId === undefined
+      ? this.revocations.request(name, params)
+      : this.runMethod(name, params, commandId)
   }
 
-  private async word(name: string, params: object, commandId: string): Promise<unknown> {
-    const method = featureMethod(this.areas(), name)
+  private async runMethod(name: string, params: object, commandId: string): Promise<unknown> {
+    const method = featureMethod(this.getFeatureModules(), name)
     if (!method) return this.core(name, params, commandId)
     // Screens have only the id of their conversation, also where a word asks for a thread.
-    const resolved = 'threadId' in params ? await this.withThreadId(params, 'threadId') : params
+    const resolved = 'threadId' in params ? await this.resolveThreadIdParam(params, 'threadId') : params
     return callMethod(method, this, resolved, commandId)
   }
 
   /** The adapter's own vocabulary. Nothing that it doesn't know is ever sent to the computer. */
   async core(name: string, params: object, commandId: string): Promise<unknown> {
-    const resolved = await this.withThreadId(await this.withThreadId(params, 'threadId'), 'conversationId')
-    const method = coreMethod(name)
-    if (!method) throw unavailable()
+    const resolved = await this.resolveThreadIdParam(
+      await this.resolveThreadIdParam(params, 'threadId'),
+      'conversationId',
+    )
+    const method = findCoreAdapterMethod(name)
+    if (!method) throw unavailableError()
     return callMethod(method, this, resolved, commandId)
   }
 
-  private async withThreadId(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
+  private async resolveThreadIdParam(params: object, field: 'threadId' | 'conversationId'): Promise<object> {
     const conversationId: unknown = Reflect.get(params, field)
     if (typeof conversationId !== 'string') return params
     const threadId = await this.threadIdFor(conversationId)
@@ -160,67 +179,77 @@ export class TarnAdapter implements Computer {
 
   /** A conversation is a thread of the desktop, unless a feature knows its id to stand for another one. */
   async threadIdFor(conversationId: string): Promise<string> {
-    return (await resolveFeatureConversation(this.areas(), this, conversationId)) ?? conversationId
+    return (
+      (await resolveFeatureConversation(this.getFeatureModules(), this, conversationId)) ?? conversationId
+    )
   }
 
   /** Follows a conversation until the watch is closed. */
   async openWatch(conversationId: string, window: TurnWindow = {}): Promise<Watch> {
-    this.open.opened([conversationId])
+    this.idempotentRequests.allowRecreatingOpenedItems([conversationId])
     const threadId = await this.threadIdFor(conversationId)
     const { clock, timeBuild = build => build() } = this.phone
     const watch = new Watch(threadId, window, this.live, clock, (thread, now) =>
       timeBuild(() => buildConversation(thread, now)),
     )
     this.watches.set(watch, conversationId)
-    if (threadId !== this.openThreadId) this.listNews.tell()
+    if (threadId !== this.openThreadId) this.listListeners.notify()
     this.openThreadId = threadId
     watch.onClose(() => this.watches.delete(watch))
     return watch
   }
 
-  readonly ask: CheckedLink['ask'] = (...question) => ask(this.link, ...question)
+  readonly query: ResponseCheckingLink['query'] = (...question) => query(this.link, ...question)
 
-  readonly make: CheckedLink['make'] = async (tag, payload, shape, { look, askedAt, ...options } = {}) => {
+  readonly sendWithRetry: ResponseCheckingLink['sendWithRetry'] = async (
+    tag,
+    payload,
+    shape,
+    { look, askedAt, ...options } = {},
+  ) => {
     const { clock, computerTime = time => time } = this.phone
-    const since = computerTime(askedAt ?? clock.now()) - CLOCKS_MS
-    const made = look && (() => lookTwice(clock, limits => look(since, limits)))
-    const send = (limits: AskOptions) => answerTo(this.link, tag, payload, shape, { ...limits, ...options })
-    return (askedAt !== undefined && (await made?.())) || untilMade(send, made)
+    const since = computerTime(askedAt ?? clock.now()) - CLOCK_TOLERANCE_MS
+    const findCreated = look && (() => checkOutcomeTwice(clock, limits => look(since, limits)))
+    const send = (limits: RequestOptionsWithTimeout) =>
+      sendRequest(this.link, tag, payload, shape, { ...limits, ...options })
+    return (askedAt !== undefined && (await findCreated?.())) || retryUntilConfirmed(send, findCreated)
   }
 
-  readonly set: CheckedLink['set'] = (tag, payload, shape, look, options) =>
-    this.change(tag, payload, shape, look, null, options)
+  readonly sendOnce: ResponseCheckingLink['sendOnce'] = (tag, payload, shape, look, options) =>
+    this.sendChange(tag, payload, shape, look, null, options)
 
-  readonly replace: CheckedLink['replace'] = (...change) => this.change(...change)
+  readonly sendIfUnchanged: ResponseCheckingLink['sendIfUnchanged'] = (...change) =>
+    this.sendChange(...change)
 
-  private change<Answer>(
-    tag: Setting | Replacing | 'orchestration.dispatchCommand',
+  private sendChange<Answer>(
+    tag: SetTag | ReplaceTag | 'orchestration.dispatchCommand',
     payload: object,
     shape: Shape<Answer>,
-    look: Look<Answer> | null,
-    expectSeen: ExpectSeen | null,
-    given?: AskOptions,
+    checkOutcome: CheckOutcome<Answer> | null,
+    expectUnchanged: ExpectUnchanged | null,
+    callerOptions?: RequestOptionsWithTimeout,
   ): Promise<Answer> {
-    const send = (limits?: AskOptions) => {
-      const options = { ...limits, ...given }
-      const { leavesWithinMs = AT_ONCE_MS, isWanted = () => true } = options
-      const leave = (more?: AskOptions) => answerTo(this.link, tag, payload, shape, { ...options, ...more })
-      if (!expectSeen) return leave()
-      return lookThenAct(this, leavesWithinMs, expectSeen, (_, now) =>
-        leave({ ...now, isWanted: () => now.isWanted() && isWanted() }),
+    const send = (limits?: RequestOptionsWithTimeout) => {
+      const options = { ...limits, ...callerOptions }
+      const { sendWithinMs = MAX_SEND_DELAY_MS, isWanted = () => true } = options
+      const sendNow = (more?: RequestOptionsWithTimeout) =>
+        sendRequest(this.link, tag, payload, shape, { ...options, ...more })
+      if (!expectUnchanged) return sendNow()
+      return checkThenSend(this, sendWithinMs, expectUnchanged, (_, now) =>
+        sendNow({ ...now, isWanted: () => now.isWanted() && isWanted() }),
       )
     }
-    return look ? untilSet(this.phone.clock, send, look) : send()
+    return checkOutcome ? sendOnceAndCheck(this.phone.clock, send, checkOutcome) : send()
   }
 
-  follow<Item>(
-    tag: Reading | Setting,
+  openStream<Item>(
+    tag: ReadTag | SetTag,
     payload: object,
     shape: Shape<Item>,
     onItems: (items: readonly Item[]) => void,
-    after?: (() => void) | ActionEnd,
+    after?: (() => void) | LongActionCallbacks,
   ): Stop {
-    return follow(this.link, tag, payload, shape, onItems, after)
+    return openStream(this.link, tag, payload, shape, onItems, after)
   }
 
   readonly dispatch: Computer['dispatch'] = (
@@ -228,20 +257,30 @@ export class TarnAdapter implements Computer {
     commandId = this.phone.newId(),
     { once = false, ...options } = {},
   ) => {
-    const payload = this.toldNow(command, commandId)
-    const send = (limits?: AskOptions) =>
-      answerTo(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })
-    if (once) return send(WAITING)
-    const look = lookFor(this, command)
-    return look ? untilSet(this.phone.clock, send, look) : untilMade(send)
+    const payload = this.createCommandPayload(command, commandId)
+    const send = (limits?: RequestOptionsWithTimeout) =>
+      sendRequest(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })
+    if (once) return send(WAIT_FOR_LINK_OPTIONS)
+    const checkOutcome = createCommandOutcomeCheck(this, command)
+    return checkOutcome ? sendOnceAndCheck(this.phone.clock, send, checkOutcome) : retryUntilConfirmed(send)
   }
 
-  delete(command: DeletingCommand, expectSeen: ExpectSeen, commandId: string): Promise<Done> {
-    const payload = this.toldNow(command, commandId)
-    return this.change('orchestration.dispatchCommand', payload, done, lookFor(this, command), expectSeen)
+  dispatchDelete(
+    command: DeleteThreadCommand,
+    expectUnchanged: ExpectUnchanged,
+    commandId: string,
+  ): Promise<EmptyResponse> {
+    const payload = this.createCommandPayload(command, commandId)
+    return this.sendChange(
+      'orchestration.dispatchCommand',
+      payload,
+      done,
+      createCommandOutcomeCheck(this, command),
+      expectUnchanged,
+    )
   }
 
-  private toldNow(command: DesktopCommand | DeletingCommand, commandId: string): object {
+  private createCommandPayload(command: DesktopCommand | DeleteThreadCommand, commandId: string): object {
     const { clock, computerTime = time => time } = this.phone
     // A message dated by a clock that is ahead would stand below its own answer.
     const createdAt = new Date(computerTime(clock.now())).toISOString()
@@ -249,7 +288,7 @@ export class TarnAdapter implements Computer {
   }
 
   workspacePaths(): Promise<WorkspacePaths> {
-    return this.places.read()
+    return this.folders.readPaths()
   }
 
   async cwd(projectId: string, worktreePath?: string | null): Promise<string> {
@@ -259,32 +298,34 @@ export class TarnAdapter implements Computer {
       if (worktreePath && thread.worktreePath === worktreePath) return worktreePath
     const project = this.live.projects.get(projectId)
     // Without a folder, the work would happen wherever the computer stands.
-    if (!project?.workspaceRoot) throw new ProjectGone()
+    if (!project?.workspaceRoot) throw new ProjectGoneError()
     if (!worktreePath) return project.workspaceRoot
     // An address can name any folder, and a message would have an agent work there.
     for (const fresh of [false, true]) {
       const { branches } = await branchesOf(this, project.workspaceRoot, { fresh })
       if (branches.some(branch => branch.worktreePath === worktreePath)) return worktreePath
     }
-    throw new CopyGone()
+    throw new WorktreeGoneError()
   }
 
-  async tarnbots(earlier: readonly Tarnbot[]): Promise<OrUnread<Tarnbot[]>> {
-    const tarnbots = await orUnread(featureTarnbots(this.areas(), this, earlier))
-    this.moveWatches()
-    this.runsWith.findAgain()
+  async tarnbots(previousTarnbots: readonly Tarnbot[]): Promise<OrUnavailable<Tarnbot[]>> {
+    const tarnbots = await catchAsUnavailable(
+      featureTarnbots(this.getFeatureModules(), this, previousTarnbots),
+    )
+    this.moveWatchesToCurrentThreads()
+    this.runSettings.refreshThreadIds()
     return tarnbots
   }
 
   hubChats(): HubChat[] {
-    return this.areas().flatMap(({ hubChats }) => hubChats?.(this) ?? [])
+    return this.getFeatureModules().flatMap(({ hubChats }) => hubChats?.(this) ?? [])
   }
 
   /** One that started afresh may go on in another thread: whoever has its chat open goes along. */
-  private moveWatches(): void {
+  private moveWatchesToCurrentThreads(): void {
     for (const [watch, conversationId] of this.watches) {
       this.threadIdFor(conversationId).then(
-        threadId => watch.moveTo(threadId),
+        threadId => watch.switchThread(threadId),
         () => {},
       )
     }

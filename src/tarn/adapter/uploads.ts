@@ -1,14 +1,14 @@
 // Photos and files travel to the computer before the message that refers to them.
 import type { Stop } from '../clock'
 import { copy } from '../copy'
-import { dropped, TarnRpcError } from '../link/failures'
+import { connectionLostError, TarnRpcError } from '../link/failures'
 import type { UploadedRef } from '../live/records'
 import { id as fileId, number, optional, readJson, record, text } from '../shapes/shapes'
 import type { Computer, FileToUpload } from './computer'
-import { unavailable } from './unavailable'
+import { unavailableError } from './unavailableError'
 
 /** A file or picture in the form in which it travels. */
-export interface WireAttachment {
+export interface AttachmentToUpload {
   name: string
   mimeType: string
   data: string
@@ -17,13 +17,13 @@ export interface WireAttachment {
   file?: { uri: string; size: number }
 }
 
-export interface UploadOptions {
+export interface AttachmentUploadOptions {
   onProgress?: (share: number) => void
   signal?: AbortSignal
 }
 
 /** The computer's answer. Newer ones say `id`. */
-const stored = record({
+const uploadResponse = record({
   id: optional(fileId),
   attachmentId: optional(fileId),
   name: optional(text),
@@ -35,7 +35,7 @@ const stored = record({
 export async function uploadAll(
   computer: Computer,
   threadId: string,
-  attachments: readonly WireAttachment[] = [],
+  attachments: readonly AttachmentToUpload[] = [],
 ): Promise<UploadedRef[]> {
   const refs: UploadedRef[] = []
   for (const attachment of attachments) {
@@ -45,24 +45,24 @@ export async function uploadAll(
 }
 
 /** So long an upload that was under way may stand still once the link had to find another way. */
-const STANDSTILL_MS = 5000
+const STALL_TIMEOUT_MS = 5000
 
 /**
  * When a way to the computer dies without a word, the link notices and finds another one, but an upload would hang on
  * for minutes. It begins anew.
  */
-async function uploadOverLivingWay(
+async function uploadWithRestart(
   { link, phone }: Pick<Computer, 'link' | 'phone'>,
   file: FileToUpload,
 ): Promise<{ status: number; text: string }> {
   const attempt = new AbortController()
   const abort = () => attempt.abort()
-  let hangs = false
+  let isStalled = false
   let stopTimer: Stop | undefined
-  const stopLooking = link.onNewWay(() => {
+  const stopListening = link.onNewConnection(() => {
     stopTimer?.()
-    stopTimer = phone.clock.after(STANDSTILL_MS, () => {
-      hangs = true
+    stopTimer = phone.clock.after(STALL_TIMEOUT_MS, () => {
+      isStalled = true
       abort()
     })
   })
@@ -74,20 +74,20 @@ async function uploadOverLivingWay(
   try {
     return await phone.upload({ ...file, signal: attempt.signal, onProgress })
   } catch (failure) {
-    if (!hangs || file.signal?.aborted) throw failure
+    if (!isStalled || file.signal?.aborted) throw failure
   } finally {
     stopTimer?.()
-    stopLooking()
+    stopListening()
     file.signal?.removeEventListener('abort', abort)
   }
-  return uploadOverLivingWay({ link, phone }, file)
+  return uploadWithRestart({ link, phone }, file)
 }
 
 export async function uploadOne(
   computer: Computer,
   threadId: string,
-  attachment: WireAttachment,
-  { onProgress, signal }: UploadOptions = {},
+  attachment: AttachmentToUpload,
+  { onProgress, signal }: AttachmentUploadOptions = {},
 ): Promise<UploadedRef> {
   const { credentials } = computer
   const { name, mimeType } = attachment
@@ -96,20 +96,20 @@ export async function uploadOne(
   const query = new URLSearchParams({ type, threadId, name, mimeType })
   const cancelled = () => new TarnRpcError(copy.uploadCancelled)
   if (signal?.aborted) throw cancelled()
-  const answer = await uploadOverLivingWay(computer, {
+  const response = await uploadWithRestart(computer, {
     url: `${credentials.origin}/api/attachments/upload?${query}`,
     headers: { authorization: `Bearer ${credentials.bearer}`, 'content-type': mimeType },
     body,
     ...(signal && { signal }),
     ...(onProgress && { onProgress }),
   }).catch(() => {
-    throw signal?.aborted ? cancelled() : dropped()
+    throw signal?.aborted ? cancelled() : connectionLostError()
   })
-  const isTaken = answer.status >= 200 && answer.status < 300
-  const reply = isTaken ? readJson(stored, answer.text, 'attachments/upload') : null
+  const isAccepted = response.status >= 200 && response.status < 300
+  const reply = isAccepted ? readJson(uploadResponse, response.text, 'attachments/upload') : null
   const id = reply?.id ?? reply?.attachmentId
   // A message can't refer to a file without an id.
-  if (!reply || !id) throw new TarnRpcError(copy.uploadRefused(name, answer.status))
+  if (!reply || !id) throw new TarnRpcError(copy.uploadRefused(name, response.status))
   onProgress?.(1)
   return {
     type,
@@ -130,11 +130,11 @@ export async function cancelUpload(
     headers: { authorization: `Bearer ${credentials.bearer}`, 'content-type': 'application/json' },
     body: JSON.stringify({ attachmentId }),
   })
-  if (!reply.ok && reply.status !== 404 && reply.status !== 409) throw unavailable()
+  if (!reply.ok && reply.status !== 404 && reply.status !== 409) throw unavailableError()
   return {}
 }
 
-function contentOf({ data, file }: WireAttachment): { body: FileToUpload['body']; size: number } {
+function contentOf({ data, file }: AttachmentToUpload): { body: FileToUpload['body']; size: number } {
   if (file) return { body: { uri: file.uri }, size: file.size }
   const body = bytesOf(data)
   return { body, size: body.byteLength }
@@ -143,6 +143,6 @@ function contentOf({ data, file }: WireAttachment): { body: FileToUpload['body']
 function bytesOf(data: string): Uint8Array<ArrayBuffer> {
   const binary = atob(data.startsWith('data:') ? data.slice(data.indexOf(',') + 1) : data)
   const bytes = new Uint8Array(binary.length)
-  for (let place = 0; place < binary.length; place++) bytes[place] = binary.charCodeAt(place)
+  for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index)
   return bytes
 }

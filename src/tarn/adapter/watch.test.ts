@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
-import { ComputerRefused } from '../link/failures'
+import { ComputerReportedError } from '../link/failures'
 import { settle } from '../testing/manualClock'
 import { sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import type { WatchFrame } from '../turns/frames'
+import type { WatchFrame } from '../turns/conversationFrames'
 import type { Watch } from './watch'
 
 let computer: ScriptedComputer
@@ -26,9 +26,9 @@ function chat(turns: number, last = 'Done', more: object = {}) {
 
 async function watching(thread: object, window: object = { tail: 3 }): Promise<[Watch, WatchFrame]> {
   const watch = await computer.adapter.openWatch('thread', window)
-  computer.showsThread(thread as ReturnType<typeof chat>)
+  computer.setThread(thread as ReturnType<typeof chat>)
   await settle()
-  const [first] = watch.take()
+  const [first] = watch.drainPendingFrames()
   if (!first) throw new Error('Nothing was told')
   return [watch, first]
 }
@@ -61,58 +61,58 @@ test.each([
 test('later frames carry what changed, and the window grows instead of sliding', async () => {
   const [watch] = await watching(chat(10))
   await computer.clock.advance(60)
-  computer.showsThread(chat(11))
-  expect(watch.take().map(idsOf)).toEqual([[['q7', 'q8', 'q9', 'q10'], ['q10']]])
+  computer.setThread(chat(11))
+  expect(watch.drainPendingFrames().map(idsOf)).toEqual([[['q7', 'q8', 'q9', 'q10'], ['q10']]])
   await computer.clock.advance(60)
-  computer.showsThread(chat(11, 'Done', { title: 'Another title' }))
-  expect(watch.take()).toEqual([])
+  computer.setThread(chat(11, 'Done', { title: 'Another title' }))
+  expect(watch.drainPendingFrames()).toEqual([])
 })
 
 test('however fast words come, one frame in 60 ms brings them all', async () => {
   const [watch] = await watching(chat(2))
   await computer.clock.advance(5)
-  computer.showsThread(chat(2, 'Done, and'))
+  computer.setThread(chat(2, 'Done, and'))
   await computer.clock.advance(10)
-  computer.showsThread(chat(2, 'Done, and more'))
+  computer.setThread(chat(2, 'Done, and more'))
   await computer.clock.advance(44)
-  expect(watch.take()).toEqual([])
+  expect(watch.drainPendingFrames()).toEqual([])
   await computer.clock.advance(1)
-  const frames = watch.take()
+  const frames = watch.drainPendingFrames()
   expect(frames.map(frame => frame.turns?.[0]?.copyText)).toEqual(['Done, and more'])
 })
 
 test('words go on streaming after the phone has set its time back', async () => {
   const [watch] = await watching(chat(2))
-  computer.clock.correct(-3_600_000)
-  computer.showsThread(chat(2, 'Done, and more'))
+  computer.clock.adjust(-3_600_000)
+  computer.setThread(chat(2, 'Done, and more'))
   await computer.clock.advance(60)
-  expect(watch.take()).toHaveLength(1)
+  expect(watch.drainPendingFrames()).toHaveLength(1)
 })
 
 test('a thread that the computer does not have is told, and shows once it begins', async () => {
   const { link } = computer
-  link.answer('orchestration.getThreadDetailSnapshot', () => null)
+  link.respond('orchestration.getThreadDetailSnapshot', () => null)
   const watch = await computer.adapter.openWatch('thread')
-  link.end('orchestration.subscribeThread')
+  link.endStream('orchestration.subscribeThread')
   await settle()
-  expect(watch.take()).toEqual([{ error: 'This workspace item is no longer available' }])
-  computer.showsThread(chat(2))
-  expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
+  expect(watch.drainPendingFrames()).toEqual([{ error: 'This workspace item is no longer available' }])
+  computer.setThread(chat(2))
+  expect(watch.drainPendingFrames()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
 })
 
 test('a thread that is deleted while it is watched is told once, whatever its agent still does', async () => {
-  computer.shows([], [chat(2)])
+  computer.setLists([], [chat(2)])
   const [watch] = await watching(chat(2))
-  computer.shows([], [])
-  computer.shows([], [])
+  computer.setLists([], [])
+  computer.setLists([], [])
   await computer.clock.advance(60)
-  computer.showsThread(chat(2, 'Stopped'))
-  expect(watch.take()).toEqual([
+  computer.setThread(chat(2, 'Stopped'))
+  expect(watch.drainPendingFrames()).toEqual([
     { busy: false, question: null, usageLimit: null },
     { error: 'This workspace item is no longer available' },
   ])
-  computer.shows([], [chat(2)])
-  expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'] }])
+  computer.setLists([], [chat(2)])
+  expect(watch.drainPendingFrames()).toMatchObject([{ order: ['q0', 'q1'] }])
 })
 
 test('another language tells every turn anew whose words depend on it', async () => {
@@ -122,7 +122,7 @@ test('another language tells every turn anew whose words depend on it', async ()
   const [watch, first] = await watching(chat(3, 'Done', { activities: [work] }))
   expect(JSON.stringify(first)).toContain('Ran a command')
   setLanguageSetting('zh')
-  const [next] = watch.take()
+  const [next] = watch.drainPendingFrames()
   setLanguageSetting('system')
   expect(JSON.stringify(next)).toContain('运行了 1 条命令')
 })
@@ -149,12 +149,12 @@ test('a reader waits for news, until its time is up or the watch ends', async ()
 })
 
 test('a chat that the computer refuses to tell says why, until it is told', async () => {
-  const refusal = Promise.reject(new ComputerRefused('The disk is full.'))
-  computer.link.answer('orchestration.getThreadDetailSnapshot', () => refusal)
+  const refusal = Promise.reject(new ComputerReportedError('The disk is full.'))
+  computer.link.respond('orchestration.getThreadDetailSnapshot', () => refusal)
   const watch = await computer.adapter.openWatch('thread', { tail: 3 })
-  computer.link.end('orchestration.subscribeThread')
+  computer.link.endStream('orchestration.subscribeThread')
   await settle()
-  expect(watch.take()).toEqual([{ error: 'The disk is full.', unread: true }])
-  computer.showsThread(chat(2))
-  expect(watch.take()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
+  expect(watch.drainPendingFrames()).toEqual([{ error: 'The disk is full.', unread: true }])
+  computer.setThread(chat(2))
+  expect(watch.drainPendingFrames()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
 })

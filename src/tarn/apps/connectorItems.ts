@@ -7,7 +7,7 @@ import {
   mcpConnectorServerName,
 } from '@tarn/shared/mcpConnectors'
 import type { Language } from '@/i18n'
-import type { AppItem, AppState, CredentialField, ShelfKey } from './records'
+import type { AppConnectionState, AppItem, AppShelfKey, CredentialField } from './records'
 import {
   TARN_SERVICE_PLUGINS,
   tarnServicePluginForPreset,
@@ -15,7 +15,7 @@ import {
 } from './services/servicePlugins'
 import type { ServiceCategory, TarnServicePlugin } from './services/serviceTable'
 import type { McpConnectorRecord, ServicePluginsState } from './shapes'
-import { hostOf, webLinks, withoutKey } from './webAddress'
+import { createAppLinks, hostOf, withoutApiKey } from './webUrls'
 
 type AppsRegion = 'cn' | 'global'
 
@@ -31,7 +31,7 @@ export const CONNECTOR_OWN_APP_FIELDS: readonly CredentialField[] = [
 ]
 
 /** The shelves of the connectors that are shown first. */
-const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, ShelfKey> = new Map([
+const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppShelfKey> = new Map([
   ['supabase', 'developer'],
   ['vercel', 'developer'],
   ['slack', 'communication'],
@@ -40,7 +40,7 @@ const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, ShelfKey> = new Map([
   ['stripe', 'finance'],
 ])
 
-const SERVICE_SHELVES: Readonly<Record<ServiceCategory, ShelfKey>> = {
+const SHELF_BY_SERVICE_CATEGORY: Readonly<Record<ServiceCategory, AppShelfKey>> = {
   Productivity: 'productivity',
   Finance: 'finance',
   Entertainment: 'other',
@@ -55,20 +55,22 @@ export function connectorItems(
   region: AppsRegion,
   language: Language = 'en',
 ): AppItem[] {
-  const added = new Map<unknown, McpConnectorRecord>()
+  const connectorByPresetId = new Map<unknown, McpConnectorRecord>()
   // Of two connectors to one service, the second is listed by its own address.
   for (const connector of connectors) {
-    const preset = listedPreset(connector)
-    if (preset && !added.has(preset.id)) added.set(preset.id, connector)
+    const preset = findListedPreset(connector)
+    if (preset && !connectorByPresetId.has(preset.id)) connectorByPresetId.set(preset.id, connector)
   }
-  const claimed = new Set(added.values())
-  const isOffered = (where: string | undefined) => where !== 'cn' || region === 'cn'
+  const presetConnectors = new Set(connectorByPresetId.values())
+  const isOffered = (itemRegion: string | undefined) => itemRegion !== 'cn' || region === 'cn'
   const installed = new Set(services?.installed)
   return [
     ...MCP_CONNECTOR_PRESETS.filter(
-      preset => isMcpConnectorPresetListed(preset) && (added.has(preset.id) || isOffered(preset.region)),
-    ).map(preset => presetItem(preset, added.get(preset.id))),
-    ...connectors.filter(connector => !claimed.has(connector)).map(customItem),
+      preset =>
+        isMcpConnectorPresetListed(preset) &&
+        (connectorByPresetId.has(preset.id) || isOffered(preset.region)),
+    ).map(preset => presetConnectorItem(preset, connectorByPresetId.get(preset.id))),
+    ...connectors.filter(connector => !presetConnectors.has(connector)).map(customConnectorItem),
     ...(services ? TARN_SERVICE_PLUGINS : [])
       .filter(plugin => plugin.connectorPresetId === null)
       .filter(plugin => installed.has(plugin.id) || isOffered(plugin.region ?? 'cn'))
@@ -77,26 +79,26 @@ export function connectorItems(
 }
 
 /** Any other connector is listed by its address, also to a service that only a newer computer knows. */
-function listedPreset({ presetId }: Pick<McpConnectorRecord, 'presetId'>): McpConnectorPreset | null {
+function findListedPreset({ presetId }: Pick<McpConnectorRecord, 'presetId'>): McpConnectorPreset | null {
   const preset = findMcpConnectorPreset(presetId)
   return preset && isMcpConnectorPresetListed(preset) ? preset : null
 }
 
 export function connectorItemId(connector: Pick<McpConnectorRecord, 'presetId' | 'connectorId'>): string {
-  const preset = listedPreset(connector)
+  const preset = findListedPreset(connector)
   return preset ? `connector:${preset.id}` : customConnectorItemId(connector.connectorId)
 }
 
-const stateOf = ({ status }: McpConnectorRecord): AppState =>
+const connectorState = ({ status }: McpConnectorRecord): AppConnectionState =>
   status === 'connected' ? 'connected' : 'attention'
 
-function signInOf(needsKey: boolean, needsOwnApp: boolean): Pick<AppItem, 'signIn' | 'fields'> {
+function signInFields(needsKey: boolean, needsOwnApp: boolean): Pick<AppItem, 'signIn' | 'fields'> {
   if (needsKey) return { signIn: 'fields', fields: [CONNECTOR_KEY_FIELD] }
   if (needsOwnApp) return { signIn: 'ownApp', fields: CONNECTOR_OWN_APP_FIELDS }
   return { signIn: 'browser' }
 }
 
-function presetItem(preset: McpConnectorPreset, connector: McpConnectorRecord | undefined): AppItem {
+function presetConnectorItem(preset: McpConnectorPreset, connector: McpConnectorRecord | undefined): AppItem {
   const { id, category, iconUrl, docsUrl, apiKeyUrl, appSetupUrl } = preset
   const isPopular = category === 'popular'
   const host = preset.iconHost ?? hostOf(preset.url)
@@ -109,12 +111,12 @@ function presetItem(preset: McpConnectorPreset, connector: McpConnectorRecord | 
     category: isPopular ? (POPULAR_CONNECTOR_SHELVES.get(id) ?? 'other') : category,
     featured: isPopular,
     icon: { ...(iconUrl && { url: iconUrl }), ...(host && { host }) },
-    state: connector ? stateOf(connector) : 'available',
-    ...signInOf(preset.apiKey !== undefined, preset.requiresOwnApp === true),
+    state: connector ? connectorState(connector) : 'available',
+    ...signInFields(preset.apiKey !== undefined, preset.requiresOwnApp === true),
     ref: { kind: 'connector', presetId: id, connectorId: connector?.connectorId ?? null },
-    links: webLinks({ docs: docsUrl, key: apiKeyUrl, appSetup: appSetupUrl }),
+    links: createAppLinks({ docs: docsUrl, key: apiKeyUrl, appSetup: appSetupUrl }),
     serverName: connector?.serverName || mcpConnectorServerName(id),
-    ...(connector && { endpoint: withoutKey(connector.url) }),
+    ...(connector && { endpoint: withoutApiKey(connector.url) }),
     ...(skillName && { skillName }),
   }
 }
@@ -123,9 +125,9 @@ function customConnectorItemId(connectorId: string): string {
   return `connector:custom:${connectorId}`
 }
 
-function customItem(connector: McpConnectorRecord): AppItem {
+function customConnectorItem(connector: McpConnectorRecord): AppItem {
   const { connectorId, name, url, serverName, authKind, usesOwnOAuthApp } = connector
-  const address = withoutKey(url)
+  const address = withoutApiKey(url)
   const host = hostOf(url)
   return {
     id: customConnectorItemId(connectorId),
@@ -135,8 +137,8 @@ function customItem(connector: McpConnectorRecord): AppItem {
     category: 'other',
     featured: false,
     icon: host ? { host } : {},
-    state: stateOf(connector),
-    ...signInOf(authKind === 'api-key', usesOwnOAuthApp),
+    state: connectorState(connector),
+    ...signInFields(authKind === 'api-key', usesOwnOAuthApp),
     // Connecting again needs the address as it was given, which nobody gets to see.
     ref: { kind: 'connector', presetId: null, connectorId, custom: { url, name } },
     origin: 'personal',
@@ -155,13 +157,13 @@ function serviceItem(plugin: TarnServicePlugin, installed: boolean, language: La
     kind: 'service',
     name: info.name,
     description: { en: info.description, zh: info.zhDescription || info.description }[language],
-    category: SERVICE_SHELVES[info.category],
+    category: SHELF_BY_SERVICE_CATEGORY[info.category],
     featured: false,
     icon: { ...(info.iconUrl && { url: info.iconUrl }), host: info.iconHost },
     state: installed ? 'connected' : 'available',
     signIn: info.authKind,
     ref: { kind: 'service', pluginId: info.id },
-    links: webLinks({ docs: info.docsUrl }),
+    links: createAppLinks({ docs: info.docsUrl }),
     skillName: info.skillName,
     ...(requirements && { requirements }),
   }

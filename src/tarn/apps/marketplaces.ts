@@ -1,58 +1,63 @@
 // Where an agent finds its plugins: sources are added, brought up to date and taken away.
 import type { Computer } from '../adapter/computer'
-import { leavesNoTrace } from '../adapter/untilKnown'
-import { type Done, done, doneIf, type Look } from '../link/ask'
+import { cannotCheckOutcome } from '../adapter/lostResponses'
+import { type CheckOutcome, done, doneIf, type EmptyResponse } from '../link/checkedLink'
 import { TarnRpcError } from '../link/failures'
-import { discoveryCwd, type InProject, pluginsFor } from './lookups'
+import { discoveryCwd, fetchPluginListing, type ProjectParams } from './appQueries'
 
 /** It has the most plugins, and is meant where none is named. */
 const DEFAULT_PROVIDER = 'codex'
 
-export interface OfProvider extends InProject {
+export interface ProviderParams extends ProjectParams {
   provider?: string
 }
 
 export function addMarketplace(
   computer: Computer,
-  { source, refName, ...where }: { source: string; refName?: string | null } & OfProvider,
-): Promise<Done> {
-  const named = needed(source, 'Enter a marketplace URL or slug.')
-  const request = { source: named, refName: refName?.trim() || null, sparsePaths: null }
-  return change(computer, 'provider.addMarketplace', request, where, leavesNoTrace)
+  { source, refName, ...target }: { source: string; refName?: string | null } & ProviderParams,
+): Promise<EmptyResponse> {
+  const trimmedSource = requireText(source, 'Enter a marketplace URL or slug.')
+  const request = { source: trimmedSource, refName: refName?.trim() || null, sparsePaths: null }
+  return sendMarketplaceChange(computer, 'provider.addMarketplace', request, target, cannotCheckOutcome)
 }
 
 export function upgradeMarketplace(
   computer: Computer,
-  { marketplaceName, ...where }: { marketplaceName?: string } & OfProvider,
-): Promise<Done> {
+  { marketplaceName, ...target }: { marketplaceName?: string } & ProviderParams,
+): Promise<EmptyResponse> {
   const request = { marketplaceName: marketplaceName?.trim() || null }
-  return change(computer, 'provider.upgradeMarketplace', request, where, leavesNoTrace)
+  return sendMarketplaceChange(computer, 'provider.upgradeMarketplace', request, target, cannotCheckOutcome)
 }
 
 export function removeMarketplace(
   computer: Computer,
-  { marketplaceName, ...where }: { marketplaceName: string } & OfProvider,
-): Promise<Done> {
-  const request = { marketplaceName: needed(marketplaceName, 'Marketplace name is required.') }
-  return change(computer, 'provider.removeMarketplace', request, where, async () => {
-    const { marketplaces } = await pluginsFor(computer, where.provider || DEFAULT_PROVIDER, where)
+  { marketplaceName, ...target }: { marketplaceName: string } & ProviderParams,
+): Promise<EmptyResponse> {
+  const request = { marketplaceName: requireText(marketplaceName, 'Marketplace name is required.') }
+  return sendMarketplaceChange(computer, 'provider.removeMarketplace', request, target, async () => {
+    const { marketplaces } = await fetchPluginListing(computer, target.provider || DEFAULT_PROVIDER, target)
     return doneIf(!marketplaces.some(({ name }) => name === request.marketplaceName))
   })
 }
 
-function needed(text: string, otherwise: string): string {
-  const given = text.trim()
-  if (!given) throw new TarnRpcError(otherwise)
-  return given
+function requireText(text: string, errorMessage: string): string {
+  const trimmed = text.trim()
+  if (!trimmed) throw new TarnRpcError(errorMessage)
+  return trimmed
 }
 
-async function change(
+async function sendMarketplaceChange(
   computer: Computer,
   tag: 'provider.addMarketplace' | 'provider.upgradeMarketplace' | 'provider.removeMarketplace',
   request: object,
-  { provider, ...place }: OfProvider,
-  look: Look<Done>,
-): Promise<Done> {
-  const cwd = await discoveryCwd(computer, place)
-  return computer.set(tag, { provider: provider || DEFAULT_PROVIDER, ...request, ...cwd }, done, look)
+  { provider, ...project }: ProviderParams,
+  checkOutcome: CheckOutcome<EmptyResponse>,
+): Promise<EmptyResponse> {
+  const cwd = await discoveryCwd(computer, project)
+  return computer.sendOnce(
+    tag,
+    { provider: provider || DEFAULT_PROVIDER, ...request, ...cwd },
+    done,
+    checkOutcome,
+  )
 }

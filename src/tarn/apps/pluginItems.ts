@@ -2,10 +2,10 @@
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
 import { TARN_DEVELOPER_MARKETPLACE_NAME } from './official/developerPlugin'
 import { TARN_OFFICIAL_MARKETPLACE_NAME } from './official/guidePlugin'
-import type { AppItem, AppState, MarketplaceSource, PluginOrigin, ShelfKey } from './records'
+import type { AppConnectionState, AppItem, AppShelfKey, MarketplaceSource, PluginOrigin } from './records'
 import type { PluginListing, PluginMarketplace, PluginSummary } from './shapes'
 import { ShelvesByCategory } from './shelvesByCategory'
-import { hostOf, webLinks, webUrl } from './webAddress'
+import { createAppLinks, hostOf, parseWebUrl } from './webUrls'
 
 const PLUGIN_CATEGORY_SHELVES = new ShelvesByCategory([
   ['productivity', ['productivity']],
@@ -19,38 +19,41 @@ const PLUGIN_CATEGORY_SHELVES = new ShelvesByCategory([
   ['life', ['travel', 'lifestyle']],
 ])
 
-export function pluginShelf(category = ''): ShelfKey {
-  return PLUGIN_CATEGORY_SHELVES.of(category) ?? 'other'
+export function shelfForPluginCategory(category = ''): AppShelfKey {
+  return PLUGIN_CATEGORY_SHELVES.findShelf(category) ?? 'other'
 }
 
-const BUILT_IN = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
+const BUILT_IN_NAME = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
 type Marketplace = Pick<PluginMarketplace, 'name' | 'path'>
 
 /** Those that a computer lays down in a folder by itself. */
-const TARNS_OWN: readonly string[] = [
+const TARN_MARKETPLACE_NAMES: readonly string[] = [
   TARN_DEVELOPER_MARKETPLACE_NAME,
   TARN_OFFICIAL_MARKETPLACE_NAME,
   TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
 ]
 
 /** They can't be changed. */
-const isBuiltIn = (marketplace: Marketplace, among: readonly Marketplace[]) =>
-  inferPluginOrigin(marketplace, among) === 'official' &&
-  (BUILT_IN.test(marketplace.name.trim()) || marketplace.name.toLowerCase() === 'official')
-const IN_WORKSPACE = /[\\/]\.agents[\\/]|\/\.tarn\/plugins|\\\.tarn\\plugins/i
+const isBuiltIn = (marketplace: Marketplace, marketplaces: readonly Marketplace[]) =>
+  inferPluginOrigin(marketplace, marketplaces) === 'official' &&
+  (BUILT_IN_NAME.test(marketplace.name.trim()) || marketplace.name.toLowerCase() === 'official')
+const WORKSPACE_PATH = /[\\/]\.agents[\\/]|\/\.tarn\/plugins|\\\.tarn\\plugins/i
 
 /**
  * What lies in a folder was mostly added by somebody, who chose its name. One with a name of Tarn's is Tarn's as long as
  * no other of them has it, too.
  */
-export function inferPluginOrigin({ name, path }: Marketplace, among: readonly Marketplace[]): PluginOrigin {
+export function inferPluginOrigin(
+  { name, path }: Marketplace,
+  marketplaces: readonly Marketplace[],
+): PluginOrigin {
   if (typeof path !== 'string') return 'official'
-  if (IN_WORKSPACE.test(path)) return 'workspace'
-  const isAlone = among.filter(other => other.name === name).length <= 1
-  return TARNS_OWN.includes(name) && isAlone ? 'official' : 'personal'
+  if (WORKSPACE_PATH.test(path)) return 'workspace'
+  const hasUniqueName = marketplaces.filter(other => other.name === name).length <= 1
+  return TARN_MARKETPLACE_NAMES.includes(name) && hasUniqueName ? 'official' : 'personal'
 }
 
-function pluginState({ installed, enabled, installPolicy, availability }: PluginSummary): AppState {
+function pluginState({ installed, enabled, installPolicy, availability }: PluginSummary): AppConnectionState {
   if (installed) return enabled ? 'connected' : 'disabled'
   if (installPolicy === 'INSTALLED_BY_DEFAULT') return 'connected'
   return availability !== 'AVAILABLE' || installPolicy === 'NOT_AVAILABLE' ? 'unavailable' : 'available'
@@ -58,45 +61,47 @@ function pluginState({ installed, enabled, installPolicy, availability }: Plugin
 
 export function pluginItems(provider: string, providerLabel: string, listing: PluginListing): AppItem[] {
   const featured = new Set(listing.featuredPluginIds)
-  const taken = new Set<string>()
+  const listedIds = new Set<string>()
   const items: AppItem[] = []
   for (const marketplace of listing.marketplaces) {
     // The agent's own store of apps, which the hosted apps stand for.
     if (/^\s*openai-/i.test(marketplace.name)) continue
     const origin = inferPluginOrigin(marketplace, listing.marketplaces)
     for (const plugin of marketplace.plugins) {
-      if (taken.has(plugin.id)) continue
-      taken.add(plugin.id)
-      items.push(itemOf(plugin, { marketplace, origin, provider, providerLabel }, featured.has(plugin.id)))
+      if (listedIds.has(plugin.id)) continue
+      listedIds.add(plugin.id)
+      items.push(
+        pluginItem(plugin, { marketplace, origin, provider, providerLabel }, featured.has(plugin.id)),
+      )
     }
   }
   return items
 }
 
-interface Place {
+interface PluginContext {
   marketplace: PluginMarketplace
   origin: PluginOrigin
   provider: string
   providerLabel: string
 }
 
-function itemOf(
+function pluginItem(
   plugin: PluginSummary,
-  { marketplace, origin, provider, providerLabel }: Place,
+  { marketplace, origin, provider, providerLabel }: PluginContext,
   featured: boolean,
 ): AppItem {
-  const { id, name, interface: shown } = plugin
+  const { id, name, interface: presentation } = plugin
   const marketplaceName = marketplace.name
   const marketplacePath = marketplace.path ?? null
-  const developer = shown?.developerName?.trim() || marketplace.interface?.displayName?.trim()
+  const developer = presentation?.developerName?.trim() || marketplace.interface?.displayName?.trim()
   return {
     id: `plugin:${provider}:${id}`,
     kind: 'plugin',
-    name: shown?.displayName?.trim() || name,
-    description: shown?.shortDescription?.trim() || shown?.longDescription?.trim() || '',
-    category: pluginShelf(shown?.category),
+    name: presentation?.displayName?.trim() || name,
+    description: presentation?.shortDescription?.trim() || presentation?.longDescription?.trim() || '',
+    category: shelfForPluginCategory(presentation?.category),
     featured,
-    icon: iconOf(shown),
+    icon: pluginIcon(presentation),
     state: pluginState(plugin),
     signIn: 'none',
     ref: { kind: 'plugin', provider, pluginId: id, pluginName: name, marketplacePath, marketplaceName },
@@ -104,19 +109,22 @@ function itemOf(
     origin,
     marketplaceName,
     marketplacePath,
-    links: webLinks({
-      website: shown?.websiteUrl,
-      privacy: shown?.privacyPolicyUrl,
-      terms: shown?.termsOfServiceUrl,
+    links: createAppLinks({
+      website: presentation?.websiteUrl,
+      privacy: presentation?.privacyPolicyUrl,
+      terms: presentation?.termsOfServiceUrl,
     }),
-    keywords: shown ? [...plugin.keywords, ...shown.capabilities] : plugin.keywords,
+    keywords: presentation ? [...plugin.keywords, ...presentation.capabilities] : plugin.keywords,
   }
 }
 
-function iconOf(shown: PluginSummary['interface']): AppItem['icon'] {
-  const url = webUrl(shown?.logoUrl) ?? webUrl(shown?.composerIconUrl) ?? webUrl(shown?.logoUrlDark)
+function pluginIcon(presentation: PluginSummary['interface']): AppItem['icon'] {
+  const url =
+    parseWebUrl(presentation?.logoUrl) ??
+    parseWebUrl(presentation?.composerIconUrl) ??
+    parseWebUrl(presentation?.logoUrlDark)
   if (url) return { url }
-  const host = hostOf(shown?.websiteUrl)
+  const host = hostOf(presentation?.websiteUrl)
   return host ? { host } : {}
 }
 
@@ -125,9 +133,9 @@ export function marketplaceSources(
   providerLabel: string,
   { marketplaces }: PluginListing,
 ): MarketplaceSource[] {
-  return marketplaces.map(({ name, path, interface: shown, plugins }) => ({
+  return marketplaces.map(({ name, path, interface: presentation, plugins }) => ({
     name,
-    displayName: shown?.displayName?.trim() || name,
+    displayName: presentation?.displayName?.trim() || name,
     path: path ?? null,
     provider,
     providerLabel,

@@ -1,24 +1,24 @@
 // The agents on the computer that have marketplaces of plugins.
 import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
-import { type OrUnread, orUnread } from '../unread'
-import { composerCapabilities } from './shapes'
+import { catchAsUnavailable, type OrUnavailable } from '../unavailableParts'
+import { composerCapabilitiesShape } from './shapes'
 
-const PROBE = { timeoutMs: 15_000, priority: 'background' } as const
+const PROBE_OPTIONS = { timeoutMs: 15_000, priority: 'background' } as const
 
 /** What each agent answered, or is being asked. */
-const answers = new WeakMap<Computer, Map<string, Promise<boolean>>>()
+const supportByComputer = new WeakMap<Computer, Map<string, Promise<boolean>>>()
 
 /** Each agent that is ready, and whether it has any. */
-export async function pluginProviders(computer: Computer): Promise<[string, OrUnread<boolean>][]> {
+export async function pluginProviders(computer: Computer): Promise<[string, OrUnavailable<boolean>][]> {
   const candidates = readyProviders(computer)
-  const known = answers.get(computer) ?? new Map<string, Promise<boolean>>()
-  answers.set(computer, known)
+  const cached = supportByComputer.get(computer) ?? new Map<string, Promise<boolean>>()
+  supportByComputer.set(computer, cached)
   // One that comes back may be a newer version.
-  for (const provider of known.keys()) if (!candidates.includes(provider)) known.delete(provider)
+  for (const provider of cached.keys()) if (!candidates.includes(provider)) cached.delete(provider)
   return Promise.all(
-    candidates.map(async (provider): Promise<[string, OrUnread<boolean>]> => {
-      return [provider, await orUnread(canListPlugins(computer, provider, known))]
+    candidates.map(async (provider): Promise<[string, OrUnavailable<boolean>]> => {
+      return [provider, await catchAsUnavailable(canListPlugins(computer, provider, cached))]
     }),
   )
 }
@@ -26,19 +26,19 @@ export async function pluginProviders(computer: Computer): Promise<[string, OrUn
 async function canListPlugins(
   computer: Computer,
   provider: string,
-  known: Map<string, Promise<boolean>>,
+  cached: Map<string, Promise<boolean>>,
 ): Promise<boolean> {
-  const asked =
-    known.get(provider) ??
+  const pending =
+    cached.get(provider) ??
     computer
-      .ask('provider.getComposerCapabilities', { provider }, composerCapabilities, PROBE)
+      .query('provider.getComposerCapabilities', { provider }, composerCapabilitiesShape, PROBE_OPTIONS)
       .then(({ supportsPluginDiscovery }) => supportsPluginDiscovery)
-  known.set(provider, asked)
+  cached.set(provider, pending)
   try {
-    return await asked
+    return await pending
   } catch (failure) {
     // Kept, one bad moment would hide its plugins for as long as the app runs.
-    if (known.get(provider) === asked) known.delete(provider)
+    if (cached.get(provider) === pending) cached.delete(provider)
     throw failure
   }
 }

@@ -1,42 +1,58 @@
 // Signs the computer in to a service with a QR code, which the user scans with the service's own app.
 import type { Computer } from '../adapter/computer'
-import { type Done, done, doneIf } from '../link/ask'
-import { pluginIdOf, SLOW } from './lookups'
+import { done, doneIf, type EmptyResponse } from '../link/checkedLink'
+import { requirePluginId, SLOW_REQUEST_OPTIONS } from './appQueries'
 import {
-  type QrSignIn,
-  qrSignIn,
+  type BeginQrSignInResponse,
+  beginQrSignInResponseShape,
+  type QrSignInStatus,
+  qrSignInStatusShape,
   type ServicePluginAuthStatus,
-  type StartedQrSignIn,
-  serviceAuthStatus,
-  startedQrSignIn,
+  serviceAuthStatusShape,
 } from './shapes'
 
-interface Service {
+interface ServiceParams {
   pluginId: string
 }
 
-export function authStatus(computer: Computer, service: Service): Promise<ServicePluginAuthStatus> {
-  return computer.ask(
+export function fetchServiceAuthStatus(
+  computer: Computer,
+  service: ServiceParams,
+): Promise<ServicePluginAuthStatus> {
+  return computer.query(
     'server.getServicePluginAuthStatus',
-    { pluginId: pluginIdOf(service) },
-    serviceAuthStatus,
+    { pluginId: requirePluginId(service) },
+    serviceAuthStatusShape,
   )
 }
 
 export function beginQrSignIn(
   computer: Computer,
-  { force, ...service }: Service & { force?: boolean },
-): Promise<StartedQrSignIn> {
-  const request = { pluginId: pluginIdOf(service), ...(force === true && { force }) }
-  return computer.ask('server.beginServicePluginQrAuth', request, startedQrSignIn, SLOW)
+  { force, ...service }: ServiceParams & { force?: boolean },
+): Promise<BeginQrSignInResponse> {
+  const request = { pluginId: requirePluginId(service), ...(force === true && { force }) }
+  return computer.query(
+    'server.beginServicePluginQrAuth',
+    request,
+    beginQrSignInResponseShape,
+    SLOW_REQUEST_OPTIONS,
+  )
 }
 
-export function pollQrSignIn(computer: Computer, service: Service): Promise<QrSignIn> {
-  return computer.ask('server.pollServicePluginQrAuth', { pluginId: pluginIdOf(service) }, qrSignIn, SLOW)
+export function pollQrSignIn(computer: Computer, service: ServiceParams): Promise<QrSignInStatus> {
+  return computer.query(
+    'server.pollServicePluginQrAuth',
+    { pluginId: requirePluginId(service) },
+    qrSignInStatusShape,
+    SLOW_REQUEST_OPTIONS,
+  )
 }
 
-export function signOut(computer: Computer, service: Service): Promise<Done> {
-  return computer.set('server.logoutServicePluginAuth', { pluginId: pluginIdOf(service) }, done, async () =>
-    doneIf(!(await authStatus(computer, service)).loggedIn),
+export function signOutOfService(computer: Computer, service: ServiceParams): Promise<EmptyResponse> {
+  return computer.sendOnce(
+    'server.logoutServicePluginAuth',
+    { pluginId: requirePluginId(service) },
+    done,
+    async () => doneIf(!(await fetchServiceAuthStatus(computer, service)).loggedIn),
   )
 }

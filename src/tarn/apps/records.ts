@@ -3,12 +3,13 @@
 export type AppKind = 'app' | 'connector' | 'service' | 'plugin' | 'skill'
 
 /** "connected", "disabled" and "attention" are added already; "disabled" is turned off, "attention" needs the user. */
-export type AppState = 'connected' | 'disabled' | 'attention' | 'pending' | 'available' | 'unavailable'
+export type AppConnectionState =
+  'connected' | 'disabled' | 'attention' | 'pending' | 'available' | 'unavailable'
 
 /** "ownApp" asks for the client ID and secret of the user's own OAuth app; "setup" can only be done at the computer. */
-export type AppSignIn = 'none' | 'browser' | 'fields' | 'ownApp' | 'qr' | 'setup'
+export type AppSignInMethod = 'none' | 'browser' | 'fields' | 'ownApp' | 'qr' | 'setup'
 
-export type ShelfKey =
+export type AppShelfKey =
   | 'life'
   | 'developer'
   | 'productivity'
@@ -71,13 +72,13 @@ export interface AppItem {
   description: string
   /** What its page says of it, where the computer has that in another language only. */
   about?: string
-  category: ShelfKey
+  category: AppShelfKey
   featured: boolean
   /** A picture's address, else a site whose icon stands for the item. */
   icon: { url?: string; host?: string }
-  state: AppState
+  state: AppConnectionState
   /** Absent when the computer names a way that this phone doesn't know. */
-  signIn?: AppSignIn
+  signIn?: AppSignInMethod
   /** Of connectors that ask for values. Those of a hosted app come with its detail. */
   fields?: readonly CredentialField[]
   ref: AppRef
@@ -182,14 +183,14 @@ export interface CustomConnectorRequest {
 }
 
 /** Nothing when it is connected; else where the user signs in. */
-export interface ConnectReply {
+export interface ConnectAppResult {
   url?: string
   /** The apps inside a plugin that still need a sign-in. */
   pending?: { name: string; url?: string }[]
 }
 
 /** Where the user signs in, or the new item, or neither. */
-export interface AddConnectorReply {
+export interface AddConnectorResult {
   url?: string
   id?: string
   address?: string

@@ -1,17 +1,17 @@
 // A list in the computer's settings. It can only be written whole, so that a change begins with reading it.
 import type { Computer } from '../adapter/computer'
-import { type Done, done, doneIf } from '../link/ask'
-import { anything, id, ifAbsent, list, record, returned, type Shape, text } from '../shapes/shapes'
+import { done, doneIf, type EmptyResponse } from '../link/checkedLink'
+import { anything, id, ifAbsent, list, lossless, record, type Shape, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { isRecord } from '../tools/payload'
+import { isRecord } from '../tools/payloadValues'
 import type { DismissedPluginSuggestion } from './official/officialPlugin'
 
 /** A list that was read longer ago may take back what somebody changed in it since. */
-const STILL_TRUE_MS = 2000
+const MAX_READ_AGE_MS = 2000
 
 class SettingsList<Item> {
   /** The last change on its way to each computer. */
-  private readonly changing = new WeakMap<Computer, Promise<unknown>>()
+  private readonly pendingChanges = new WeakMap<Computer, Promise<unknown>>()
   private readonly area: string
   private readonly name: string
   private readonly shape: Shape<Record<string, Record<string, Item[]> | undefined>>
@@ -20,34 +20,38 @@ class SettingsList<Item> {
     this.area = area
     this.name = name
     // Read as an empty one, an odd list would be replaced by one that forgets everything.
-    const own = returned(record({ [name]: ifAbsent(list(item), []) }))
-    this.shape = record({ [area]: ifAbsent(value => own(isRecord(value) ? { [name]: value[name] } : value)) })
+    const areaShape = lossless(record({ [name]: ifAbsent(list(item), []) }))
+    this.shape = record({
+      [area]: ifAbsent(value => areaShape(isRecord(value) ? { [name]: value[name] } : value)),
+    })
   }
 
   async read(computer: Computer): Promise<Item[]> {
-    return (await this.held(computer))[this.name] ?? []
+    return (await this.readArea(computer))[this.name] ?? []
   }
 
   /** The settings of the area without those that aren't changed here. */
-  private async held(computer: Computer): Promise<Record<string, Item[]>> {
-    return (await computer.ask('server.getSettings', {}, this.shape))[this.area] ?? {}
+  private async readArea(computer: Computer): Promise<Record<string, Item[]>> {
+    return (await computer.query('server.getSettings', {}, this.shape))[this.area] ?? {}
   }
 
   /** Changes are made one after the other: of two at once, the second would undo the first. */
-  change(computer: Computer, changed: (list: readonly Item[]) => readonly Item[]): Promise<Done> {
-    const make = async () => {
-      const held = await this.held(computer)
-      const settings = { [this.area]: { ...held, [this.name]: changed(held[this.name] ?? []) } }
-      const look = async () => {
+  change(computer: Computer, updateList: (list: readonly Item[]) => readonly Item[]): Promise<EmptyResponse> {
+    const sendChange = async () => {
+      const current = await this.readArea(computer)
+      const settings = { [this.area]: { ...current, [this.name]: updateList(current[this.name] ?? []) } }
+      const checkOutcome = async () => {
         // It may have changed in other ways since: what counts is that nothing of this change is missing.
-        const now = await this.read(computer)
-        return doneIf(structuralEqual(changed(now), now))
+        const latest = await this.read(computer)
+        return doneIf(structuralEqual(updateList(latest), latest))
       }
-      return computer.set('server.updateSettings', settings, done, look, { leavesWithinMs: STILL_TRUE_MS })
+      return computer.sendOnce('server.updateSettings', settings, done, checkOutcome, {
+        sendWithinMs: MAX_READ_AGE_MS,
+      })
     }
-    const made = (this.changing.get(computer) ?? Promise.resolve()).then(make, make)
-    this.changing.set(computer, made)
-    return made
+    const pending = (this.pendingChanges.get(computer) ?? Promise.resolve()).then(sendChange, sendChange)
+    this.pendingChanges.set(computer, pending)
+    return pending
   }
 }
 

@@ -1,5 +1,5 @@
 // What the computer tells of its connectors, hosted apps, plugins and skills.
-import { fileText } from '../files/shapes'
+import { fileTextShape } from '../files/shapes'
 import {
   either,
   flag,
@@ -10,16 +10,16 @@ import {
   optional,
   or,
   record,
-  type Shaped,
+  type ShapeValue,
   text,
 } from '../shapes/shapes'
 
-const texts = or(list(text), [])
+const textList = or(list(text), [])
 
 // ---- Connectors
 
 /** Of `server.listMcpConnectors`, which answers the bare list. */
-export const mcpConnector = record({
+export const mcpConnectorShape = record({
   connectorId: id,
   presetId: nullable(text),
   name: or(text, ''),
@@ -31,19 +31,19 @@ export const mcpConnector = record({
   authKind: optional(text),
   usesOwnOAuthApp: or(flag, false),
 })
-export type McpConnectorRecord = Shaped<typeof mcpConnector>
+export type McpConnectorRecord = ShapeValue<typeof mcpConnectorShape>
 
 /** Of `server.getMcpConnectorSetup`. */
-export const mcpConnectorSetup = record({ redirectUrl: id })
+export const connectorSetupShape = record({ redirectUrl: id })
 
 /** Of `server.listMcpConnectorTools`. */
-export const mcpConnectorTools = record({
+export const connectorToolsShape = record({
   tools: or(list(record({ name: id, title: optional(text), description: optional(text) })), []),
   truncated: or(flag, false),
 })
 
 /** Of `server.connectMcpConnector`: the connector, or the page on which the user signs in to it. */
-export const connectedMcpConnector = record({
+export const connectConnectorResponseShape = record({
   connector: optional(record({ connectorId: id, presetId: nullable(text), url: or(text, '') })),
   authorizationUrl: optional(text),
 })
@@ -51,25 +51,25 @@ export const connectedMcpConnector = record({
 // ---- Services
 
 /** Of `server.listTarnServicePlugins`. */
-export const servicePlugins = record({
+export const servicePluginsStateShape = record({
   /** Their ids. */
-  installed: texts,
+  installed: textList,
   /** What they put in place. */
   skills: or(list(record({ path: id })), []),
 })
-export type ServicePluginsState = Shaped<typeof servicePlugins>
+export type ServicePluginsState = ShapeValue<typeof servicePluginsStateShape>
 
 /** Of `server.getServicePluginAuthStatus`. */
-export const serviceAuthStatus = record({
+export const serviceAuthStatusShape = record({
   loggedIn: or(flag, false),
   reauthorizationRequired: or(flag, false),
   /** Shown as it is. */
   expiresAt: optional(text),
 })
-export type ServicePluginAuthStatus = Shaped<typeof serviceAuthStatus>
+export type ServicePluginAuthStatus = ShapeValue<typeof serviceAuthStatusShape>
 
 /** Of `server.beginServicePluginQrAuth`. */
-export const startedQrSignIn = record({
+export const beginQrSignInResponseShape = record({
   /** "connected" when nothing is left to do. */
   status: or(text, ''),
   qrImageDataUrl: optional(text),
@@ -77,34 +77,34 @@ export const startedQrSignIn = record({
   noticeUrl: optional(text),
   retryAfterSeconds: optional(number),
 })
-export type StartedQrSignIn = Shaped<typeof startedQrSignIn>
+export type BeginQrSignInResponse = ShapeValue<typeof beginQrSignInResponseShape>
 
 /** Of `server.pollServicePluginQrAuth`. */
-export const qrSignIn = record({
+export const qrSignInStatusShape = record({
   /** "connected", "expired" or "failed"; anything else is still waiting. */
   status: or(text, ''),
   message: optional(text),
   retryAfterSeconds: optional(number),
 })
-export type QrSignIn = Shaped<typeof qrSignIn>
+export type QrSignInStatus = ShapeValue<typeof qrSignInStatusShape>
 
 // ---- Hosted apps
 
 /** Of `tarnApps.getStatus`: "ready", or why not. */
-export const appsStatus = record({ availability: or(text, '') })
+export const appsStatusShape = record({ availability: or(text, '') })
 
 const toolkit = record({
   slug: id,
   name: id,
   description: or(text, ''),
-  categories: texts,
+  categories: textList,
   logoUrl: optional(text),
   signIn: or(text, ''),
   toolsCount: optional(number),
 })
-export type AppToolkit = Shaped<typeof toolkit>
+export type AppToolkit = ShapeValue<typeof toolkit>
 /** Of `tarnApps.listToolkits`. */
-export const toolkits = record({ toolkits: list(toolkit) })
+export const toolkitsShape = record({ toolkits: list(toolkit) })
 
 const connection = record({
   connectionId: id,
@@ -114,12 +114,12 @@ const connection = record({
   /** Later ones are greater, whichever it is. */
   createdAt: or(either(text, number), ''),
 })
-export type ToolkitConnection = Shaped<typeof connection>
+export type ToolkitConnection = ShapeValue<typeof connection>
 /** Of `tarnApps.listConnections`. */
-export const connections = record({ connections: list(connection) })
+export const toolkitConnectionsShape = record({ connections: list(connection) })
 
-/** Of `tarnApps.connectFields`. */
-export const connectFields = record({
+/** Of `tarnApps.connectFieldsResponseShape`. */
+export const connectFieldsResponseShape = record({
   fields: or(
     list(
       record({
@@ -135,10 +135,10 @@ export const connectFields = record({
   /** Where these values are found. */
   helpUrl: optional(text),
 })
-export type ConnectFields = Shaped<typeof connectFields>
+export type ConnectFieldsResponse = ShapeValue<typeof connectFieldsResponseShape>
 
 /** Of `tarnApps.connect`. */
-export const connectedApp = record({
+export const connectAppResponseShape = record({
   signInUrl: optional(text),
   connection: optional(record({ status: or(text, '') })),
 })
@@ -157,7 +157,7 @@ const pluginInterface = record({
   websiteUrl: optional(text),
   privacyPolicyUrl: optional(text),
   termsOfServiceUrl: optional(text),
-  capabilities: texts,
+  capabilities: textList,
 })
 
 const pluginSummary = record({
@@ -169,10 +169,10 @@ const pluginSummary = record({
   installPolicy: optional(text),
   /** "AVAILABLE" or another word. */
   availability: or(text, 'AVAILABLE'),
-  keywords: texts,
+  keywords: textList,
   interface: optional(pluginInterface),
 })
-export type PluginSummary = Shaped<typeof pluginSummary>
+export type PluginSummary = ShapeValue<typeof pluginSummary>
 
 const marketplace = record({
   name: id,
@@ -181,35 +181,35 @@ const marketplace = record({
   interface: optional(record({ displayName: optional(text) })),
   plugins: or(list(pluginSummary), []),
 })
-export type PluginMarketplace = Shaped<typeof marketplace>
+export type PluginMarketplace = ShapeValue<typeof marketplace>
 
 /** Of `provider.listPlugins`. */
-export const pluginListing = record({
+export const pluginListingShape = record({
   marketplaces: or(list(marketplace), []),
   marketplaceLoadErrors: or(list(record({ message: or(text, '') })), []),
-  featuredPluginIds: texts,
+  featuredPluginIds: textList,
 })
-export type PluginListing = Shaped<typeof pluginListing>
+export type PluginListing = ShapeValue<typeof pluginListingShape>
 
 /** Of `provider.readPlugin`. */
-export const pluginDetail = record({
+export const pluginDetailShape = record({
   plugin: record({
     description: optional(text),
     summary: optional(record({ interface: optional(pluginInterface) })),
     skills: or(list(record({ name: id })), []),
     apps: or(list(record({ name: id })), []),
     /** The names of its MCP servers. */
-    mcpServers: texts,
+    mcpServers: textList,
   }),
 })
 
 /** Of `provider.installPlugin`. */
-export const installedPlugin = record({
+export const installPluginResponseShape = record({
   appsNeedingAuth: or(list(record({ name: id, installUrl: optional(text) })), []),
 })
 
 /** Of `provider.getComposerCapabilities`. */
-export const composerCapabilities = record({ supportsPluginDiscovery: or(flag, false) })
+export const composerCapabilitiesShape = record({ supportsPluginDiscovery: or(flag, false) })
 
 // ---- Skills
 
@@ -224,9 +224,9 @@ const skill = record({
     record({ displayName: optional(text), shortDescription: optional(text), iconSmallUrl: optional(text) }),
   ),
 })
-export type SkillCatalogEntry = Shaped<typeof skill>
+export type SkillCatalogEntry = ShapeValue<typeof skill>
 /** Of `provider.listSkillsCatalog`. */
-export const skillsCatalog = record({ skills: list(skill) })
+export const skillsCatalogShape = record({ skills: list(skill) })
 
 /** Of `provider.readSkill`. */
-export const skillFile = record({ contents: or(fileText, '') })
+export const skillFileShape = record({ contents: or(fileTextShape, '') })

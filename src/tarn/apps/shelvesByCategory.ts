@@ -1,25 +1,25 @@
 // Shelves by the names of categories, however those are written: "Developer Tools" and "developer-tools" are one.
-import type { ShelfKey } from './records'
+import type { AppShelfKey } from './records'
 
 export class ShelvesByCategory {
   /** As they were written. Thousands of items come with the same few. */
-  private readonly known = new Map<string, ShelfKey | null>()
-  private readonly shelves: ReadonlyMap<string, ShelfKey>
+  private readonly cache = new Map<string, AppShelfKey | null>()
+  private readonly shelves: ReadonlyMap<string, AppShelfKey>
 
-  constructor(shelves: readonly (readonly [ShelfKey, readonly string[]])[]) {
+  constructor(shelves: readonly (readonly [AppShelfKey, readonly string[]])[]) {
     this.shelves = new Map(
-      shelves.flatMap(([shelf, keys]) => keys.map((key): [string, ShelfKey] => [key, shelf])),
+      shelves.flatMap(([shelf, keys]) => keys.map((key): [string, AppShelfKey] => [key, shelf])),
     )
   }
 
-  of(category: string): ShelfKey | null {
-    const known = this.known.get(category)
-    if (known !== undefined) return known
+  findShelf(category: string): AppShelfKey | null {
+    const cached = this.cache.get(category)
+    if (cached !== undefined) return cached
     const shelf = this.shelves.get(category.trim().toLowerCase().replace(/\s+/g, '-')) ?? null
-    if (this.known.size >= MOST_KNOWN) this.known.clear()
-    this.known.set(category, shelf)
+    if (this.cache.size >= MAX_CACHED) this.cache.clear()
+    this.cache.set(category, shelf)
     return shelf
   }
 }
 
-const MOST_KNOWN = 1000
+const MAX_CACHED = 1000

@@ -1,7 +1,7 @@
 // Skills as items, and which of them are turned off.
-import type { AppItem, AppState } from './records'
+import type { AppConnectionState, AppItem } from './records'
 import type { ServicePluginsState, SkillCatalogEntry } from './shapes'
-import { webUrl } from './webAddress'
+import { parseWebUrl } from './webUrls'
 
 /** Whose skill it is, by its scope; others are read by the agent that is asked anyway. */
 const SKILL_SCOPES: ReadonlyMap<string, { label: string; provider?: string }> = new Map([
@@ -17,35 +17,37 @@ const SKILL_SCOPES: ReadonlyMap<string, { label: string; provider?: string }> = 
 
 export function skillItems(
   skills: readonly SkillCatalogEntry[],
-  ofServices: ServicePluginsState['skills'] = [],
+  serviceSkills: ServicePluginsState['skills'] = [],
   disabled: readonly string[] = [],
   defaultProvider = 'claudeAgent',
 ): AppItem[] {
   // Those of the services are listed with them.
-  const taken = new Set(ofServices.map(({ path }) => path))
-  const off = new Set(disabled.map(skillNameKey))
+  const listedPaths = new Set(serviceSkills.map(({ path }) => path))
+  const disabledKeys = new Set(disabled.map(skillNameKey))
   const items: AppItem[] = []
   for (const skill of skills) {
-    if (taken.has(skill.path)) continue
-    taken.add(skill.path)
-    items.push(itemOf(skill, stateOf(skill, off), defaultProvider))
+    if (listedPaths.has(skill.path)) continue
+    listedPaths.add(skill.path)
+    items.push(skillItem(skill, skillState(skill, disabledKeys), defaultProvider))
   }
   return items
 }
 
-const stateOf = ({ enabled, name }: SkillCatalogEntry, off: ReadonlySet<string>): AppState =>
-  enabled && !off.has(skillNameKey(name)) ? 'connected' : 'disabled'
+const skillState = (
+  { enabled, name }: SkillCatalogEntry,
+  disabledKeys: ReadonlySet<string>,
+): AppConnectionState => (enabled && !disabledKeys.has(skillNameKey(name)) ? 'connected' : 'disabled')
 
-function itemOf(skill: SkillCatalogEntry, state: AppState, defaultProvider: string): AppItem {
-  const { name, path, interface: shown } = skill
+function skillItem(skill: SkillCatalogEntry, state: AppConnectionState, defaultProvider: string): AppItem {
+  const { name, path, interface: presentation } = skill
   const scope = SKILL_SCOPES.get(skill.scope?.trim().toLowerCase() ?? '')
   const source = scope?.label ?? skill.scope
-  const url = webUrl(shown?.iconSmallUrl)
+  const url = parseWebUrl(presentation?.iconSmallUrl)
   return {
     id: `skill:${path}`,
     kind: 'skill',
-    name: shown?.displayName?.trim() || name,
-    description: shown?.shortDescription?.trim() || skill.description?.trim() || '',
+    name: presentation?.displayName?.trim() || name,
+    description: presentation?.shortDescription?.trim() || skill.description?.trim() || '',
     category: 'skills',
     featured: false,
     icon: url ? { url } : {},
@@ -65,9 +67,9 @@ export function skillNameKey(name: string): string {
 
 /** The list of those that are turned off, after one more is switched. */
 export function withSkillSwitched(disabled: readonly string[], name: string, enabled: boolean): string[] {
-  const off = new Set(disabled.map(skillNameKey))
-  if (enabled) off.delete(skillNameKey(name))
-  else off.add(skillNameKey(name))
-  off.delete('')
-  return [...off].sort()
+  const disabledKeys = new Set(disabled.map(skillNameKey))
+  if (enabled) disabledKeys.delete(skillNameKey(name))
+  else disabledKeys.add(skillNameKey(name))
+  disabledKeys.delete('')
+  return [...disabledKeys].sort()
 }

@@ -1,12 +1,12 @@
 // Hosted apps as items.
-import type { AppItem, AppSignIn, AppState, ShelfKey } from './records'
+import type { AppConnectionState, AppItem, AppShelfKey, AppSignInMethod } from './records'
 import type { AppToolkit, ToolkitConnection } from './shapes'
 import { ShelvesByCategory } from './shelvesByCategory'
-import { webUrl } from './webAddress'
+import { parseWebUrl } from './webUrls'
 
 const FEATURED_APP_COUNT = 6
 
-const APP_SIGN_IN_KINDS: ReadonlyMap<string, AppSignIn> = new Map([
+const APP_SIGN_IN_KINDS: ReadonlyMap<string, AppSignInMethod> = new Map([
   ['none', 'none'],
   ['managed', 'browser'],
   ['credentials', 'fields'],
@@ -64,9 +64,9 @@ const APP_CATEGORY_SHELVES = new ShelvesByCategory([
   ['life', ['places-&-weather']],
 ])
 
-export function appShelf(categories: readonly string[]): ShelfKey {
+export function appShelf(categories: readonly string[]): AppShelfKey {
   for (const category of categories) {
-    const shelf = APP_CATEGORY_SHELVES.of(category)
+    const shelf = APP_CATEGORY_SHELVES.findShelf(category)
     if (shelf) return shelf
   }
   return 'other'
@@ -74,16 +74,16 @@ export function appShelf(categories: readonly string[]): ShelfKey {
 
 /** The one connection that counts for each app: an active one first, then the newest. */
 function connectionsByApp(connections: readonly ToolkitConnection[]): Map<string, ToolkitConnection> {
-  const chosen = new Map<string, ToolkitConnection>()
+  const connectionBySlug = new Map<string, ToolkitConnection>()
   for (const connection of connections) {
     if (connection.status === 'inactive') continue
-    const other = chosen.get(connection.toolkitSlug)
-    if (!other || isBetter(connection, other)) chosen.set(connection.toolkitSlug, connection)
+    const other = connectionBySlug.get(connection.toolkitSlug)
+    if (!other || isPreferred(connection, other)) connectionBySlug.set(connection.toolkitSlug, connection)
   }
-  return chosen
+  return connectionBySlug
 }
 
-function isBetter(one: ToolkitConnection, other: ToolkitConnection): boolean {
+function isPreferred(one: ToolkitConnection, other: ToolkitConnection): boolean {
   const isActive = one.status === 'active'
   return isActive === (other.status === 'active') ? one.createdAt > other.createdAt : isActive
 }
@@ -95,7 +95,7 @@ export function appConnection(
   return connectionsByApp(connections).get(slug) ?? null
 }
 
-function stateOf(connection: ToolkitConnection | undefined): AppState {
+function connectionState(connection: ToolkitConnection | undefined): AppConnectionState {
   if (!connection) return 'available'
   if (connection.status === 'active') return 'connected'
   return connection.status === 'pending' ? 'pending' : 'attention'
@@ -106,13 +106,13 @@ export function appItems(
   connections: readonly ToolkitConnection[],
 ): AppItem[] {
   const connected = connectionsByApp(connections)
-  return toolkits.map((toolkit, place) => itemOf(toolkit, connected.get(toolkit.slug), place))
+  return toolkits.map((toolkit, index) => toolkitItem(toolkit, connected.get(toolkit.slug), index))
 }
 
 /** There may be a thousand: fields that may be missing are set afterwards, because spreading is slow on phones. */
-function itemOf(toolkit: AppToolkit, connection: ToolkitConnection | undefined, place: number): AppItem {
+function toolkitItem(toolkit: AppToolkit, connection: ToolkitConnection | undefined, index: number): AppItem {
   const { slug, categories, toolsCount } = toolkit
-  const url = webUrl(toolkit.logoUrl)
+  const url = parseWebUrl(toolkit.logoUrl)
   const signIn = APP_SIGN_IN_KINDS.get(toolkit.signIn)
   const item: AppItem = {
     id: `app:${slug}`,
@@ -120,9 +120,9 @@ function itemOf(toolkit: AppToolkit, connection: ToolkitConnection | undefined, 
     name: toolkit.name,
     description: toolkit.description.trim(),
     category: appShelf(categories),
-    featured: place < FEATURED_APP_COUNT,
+    featured: index < FEATURED_APP_COUNT,
     icon: url ? { url } : {},
-    state: stateOf(connection),
+    state: connectionState(connection),
     ref: { kind: 'app', slug, connectionId: connection?.connectionId ?? null },
     links: [],
     keywords: categories,

@@ -1,20 +1,24 @@
 // The kinds of activities that more than one part of the conversation looks for.
 import type { ThreadActivity } from '../live/records'
 
-export const ERROR_KINDS: ReadonlySet<string> = new Set([
+export const ERROR_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   'runtime.error',
   'provider.turn.start.failed',
   'turn.failed',
 ])
-export const TOOL_KINDS: ReadonlySet<string> = new Set(['tool.started', 'tool.updated', 'tool.completed'])
-export const TASK_KINDS: ReadonlySet<string> = new Set([
+export const TOOL_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
+  'tool.started',
+  'tool.updated',
+  'tool.completed',
+])
+export const TASK_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   'task.started',
   'task.progress',
   'task.updated',
   'task.completed',
 ])
 /** Questions and approvals: whether something was asked or answered. */
-export const INTERACTION_KINDS: ReadonlyMap<string, 'requested' | 'resolved'> = new Map([
+export const INTERACTION_ACTIVITY_KINDS: ReadonlyMap<string, 'requested' | 'resolved'> = new Map([
   ['approval.requested', 'requested'],
   ['approval.resolved', 'resolved'],
   ['user-input.requested', 'requested'],

@@ -1,31 +1,41 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Thread } from '../live/records'
-import { chat, did, ended, ran, START, said, time, user, working } from '../testing/sampleChat'
-import { buildConversation, forgetConversations } from './buildConversation'
+import {
+  activity,
+  agentMessage,
+  CHAT_START,
+  endedTurn,
+  RUNNING_TURN,
+  sampleChat,
+  timeAt,
+  toolCall,
+  userMessage,
+} from '../testing/sampleChat'
+import { buildConversation, clearConversationCache } from './buildConversation'
 import { elsewhereCards, pluginSuggestionItems, secretRequests } from './cards'
 import { pageBefore, windowStart } from './paging'
-import { getInlineVisualMeta } from './sideTables'
 import { needsTimeStamp } from './timeStamp'
+import { getInlineVisualMeta } from './turnMetadata'
 import type { Turn } from './types'
 
-beforeEach(forgetConversations)
+beforeEach(clearConversationCache)
 
-const build = (thread: Thread, seconds = 1_000_000) => buildConversation(thread, START + seconds * 1000)
+const build = (thread: Thread, seconds = 1_000_000) => buildConversation(thread, CHAT_START + seconds * 1000)
 
 test('a chat without anything in it is empty', () => {
   const nothing = { turns: [], busy: false, question: null, usageLimit: null }
-  expect(build(chat([]))).toEqual(nothing)
-  expect(build(chat([], { messages: undefined, activities: undefined }))).toEqual(nothing)
+  expect(build(sampleChat([]))).toEqual(nothing)
+  expect(build(sampleChat([], { messages: undefined, activities: undefined }))).toEqual(nothing)
 })
 
 test('a turn that the user steered away from says so', () => {
   const happened = [
-    user(0, 'A'),
-    did(1, 'turn.started'),
-    user(5, 'B', { startsNewTurn: false }),
-    said(6, 'b'),
+    userMessage(0, 'A'),
+    activity(1, 'turn.started'),
+    userMessage(5, 'B', { startsNewTurn: false }),
+    agentMessage(6, 'b'),
   ]
-  const [first, second] = build(chat(happened, ended('completed', 9))).turns
+  const [first, second] = build(sampleChat(happened, endedTurn('completed', 9))).turns
   expect(first?.items.at(-1)).toMatchObject({
     type: 'notice',
     text: 'Tarn stopped here to answer your next message.',
@@ -35,39 +45,44 @@ test('a turn that the user steered away from says so', () => {
 
 test('a message that nobody took up before a stop says so, and one that was taken up all the same does not', () => {
   const other = { turnId: 'next' }
-  const waits = [user(0, 'A'), did(1, 'turn.started'), said(2, 'a'), user(3, 'B', { startsNewTurn: true })]
-  const stopped = [...waits, did(5, 'turn.aborted')]
+  const waits = [
+    userMessage(0, 'A'),
+    activity(1, 'turn.started'),
+    agentMessage(2, 'a'),
+    userMessage(3, 'B', { startsNewTurn: true }),
+  ]
+  const stopped = [...waits, activity(5, 'turn.aborted')]
   const unread = (happened: typeof stopped, fields: Partial<Thread>) =>
-    build(chat(happened, fields), 20).turns.flatMap(({ id, items }) =>
+    build(sampleChat(happened, fields), 20).turns.flatMap(({ id, items }) =>
       items.some(item => item.type === 'notice' && item.unread) ? [id] : [],
     )
-  expect(unread(waits, working)).toEqual([])
-  expect(unread(stopped, ended('interrupted', 5))).toEqual(['user-3'])
-  const goesOn = [...stopped, user(10, 'C'), did(11, 'turn.started', {}, other)]
-  expect(unread(goesOn, ended('completed', 12, 'next'))).toEqual(['user-3'])
-  const again = [...stopped, user(10, 'B'), did(11, 'turn.started', {}, other)]
-  expect(unread(again, ended('completed', 12, 'next'))).toEqual([])
-  expect(unread([...stopped, said(6, 'b', other)], ended('completed', 7, 'next'))).toEqual([])
+  expect(unread(waits, RUNNING_TURN)).toEqual([])
+  expect(unread(stopped, endedTurn('interrupted', 5))).toEqual(['user-3'])
+  const goesOn = [...stopped, userMessage(10, 'C'), activity(11, 'turn.started', {}, other)]
+  expect(unread(goesOn, endedTurn('completed', 12, 'next'))).toEqual(['user-3'])
+  const again = [...stopped, userMessage(10, 'B'), activity(11, 'turn.started', {}, other)]
+  expect(unread(again, endedTurn('completed', 12, 'next'))).toEqual([])
+  expect(unread([...stopped, agentMessage(6, 'b', other)], endedTurn('completed', 7, 'next'))).toEqual([])
   // The computer goes on with what waited, but the next turn has not told of itself.
-  const next: Partial<Thread> = { ...working, latestTurn: { turnId: 'next', state: 'requested' } }
-  expect(unread([...stopped.slice(0, -1), user(4, 'C'), ...stopped.slice(-1)], next)).toEqual([])
+  const next: Partial<Thread> = { ...RUNNING_TURN, latestTurn: { turnId: 'next', state: 'requested' } }
+  expect(unread([...stopped.slice(0, -1), userMessage(4, 'C'), ...stopped.slice(-1)], next)).toEqual([])
 })
 
 test('a turn that has yet to report works on what waited, not on what was answered last', () => {
   const happened = [
-    user(0, 'A'),
-    did(1, 'turn.started'),
-    user(2, 'B', { startsNewTurn: true, dispatchMode: 'queue' }),
-    user(3, 'C', { startsNewTurn: false }),
-    user(4, 'D', { startsNewTurn: false }),
-    said(4, 'acd'),
-    did(5, 'turn.completed'),
+    userMessage(0, 'A'),
+    activity(1, 'turn.started'),
+    userMessage(2, 'B', { startsNewTurn: true, dispatchMode: 'queue' }),
+    userMessage(3, 'C', { startsNewTurn: false }),
+    userMessage(4, 'D', { startsNewTurn: false }),
+    agentMessage(4, 'acd'),
+    activity(5, 'turn.completed'),
   ]
   const next: Partial<Thread> = {
     session: { status: 'starting', activeTurnId: null },
-    latestTurn: { turnId: 'next', state: 'requested', requestedAt: time(5) },
+    latestTurn: { turnId: 'next', state: 'requested', requestedAt: timeAt(5) },
   }
-  const { turns } = build(chat(happened, next), 6)
+  const { turns } = build(sampleChat(happened, next), 6)
   const live = turns.filter(({ items }) => items.some(item => item.type === 'header' && item.live))
   expect(live.map(({ id }) => id)).toEqual(['user-2'])
 })
@@ -75,22 +90,22 @@ test('a turn that has yet to report works on what waited, not on what was answer
 test('an agent that wakes up is at work from the start, and its last answer stays in sight', () => {
   const tasks = [{ task_id: 'shell' }]
   const rested = [
-    user(0, 'A'),
-    did(1, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } }),
-    said(2, 'The build goes on'),
-    did(3, 'turn.completed'),
-    did(60, 'task.completed', { taskId: 'shell' }),
+    userMessage(0, 'A'),
+    activity(1, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } }),
+    agentMessage(2, 'The build goes on'),
+    activity(3, 'turn.completed'),
+    activity(60, 'task.completed', { taskId: 'shell' }),
   ]
-  const waiting = user(61, 'B', { dispatchMode: 'queue', startsNewTurn: true })
+  const waiting = userMessage(61, 'B', { dispatchMode: 'queue', startsNewTurn: true })
   const woken: Partial<Thread> = {
     session: { status: 'running', activeTurnId: 'next' },
-    latestTurn: { turnId: 'next', state: 'running', requestedAt: time(60) },
+    latestTurn: { turnId: 'next', state: 'running', requestedAt: timeAt(60) },
   }
   const shownOf = (happened: typeof rested, fields: Partial<Thread>) =>
-    build(chat(happened, fields), 62).turns.map(({ items }) =>
+    build(sampleChat(happened, fields), 62).turns.map(({ items }) =>
       items.map(item => (item.type === 'header' && item.live ? 'at work' : item.type)).join(' '),
     )
-  expect(shownOf(rested, ended('completed', 3))).toEqual(['user header text'])
+  expect(shownOf(rested, endedTurn('completed', 3))).toEqual(['user header text'])
   expect(shownOf(rested, woken)).toEqual(['user header text', 'at work'])
   expect(shownOf([...rested, waiting], woken)).toEqual(['user header text', 'at work', 'user'])
 })
@@ -98,20 +113,20 @@ test('an agent that wakes up is at work from the start, and its last answer stay
 test('turns are stamped after a pause and on a new day', () => {
   const midnight = new Date(2026, 0, 6).getTime()
   const minute = 60_000
-  expect(needsTimeStamp(null, START)).toBe(true)
-  expect(needsTimeStamp(START, START + 29 * minute)).toBe(false)
-  expect(needsTimeStamp(START, START + 30 * minute)).toBe(true)
+  expect(needsTimeStamp(null, CHAT_START)).toBe(true)
+  expect(needsTimeStamp(CHAT_START, CHAT_START + 29 * minute)).toBe(false)
+  expect(needsTimeStamp(CHAT_START, CHAT_START + 30 * minute)).toBe(true)
   expect(needsTimeStamp(midnight - 2 * minute, midnight + 3 * minute)).toBe(true)
 })
 
 test('the first answer of another agent names it', () => {
   const turn = (seconds: number, provider?: string) => [
-    user(seconds, 'Hi'),
-    did(seconds + 1, 'turn.started', { provider }, { turnId: `T${seconds}` }),
-    said(seconds + 2, 'Hello', { turnId: `T${seconds}` }),
+    userMessage(seconds, 'Hi'),
+    activity(seconds + 1, 'turn.started', { provider }, { turnId: `T${seconds}` }),
+    agentMessage(seconds + 2, 'Hello', { turnId: `T${seconds}` }),
   ]
   const { turns } = build(
-    chat([
+    sampleChat([
       ...turn(0, 'codex'),
       ...turn(10, 'codex'),
       ...turn(20),
@@ -126,7 +141,10 @@ test('the first answer of another agent names it', () => {
 
 test('a live turn tells what it waits for', () => {
   const waitingFor = (kind: string) => {
-    const { turns } = build(chat([user(0, 'Hi'), did(1, kind, { requestId: 'r' })], working), 2)
+    const { turns } = build(
+      sampleChat([userMessage(0, 'Hi'), activity(1, kind, { requestId: 'r' })], RUNNING_TURN),
+      2,
+    )
     return turns[0]?.items.find(({ type }) => type === 'header')
   }
   expect(waitingFor('approval.requested')).toMatchObject({ live: true, waitingFor: 'approval' })
@@ -137,16 +155,16 @@ test.each(['approval', 'user-input'])(
   'what the agent said before its %s stays until it is answered',
   kind => {
     const asked = [
-      user(0, 'Hi'),
-      said(1, 'It is ready. May I?'),
-      did(2, 'tool.started', { data: { toolCallId: 'c', command: 'deploy' } }),
-      ...['one', 'two'].map(requestId => did(3, `${kind}.requested`, { requestId })),
+      userMessage(0, 'Hi'),
+      agentMessage(1, 'It is ready. May I?'),
+      activity(2, 'tool.started', { data: { toolCallId: 'c', command: 'deploy' } }),
+      ...['one', 'two'].map(requestId => activity(3, `${kind}.requested`, { requestId })),
     ]
-    const shown = (...more: Parameters<typeof chat>[0]) => {
-      const { turns } = build(chat([...asked, ...more], working), 9)
+    const shown = (...more: Parameters<typeof sampleChat>[0]) => {
+      const { turns } = build(sampleChat([...asked, ...more], RUNNING_TURN), 9)
       return turns[0]?.items.some(({ type }) => type === 'text')
     }
-    const answered = (requestId: string, more = {}) => did(4, `${kind}.resolved`, { requestId, ...more })
+    const answered = (requestId: string, more = {}) => activity(4, `${kind}.resolved`, { requestId, ...more })
     expect(shown()).toBe(true)
     expect(shown(answered('one', { cancelled: true }))).toBe(true)
     expect(shown(answered('one'), answered('two'))).toBe(false)
@@ -154,16 +172,29 @@ test.each(['approval', 'user-input'])(
 )
 
 test('a usage limit is told beside the turns, not in them', () => {
-  const limit = did(2, 'account.rate-limited', { status: 'rejected', resetsAt: time(3600) })
-  const conversation = build(chat([user(0, 'Hi'), did(1, 'turn.started'), limit], ended('error', 3)))
-  expect(conversation.usageLimit).toMatchObject({ token: 'T', resetsAt: START + 3_600_000, canResume: false })
+  const limit = activity(2, 'account.rate-limited', { status: 'rejected', resetsAt: timeAt(3600) })
+  const conversation = build(
+    sampleChat([userMessage(0, 'Hi'), activity(1, 'turn.started'), limit], endedTurn('error', 3)),
+  )
+  expect(conversation.usageLimit).toMatchObject({
+    token: 'T',
+    resetsAt: CHAT_START + 3_600_000,
+    canResume: false,
+  })
   expect(conversation.turns[0]?.items.map(({ type }) => type)).toEqual(['user'])
 })
 
 test('a word that streams in changes its own turn only', () => {
-  const before = [user(0, 'A'), did(1, 'turn.started', {}, { turnId: 'S' }), said(2, 'a', { turnId: 'S' })]
+  const before = [
+    userMessage(0, 'A'),
+    activity(1, 'turn.started', {}, { turnId: 'S' }),
+    agentMessage(2, 'a', { turnId: 'S' }),
+  ]
   const thread = (text: string) =>
-    chat([...before, user(10, 'B'), did(11, 'turn.started'), said(12, text)], working)
+    sampleChat(
+      [...before, userMessage(10, 'B'), activity(11, 'turn.started'), agentMessage(12, text)],
+      RUNNING_TURN,
+    )
   const first = build(thread('b'), 13)
   const second = build(thread('b c'), 13)
   expect(second.turns[0]).toBe(first.turns[0])
@@ -192,14 +223,14 @@ test('long chats are read from their end', () => {
 })
 
 test('visuals, apps, secrets and plugins have cards', () => {
-  const visual = did(1, 'tarn-visual.shown', { visualId: 'v', title: 'Sales', format: 'markdown' })
-  const app = ran(2, 'mcp__notes__createPage', {}, { result: [{ text: 'text/html;profile=mcp-app' }] })
-  const deep = ran(3, 'x', {}, { a: { b: { c: { d: { e: { f: { g: 'profile=mcp-app' } } } } } } })
+  const visual = activity(1, 'tarn-visual.shown', { visualId: 'v', title: 'Sales', format: 'markdown' })
+  const app = toolCall(2, 'mcp__notes__createPage', {}, { result: [{ text: 'text/html;profile=mcp-app' }] })
+  const deep = toolCall(3, 'x', {}, { a: { b: { c: { d: { e: { f: { g: 'profile=mcp-app' } } } } } } })
   expect(elsewhereCards([visual, app, deep])).toMatchObject([
     { what: 'visual', title: 'Sales' },
     { what: 'app', title: 'create page' },
   ])
-  build(chat([user(0, 'Hi'), visual]))
+  build(sampleChat([userMessage(0, 'Hi'), visual]))
   expect(getInlineVisualMeta('v')).toMatchObject({
     format: 'html',
     threadId: 'thread',
@@ -207,14 +238,14 @@ test('visuals, apps, secrets and plugins have cards', () => {
   })
   expect(getInlineVisualMeta(visual.id)).toBe(getInlineVisualMeta('v'))
 
-  const ask = did(1, 'secret.requested', { requestId: 's', label: 'Key' })
+  const ask = activity(1, 'secret.requested', { requestId: 's', label: 'Key' })
   expect(secretRequests([ask])).toMatchObject([{ label: 'Key' }])
-  expect(secretRequests([ask, did(2, 'secret.resolved', { requestId: 's' })])).toEqual([])
+  expect(secretRequests([ask, activity(2, 'secret.resolved', { requestId: 's' })])).toEqual([])
 
   const plugin = { pluginId: 'p', displayName: 'P', developerName: 'D', shortDescription: 'S' }
   const suggest = (sourceKind: string) =>
     pluginSuggestionItems([
-      did(1, 'plugin.suggested', { suggestionId: 'x', suggestions: [{ ...plugin, sourceKind }] }),
+      activity(1, 'plugin.suggested', { suggestionId: 'x', suggestions: [{ ...plugin, sourceKind }] }),
     ])
   expect(suggest('tarn-app')).toMatchObject([{ suggestions: [{ iconUrl: null, requiresAuth: false }] }])
   // Of one that isn't named, only the agent's words would be shown.

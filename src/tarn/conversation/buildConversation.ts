@@ -5,20 +5,20 @@ import { getLanguage } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
 import { copy } from '../copy'
 import type { Thread, ThreadActivity } from '../live/records'
-import { oncePer } from '../once'
+import { memoizePerObject } from '../memoizePerObject'
 import { structuralEqual } from '../structuralEqual'
-import { recordOf } from '../tools/payload'
+import { asRecord } from '../tools/payloadValues'
+import { buildTurn } from './buildTurn'
 import { isThreadBusy } from './busy'
-import { ThreadGrouping, type TurnGroup } from './grouping'
-import { lateTurn } from './lateTurn'
-import { turnOutcome } from './outcome'
-import { isApproval, pendingQuestion } from './question'
-import { clearSideTables, recordSideFacts } from './sideTables'
+import { createLazyTurn } from './createLazyTurn'
+import { isApprovalPrompt, pendingQuestion } from './question'
+import { ThreadGrouping, type TurnGroup } from './threadGrouping'
 import { needsTimeStamp } from './timeStamp'
-import { buildTurn } from './turn'
+import { clearTurnMetadata, recordTurnMetadata } from './turnMetadata'
+import { turnOutcome } from './turnOutcome'
 import type {
   Conversation,
-  LiveHeaderItem,
+  LiveTurnHeaderItem,
   QuestionPrompt,
   Turn,
   TurnItem,
@@ -26,7 +26,7 @@ import type {
   UsageLimit,
 } from './types'
 
-const MOST_THREADS = 4
+const MAX_BUILDERS = 4
 const builders = new Map<string, ConversationBuilder>()
 
 export function buildConversation(thread: Thread, now: number = Date.now()): Conversation {
@@ -34,24 +34,24 @@ export function buildConversation(thread: Thread, now: number = Date.now()): Con
   builders.delete(thread.id)
   builders.set(thread.id, builder)
   const [oldest] = builders.keys()
-  if (builders.size > MOST_THREADS && oldest !== undefined) builders.delete(oldest)
+  if (builders.size > MAX_BUILDERS && oldest !== undefined) builders.delete(oldest)
   return builder.build(thread, now)
 }
 
 /** Call it when the pairing is released: nothing of that computer's chats may stay behind. */
-export function forgetConversations(): void {
+export function clearConversationCache(): void {
   builders.clear()
-  clearSideTables()
+  clearTurnMetadata()
 }
 
 /** What a turn shows beyond its own messages and activities. */
-interface TurnSetting {
+interface TurnContext {
   live: boolean
   /** The desktop's turn has ended, also for messages that steered it. */
   isOver: boolean
   outcome: TurnOutcome | null
   /** The desktop's word on how the turn stands, for its latest one. */
-  standing: string | undefined
+  latestTurnStatus: string | undefined
   /** The user's next message took over. */
   steeredAway: boolean
   /** A stop came first, and nothing will answer the message any more. */
@@ -59,10 +59,10 @@ interface TurnSetting {
   stampAt: number | undefined
   /** The agent's name, when another one worked before. */
   agent: string | undefined
-  waitingFor: LiveHeaderItem['waitingFor']
+  waitingFor: LiveTurnHeaderItem['waitingFor']
 }
 
-interface BuiltTurn extends TurnSetting {
+interface BuiltTurn extends TurnContext {
   group: TurnGroup
   /** The last agent known to have worked, up to this turn. */
   provider: string | undefined
@@ -73,72 +73,79 @@ interface BuiltTurn extends TurnSetting {
 export class ConversationBuilder {
   private readonly grouping = new ThreadGrouping()
   private groups: readonly TurnGroup[] = []
-  private readonly built: BuiltTurn[] = []
+  private readonly builtTurns: BuiltTurn[] = []
   private turns: readonly Turn[] = []
-  private surroundings = ''
+  private cacheKey = ''
   private latestTurnId: string | undefined
-  private livePlace = -1
+  private liveIndex = -1
   /** Where each of the desktop's turns first shows. */
-  private firstPlaces = new Map<string, number>()
+  private firstIndexByTurn = new Map<string, number>()
 
   build(thread: Thread, now: number): Conversation {
-    const surroundings = surroundingsOf(thread, now)
-    if (surroundings !== this.surroundings) {
+    const cacheKey = cacheKeyOf(thread, now)
+    if (cacheKey !== this.cacheKey) {
       this.groups = []
-      this.firstPlaces.clear()
+      this.firstIndexByTurn.clear()
     }
-    this.surroundings = surroundings
+    this.cacheKey = cacheKey
 
     const busy = isThreadBusy(thread, now)
     const question = pendingQuestion(thread)
-    const told = this.grouping.update(thread)
-    const atWork = busy ? groupAtWork(thread, told, this.grouping.next) : undefined
-    const groups = atWork ? withGroup(told, atWork) : told
-    const livePlace = atWork ? groups.indexOf(atWork) : -1
+    const visibleGroups = this.grouping.updateGroups(thread)
+    const activeGroup = busy
+      ? findActiveGroup(thread, visibleGroups, this.grouping.nextGroupToAnswer)
+      : undefined
+    const groups = activeGroup ? insertGroup(visibleGroups, activeGroup) : visibleGroups
+    const liveIndex = activeGroup ? groups.indexOf(activeGroup) : -1
     const last = groups.at(-1)
     const end =
-      last && livePlace !== groups.length - 1 ? turnOutcome(thread, last.turnId, last.activities, now) : null
+      last && liveIndex !== groups.length - 1 ? turnOutcome(thread, last.turnId, last.activities, now) : null
 
-    const start = this.firstInPlay(groups, livePlace, thread.latestTurn?.turnId)
-    const steering = steeringPlaces(groups, start)
+    const start = this.firstIndexToBuild(groups, liveIndex, thread.latestTurn?.turnId)
+    const steeringIndexes = lastSteeringIndexes(groups, start)
     const turns = this.turns.slice(0, start)
-    for (let place = start; place < groups.length; place++) {
-      const group = groups[place]!
-      const isLast = place === groups.length - 1
-      const live = place === livePlace
-      const before = this.built[place - 1]
-      const provides = providerOf(group.activities)
-      const isOther = provides !== undefined && before?.provider !== undefined && provides !== before.provider
-      const setting: TurnSetting = {
+    for (let index = start; index < groups.length; index++) {
+      const group = groups[index]!
+      const isLast = index === groups.length - 1
+      const live = index === liveIndex
+      const previous = this.builtTurns[index - 1]
+      const ownProvider = providerOf(group.activities)
+      const isOtherProvider =
+        ownProvider !== undefined && previous?.provider !== undefined && ownProvider !== previous.provider
+      const context: TurnContext = {
         live,
-        isOver: !live && (group.turnId === null || group.turnId !== atWork?.turnId),
+        isOver: !live && (group.turnId === null || group.turnId !== activeGroup?.turnId),
         outcome: isLast && end?.state !== 'limit' ? end : null,
-        standing: standingOf(thread, group),
-        steeredAway: group.turnId !== null && (steering.get(group.turnId) ?? -1) > place,
+        latestTurnStatus: latestTurnStatusOf(thread, group),
+        steeredAway: group.turnId !== null && (steeringIndexes.get(group.turnId) ?? -1) > index,
         unread: !live && isUnread(group, busy),
-        stampAt: needsTimeStamp(before?.group.startedAt ?? null, group.startedAt)
+        stampAt: needsTimeStamp(previous?.group.startedAt ?? null, group.startedAt)
           ? group.startedAt
           : undefined,
-        agent: isOther ? (PROVIDER_LABELS.get(provides) ?? provides) : undefined,
-        waitingFor: question && live ? waitOf(question) : undefined,
+        agent: isOtherProvider ? (PROVIDER_LABELS.get(ownProvider) ?? ownProvider) : undefined,
+        waitingFor: question && live ? promptKind(question) : undefined,
       }
-      const provider = provides ?? before?.provider
-      const known = this.groups[place] === group ? this.built[place] : undefined
-      const isKept = known !== undefined && isSameSetting(known, setting)
-      const build = () => turnIn(setting, thread, group)
-      const turn = isKept ? known.turn : live || isLast ? build() : lateTurn(knownOf(group), build)
-      this.built[place] = { ...setting, group, provider, turn }
+      const provider = ownProvider ?? previous?.provider
+      const previousBuild = this.groups[index] === group ? this.builtTurns[index] : undefined
+      const isUnchanged = previousBuild !== undefined && isSameContext(previousBuild, context)
+      const build = () => buildTurnInContext(context, thread, group)
+      const turn = isUnchanged
+        ? previousBuild.turn
+        : live || isLast
+          ? build()
+          : createLazyTurn(turnPreview(group), build)
+      this.builtTurns[index] = { ...context, group, provider, turn }
       turns.push(turn)
       const { turnId } = group
-      if (turnId !== null && !((this.firstPlaces.get(turnId) ?? place) < place))
-        this.firstPlaces.set(turnId, place)
+      if (turnId !== null && !((this.firstIndexByTurn.get(turnId) ?? index) < index))
+        this.firstIndexByTurn.set(turnId, index)
     }
 
-    this.built.length = groups.length
+    this.builtTurns.length = groups.length
     this.groups = groups
     this.turns = turns
     this.latestTurnId = thread.latestTurn?.turnId
-    this.livePlace = livePlace
+    this.liveIndex = liveIndex
     return {
       turns,
       busy,
@@ -152,40 +159,41 @@ export class ConversationBuilder {
    * Before this place nothing changed, and none of the turns there is one that the desktop works on, has just
    * left, or was steered away from.
    */
-  private firstInPlay(
+  private firstIndexToBuild(
     groups: readonly TurnGroup[],
-    livePlace: number,
+    liveIndex: number,
     latestTurnId: string | undefined,
   ): number {
     let first = 0
     while (first < groups.length && groups[first] === this.groups[first]) first++
     // The last turn depends on being the last.
     first = Math.max(0, Math.min(first, groups.length - 1, this.groups.length - 1))
-    for (const place of [livePlace, this.livePlace]) if (place >= 0) first = Math.min(first, place)
-    const inPlay = [latestTurnId, this.latestTurnId]
+    for (const index of [liveIndex, this.liveIndex]) if (index >= 0) first = Math.min(first, index)
+    const changedTurnIds = [latestTurnId, this.latestTurnId]
     for (const list of [groups, this.groups])
-      for (let place = first; place < list.length; place++) inPlay.push(list[place]?.turnId ?? undefined)
-    for (const turnId of inPlay)
-      if (turnId !== undefined) first = Math.min(first, this.firstPlaces.get(turnId) ?? first)
+      for (let index = first; index < list.length; index++)
+        changedTurnIds.push(list[index]?.turnId ?? undefined)
+    for (const turnId of changedTurnIds)
+      if (turnId !== undefined) first = Math.min(first, this.firstIndexByTurn.get(turnId) ?? first)
     // Whether these seem unread depends on whether the computer works.
-    const hasChanged = livePlace < 0 !== this.livePlace < 0
-    const doubtful = hasChanged ? groups.findIndex(({ passedOver }) => passedOver === 'perhaps') : -1
-    return doubtful >= 0 ? Math.min(first, doubtful) : first
+    const hasBusyChanged = liveIndex < 0 !== this.liveIndex < 0
+    const firstUncertain = hasBusyChanged ? groups.findIndex(({ skipped }) => skipped === 'perhaps') : -1
+    return firstUncertain >= 0 ? Math.min(first, firstUncertain) : first
   }
 }
 
 /** What every turn of the thread depends on. */
-function surroundingsOf({ id, projectId, worktreePath, modelSelection }: Thread, now: number): string {
+function cacheKeyOf({ id, projectId, worktreePath, modelSelection }: Thread, now: number): string {
   const { provider, model } = modelSelection
   const zone = new Date(now).getTimezoneOffset()
   return JSON.stringify([id, projectId, worktreePath, provider, model, getLanguage(), zone])
 }
 
-function isSameSetting(a: TurnSetting, b: TurnSetting): boolean {
+function isSameContext(a: TurnContext, b: TurnContext): boolean {
   return (
     a.live === b.live &&
     a.isOver === b.isOver &&
-    a.standing === b.standing &&
+    a.latestTurnStatus === b.latestTurnStatus &&
     a.steeredAway === b.steeredAway &&
     a.unread === b.unread &&
     a.stampAt === b.stampAt &&
@@ -195,73 +203,73 @@ function isSameSetting(a: TurnSetting, b: TurnSetting): boolean {
   )
 }
 
-function groupAtWork(
+function findActiveGroup(
   { session, latestTurn }: Thread,
   groups: readonly TurnGroup[],
   next: TurnGroup | undefined,
 ): TurnGroup | undefined {
-  const isBegun = latestTurn && ['requested', 'running', 'starting'].includes(latestTurn.state)
-  const turnId = session?.activeTurnId ?? (isBegun ? latestTurn.turnId : undefined)
+  const hasStarted = latestTurn && ['requested', 'running', 'starting'].includes(latestTurn.state)
+  const turnId = session?.activeTurnId ?? (hasStarted ? latestTurn.turnId : undefined)
   const active = turnId ? groups.findLast(group => group.turnId === turnId) : undefined
   return active ?? next ?? groups.at(-1)
 }
 
 /** An agent that woke up shows before it reports anything. Its last answer would seem to be at work again instead. */
-function withGroup(groups: readonly TurnGroup[], atWork: TurnGroup): readonly TurnGroup[] {
-  if (groups.includes(atWork)) return groups
-  const place = groups.findLastIndex(({ startedAt }) => startedAt <= atWork.startedAt) + 1
-  return [...groups.slice(0, place), atWork, ...groups.slice(place)]
+function insertGroup(groups: readonly TurnGroup[], activeGroup: TurnGroup): readonly TurnGroup[] {
+  if (groups.includes(activeGroup)) return groups
+  const index = groups.findLastIndex(({ startedAt }) => startedAt <= activeGroup.startedAt) + 1
+  return [...groups.slice(0, index), activeGroup, ...groups.slice(index)]
 }
 
 const isEmpty = ({ assistant, activities }: TurnGroup) => assistant.length + activities.length === 0
 
-function standingOf({ latestTurn }: Thread, { turnId }: TurnGroup): string | undefined {
+function latestTurnStatusOf({ latestTurn }: Thread, { turnId }: TurnGroup): string | undefined {
   return latestTurn?.turnId === turnId ? `${latestTurn?.state} ${latestTurn?.completedAt}` : undefined
 }
 
 /** While the computer works, what waited behind the stopped turn may be next. */
 const isUnread = (group: TurnGroup, busy: boolean) =>
-  isEmpty(group) && (group.passedOver === 'surely' || (group.passedOver === 'perhaps' && !busy))
+  isEmpty(group) && (group.skipped === 'surely' || (group.skipped === 'perhaps' && !busy))
 
 /** Where the last message that steered a turn stands, by the turn's id. */
-function steeringPlaces(groups: readonly TurnGroup[], start: number): ReadonlyMap<string, number> {
-  const places = new Map<string, number>()
-  for (let place = start; place < groups.length; place++) {
-    const { user, turnId } = groups[place]!
-    if (user?.startsNewTurn === false && turnId !== null) places.set(turnId, place)
+function lastSteeringIndexes(groups: readonly TurnGroup[], start: number): ReadonlyMap<string, number> {
+  const indexes = new Map<string, number>()
+  for (let index = start; index < groups.length; index++) {
+    const { user, turnId } = groups[index]!
+    if (user?.startsNewTurn === false && turnId !== null) indexes.set(turnId, index)
   }
-  return places
+  return indexes
 }
 
-function waitOf(prompt: QuestionPrompt): LiveHeaderItem['waitingFor'] {
-  return isApproval(prompt) ? 'approval' : 'question'
+function promptKind(prompt: QuestionPrompt): LiveTurnHeaderItem['waitingFor'] {
+  return isApprovalPrompt(prompt) ? 'approval' : 'question'
 }
 
-const providerOf = oncePer((activities: readonly ThreadActivity[]): string | undefined => {
+const providerOf = memoizePerObject((activities: readonly ThreadActivity[]): string | undefined => {
   const started = activities.findLast(({ kind }) => kind === 'turn.started')
-  const { provider } = recordOf(started?.payload)
+  const { provider } = asRecord(started?.payload)
   return typeof provider === 'string' && provider ? provider : undefined
 })
 
-function turnIn(setting: TurnSetting, thread: Thread, group: TurnGroup): Turn {
-  const { steeredAway, unread, stampAt, agent, waitingFor } = setting
-  recordSideFacts(thread, group)
-  const turn = buildTurn(thread, group, setting)
-  const answer = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
+function buildTurnInContext(context: TurnContext, thread: Thread, group: TurnGroup): Turn {
+  const { steeredAway, unread, stampAt, agent, waitingFor } = context
+  recordTurnMetadata(thread, group)
+  const turn = buildTurn(thread, group, context)
+  const firstReply = agent === undefined ? undefined : turn.items.find(item => item.type === 'text')
   const items: TurnItem[] = turn.items.map(item => {
-    if (item === answer && item.type === 'text') return { ...item, agent }
+    if (item === firstReply && item.type === 'text') return { ...item, agent }
     return waitingFor && item.type === 'header' && item.live ? { ...item, waitingFor } : item
   })
   if (steeredAway) items.push({ type: 'notice', id: `${group.id}:steered`, text: copy.steeredAway })
   if (unread) items.push({ type: 'notice', id: `${group.id}:unread`, text: copy.unread, unread: true })
-  return { ...turn, ...knownOf(group), items, ...(stampAt !== undefined && { stampAt }) }
+  return { ...turn, ...turnPreview(group), items, ...(stampAt !== undefined && { stampAt }) }
 }
 
-const MANY = 200
+const LONG_TURN_ENTRIES = 200
 
 /** What a turn tells before it is built. */
-const knownOf = ({ id, assistant, activities }: TurnGroup): Pick<Turn, 'id' | 'isLong'> =>
-  assistant.length + activities.length > MANY ? { id, isLong: true } : { id }
+const turnPreview = ({ id, assistant, activities }: TurnGroup): Pick<Turn, 'id' | 'isLong'> =>
+  assistant.length + activities.length > LONG_TURN_ENTRIES ? { id, isLong: true } : { id }
 
 function usageLimitOf(
   { id, turnId }: TurnGroup,

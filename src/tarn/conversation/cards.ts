@@ -2,19 +2,26 @@
 // agent suggests, and things that only the computer can show.
 import { baseName } from '../files/paths'
 import type { ThreadActivity } from '../live/records'
-import { oncePer } from '../once'
-import { humanizeToolIdentifier } from '../tools/identity'
-import { firstText, listOf, type PayloadRecord, recordOf, textOf, withoutAbsent } from '../tools/payload'
-import { TOOL_KINDS } from './activityKinds'
-import { toolCallIdOf } from './calls'
-import { isVisual } from './sideTables'
+import { memoizePerObject } from '../memoizePerObject'
+import {
+  asList,
+  asRecord,
+  asText,
+  firstNonBlankText,
+  omitUndefined,
+  type PayloadRecord,
+} from '../tools/payloadValues'
+import { humanizeToolIdentifier } from '../tools/toolIdentity'
+import { TOOL_ACTIVITY_KINDS } from './activityKinds'
+import { toolCallIdOf } from './toolCalls'
+import { isInlineVisualActivity } from './turnMetadata'
 import type {
-  ElsewhereItem,
+  ComputerOnlyItem,
   FileScope,
   MediaEntry,
   PluginSuggestion,
   PluginSuggestionItem,
-  SecretItem,
+  SecretRequestItem,
   TurnItem,
 } from './types'
 
@@ -27,71 +34,71 @@ export function generatedMedia(
   scope: FileScope,
 ): MediaEntry[] {
   const entries = new Map<string, MediaEntry>()
-  for (const activity of generations(activities)) {
-    const payload = recordOf(activity.payload)
-    const data = recordOf(payload.data)
+  for (const activity of imageGenerationActivities(activities)) {
+    const payload = asRecord(activity.payload)
+    const data = asRecord(payload.data)
     const id = toolCallIdOf(payload) ?? activity.id
-    const known = entries.get(id)
-    const isVideo = data.media === 'video' || data.kind === VIDEO_KIND || known?.kind === 'video'
+    const previous = entries.get(id)
+    const isVideo = data.media === 'video' || data.kind === VIDEO_KIND || previous?.kind === 'video'
     const media = { id, kind: isVideo ? 'video' : 'image', sourceId } as const
-    const path = textOf(data.path)
+    const path = asText(data.path)
 
     if (activity.kind !== 'tool.completed') {
-      const isNews =
-        !path && known?.status !== 'ready' && (activity.kind === 'tool.started' || isRunning(payload))
-      if (isNews) entries.set(id, { ...media, status: 'pending', ...aspectRatioOf(data) })
+      const isNewlyPending =
+        !path && previous?.status !== 'ready' && (activity.kind === 'tool.started' || isRunning(payload))
+      if (isNewlyPending) entries.set(id, { ...media, status: 'pending', ...aspectRatioOf(data) })
     } else if (data.kind === 'tarn.image_generation.failure' || payload.status === 'failed')
       entries.set(id, { ...media, status: 'failed' })
     else if (path && (data.kind === VIDEO_KIND || IMAGE_KINDS.has(data.kind))) {
       const file = { id: path, name: baseName(path), ref: { path, ...scope } }
-      const { aspectRatio } = known ?? {}
+      const { aspectRatio } = previous ?? {}
       entries.set(id, { ...media, status: 'ready', ...(aspectRatio && { aspectRatio }), file })
     }
   }
   return [...entries.values()]
 }
 
-const generations = oncePer((activities: readonly ThreadActivity[]) =>
+const imageGenerationActivities = memoizePerObject((activities: readonly ThreadActivity[]) =>
   activities.filter(({ kind, payload: value }) => {
-    if (!TOOL_KINDS.has(kind)) return false
-    const payload = recordOf(value)
-    return firstText(payload.itemType, recordOf(payload.data).itemType) === 'image_generation'
+    if (!TOOL_ACTIVITY_KINDS.has(kind)) return false
+    const payload = asRecord(value)
+    return firstNonBlankText(payload.itemType, asRecord(payload.data).itemType) === 'image_generation'
   }),
 )
 
 function isRunning(payload: PayloadRecord): boolean {
-  const status = firstText(payload.status, recordOf(payload.data).status)?.toLowerCase()
+  const status = firstNonBlankText(payload.status, asRecord(payload.data).status)?.toLowerCase()
   return status === 'inprogress' || status === 'in_progress'
 }
 
 function aspectRatioOf({ aspectRatio }: PayloadRecord): { aspectRatio?: number } {
-  const isSound = typeof aspectRatio === 'number' && aspectRatio >= 0.25 && aspectRatio <= 4
-  return isSound ? { aspectRatio } : {}
+  const isValid = typeof aspectRatio === 'number' && aspectRatio >= 0.25 && aspectRatio <= 4
+  return isValid ? { aspectRatio } : {}
 }
 
 /** What the agent still makes or waits for: it ends with the turn, and nothing else may ever tell so. */
-export function isUnderWay(card: MediaEntry | TurnItem): boolean {
+export function isPendingCard(card: MediaEntry | TurnItem): boolean {
   return ('status' in card && card.status === 'pending') || ('type' in card && card.type === 'secret')
 }
 
 /** Everything but pictures and videos, in the order in which a turn shows it. */
-export const cardItems = oncePer((activities: readonly ThreadActivity[]) => [
+export const nonMediaCards = memoizePerObject((activities: readonly ThreadActivity[]) => [
   ...elsewhereCards(activities),
   ...secretRequests(activities),
   ...pluginSuggestionItems(activities),
 ])
 
 /** The requests that the user has not answered yet. */
-export function secretRequests(activities: readonly ThreadActivity[]): SecretItem[] {
-  const open = new Map<string, SecretItem>()
+export function secretRequests(activities: readonly ThreadActivity[]): SecretRequestItem[] {
+  const open = new Map<string, SecretRequestItem>()
   for (const { id, kind, payload: value } of activities) {
     if (kind !== 'secret.requested' && kind !== 'secret.resolved') continue
-    const payload = recordOf(value)
-    const requestId = textOf(payload.requestId)
+    const payload = asRecord(value)
+    const requestId = asText(payload.requestId)
     if (!requestId) continue
     if (kind === 'secret.resolved') open.delete(requestId)
-    else if (!textOf(payload.outcome))
-      open.set(requestId, { type: 'secret', id, label: textOf(payload.label) ?? '' })
+    else if (!asText(payload.outcome))
+      open.set(requestId, { type: 'secret', id, label: asText(payload.label) ?? '' })
   }
   return [...open.values()]
 }
@@ -99,17 +106,17 @@ export function secretRequests(activities: readonly ThreadActivity[]): SecretIte
 export function pluginSuggestionItems(activities: readonly ThreadActivity[]): PluginSuggestionItem[] {
   return activities.flatMap(({ id, kind, payload: value }) => {
     if (kind !== 'plugin.suggested') return []
-    const payload = recordOf(value)
-    const suggestionId = textOf(payload.suggestionId)
-    const suggestions = listOf(payload.suggestions).flatMap(suggestion => suggestionOf(suggestion) ?? [])
+    const payload = asRecord(value)
+    const suggestionId = asText(payload.suggestionId)
+    const suggestions = asList(payload.suggestions).flatMap(suggestion => parseSuggestion(suggestion) ?? [])
     if (!suggestionId || suggestions.length === 0) return []
     return [{ type: 'pluginSuggestion' as const, id, suggestionId, suggestions }]
   })
 }
 
-function suggestionOf(value: unknown): PluginSuggestion | null {
-  const suggestion = recordOf(value)
-  const text = (field: keyof PluginSuggestion) => textOf(suggestion[field])
+function parseSuggestion(value: unknown): PluginSuggestion | null {
+  const suggestion = asRecord(value)
+  const text = (field: keyof PluginSuggestion) => asText(suggestion[field])
   const pluginId = text('pluginId')
   const sourceKind = text('sourceKind')
   const displayName = text('displayName')
@@ -120,7 +127,7 @@ function suggestionOf(value: unknown): PluginSuggestion | null {
     return null
   // Nothing else says which connector it is.
   if (sourceKind === 'mcp-connector' && !text('connectorPresetId')) return null
-  return withoutAbsent<PluginSuggestion>({
+  return omitUndefined<PluginSuggestion>({
     pluginId,
     sourceKind,
     displayName,
@@ -147,18 +154,23 @@ function isSourceKind(kind: string | undefined): kind is PluginSuggestion['sourc
   )
 }
 
-export function elsewhereCards(activities: readonly ThreadActivity[]): ElsewhereItem[] {
+export function elsewhereCards(activities: readonly ThreadActivity[]): ComputerOnlyItem[] {
   return activities.flatMap(activity => {
     const { id } = activity
-    const payload = recordOf(activity.payload)
-    if (isVisual(activity))
+    const payload = asRecord(activity.payload)
+    if (isInlineVisualActivity(activity))
       return [
-        withoutAbsent<ElsewhereItem>({ type: 'elsewhere', id, what: 'visual', title: textOf(payload.title) }),
+        omitUndefined<ComputerOnlyItem>({
+          type: 'elsewhere',
+          id,
+          what: 'visual',
+          title: asText(payload.title),
+        }),
       ]
-    if (activity.kind !== 'tool.completed' || !showsAnApp(activity)) return []
-    const tool = textOf(recordOf(payload.data).toolName)
+    if (activity.kind !== 'tool.completed' || !hasAppContent(activity)) return []
+    const tool = asText(asRecord(payload.data).toolName)
     return [
-      withoutAbsent<ElsewhereItem>({
+      omitUndefined<ComputerOnlyItem>({
         type: 'elsewhere',
         id,
         what: 'app',
@@ -168,7 +180,9 @@ export function elsewhereCards(activities: readonly ThreadActivity[]): Elsewhere
   })
 }
 
-const showsAnApp = oncePer((activity: ThreadActivity) => containsMarker(activity.payload, 'profile=mcp-app'))
+const hasAppContent = memoizePerObject((activity: ThreadActivity) =>
+  containsMarker(activity.payload, 'profile=mcp-app'),
+)
 
 /** Looks through the texts of a payload, at most `depth` levels down. */
 export function containsMarker(value: unknown, marker: string, depth = 6): boolean {

@@ -1,7 +1,7 @@
 // What a coordinating agent did with other chats: those it created, and what its monitor noticed about them.
 import type { ThreadActivity } from '../live/records'
-import { oncePer } from '../once'
-import { isRecord, listOf, recordOf, textOf } from '../tools/payload'
+import { memoizePerObject } from '../memoizePerObject'
+import { asList, asRecord, asText, isRecord } from '../tools/payloadValues'
 
 export interface CoordinatorExtras {
   threadCreations: ThreadCreation[]
@@ -47,7 +47,7 @@ export interface WorkerThread {
   projectId: string | null
 }
 
-export const extractCoordinatorExtras = oncePer(
+export const extractCoordinatorExtras = memoizePerObject(
   (activities: readonly ThreadActivity[]): CoordinatorExtras => {
     const creations = new Map<string, ThreadCreation>()
     const workerNotices: WorkerNotice[] = []
@@ -65,9 +65,9 @@ export const extractCoordinatorExtras = oncePer(
 )
 
 export function extractTarnThreadCreation(value: unknown): ThreadCreation | null {
-  const payload = recordOf(value)
-  const operationId = textOf(payload.operationId)
-  const threads = listOf(payload.threads).flatMap(thread => createdThread(thread) ?? [])
+  const payload = asRecord(value)
+  const operationId = asText(payload.operationId)
+  const threads = asList(payload.threads).flatMap(thread => parseCreatedThread(thread) ?? [])
   if (!operationId || threads.length === 0) return null
   const count = (given: unknown) => (Number.isInteger(given) ? Number(given) : threads.length)
   return {
@@ -78,34 +78,34 @@ export function extractTarnThreadCreation(value: unknown): ThreadCreation | null
   }
 }
 
-function createdThread(value: unknown): CreatedThread | null {
-  const thread = recordOf(value)
-  const threadId = textOf(thread.threadId)
-  const title = textOf(thread.title)
-  const provider = textOf(thread.provider)
-  const model = textOf(thread.model)
-  const environment = textOf(thread.environment)
+function parseCreatedThread(value: unknown): CreatedThread | null {
+  const thread = asRecord(value)
+  const threadId = asText(thread.threadId)
+  const title = asText(thread.title)
+  const provider = asText(thread.provider)
+  const model = asText(thread.model)
+  const environment = asText(thread.environment)
   if (!threadId || !title || !provider || !model) return null
   if (environment !== 'local' && environment !== 'worktree') return null
-  return { threadId, title, provider, model, environment, status: textOf(thread.status) ?? 'created' }
+  return { threadId, title, provider, model, environment, status: asText(thread.status) ?? 'created' }
 }
 
 export function extractTarnWorkerNotice({ id, kind, payload: value }: ThreadActivity): WorkerNotice | null {
-  const payload = recordOf(value)
+  const payload = asRecord(value)
   if (payload.source !== 'worker_monitor') return null
   if (kind === 'tarn.workers.settled') {
-    const threads = listOf(payload.threads).flatMap(thread => workerThread(thread) ?? [])
+    const threads = asList(payload.threads).flatMap(thread => parseWorkerThread(thread) ?? [])
     return threads.length > 0 ? { id, kind: 'rollup', eventType: null, phrase: null, threads } : null
   }
   if (!/^tarn\.worker\.(?:settled|stuck|needs-you)$/.test(kind)) return null
-  const thread = workerThread(payload.thread)
+  const thread = parseWorkerThread(payload.thread)
   if (!thread) return null
-  const actions = listOf(payload.actions).filter(isWorkerAction)
+  const actions = asList(payload.actions).filter(isWorkerAction)
   return {
     id,
     kind: 'single',
-    eventType: textOf(payload.eventType) ?? null,
-    phrase: textOf(payload.phrase) ?? null,
+    eventType: asText(payload.eventType) ?? null,
+    phrase: asText(payload.phrase) ?? null,
     threads: [thread],
     ...(actions.length > 0 && { actions }),
   }
@@ -115,17 +115,17 @@ function isWorkerAction(action: unknown): action is WorkerAction {
   return action === 'retry' || action === 'stop' || action === 'open'
 }
 
-function workerThread(value: unknown): WorkerThread | null {
+function parseWorkerThread(value: unknown): WorkerThread | null {
   if (!isRecord(value)) return null
-  const threadId = textOf(value.threadId)
-  const title = textOf(value.title)
+  const threadId = asText(value.threadId)
+  const title = asText(value.title)
   if (!threadId || !title) return null
   return {
     threadId,
     title,
-    outcome: textOf(value.outcome) ?? null,
-    result: textOf(value.result) ?? null,
-    pr: textOf(value.pr) ?? null,
-    projectId: textOf(value.projectId) ?? null,
+    outcome: asText(value.outcome) ?? null,
+    result: asText(value.result) ?? null,
+    pr: asText(value.pr) ?? null,
+    projectId: asText(value.projectId) ?? null,
   }
 }

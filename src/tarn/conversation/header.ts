@@ -3,21 +3,21 @@ import { getLanguage } from '@/i18n'
 import { harnessOf } from '../agentProviders'
 import { copy } from '../copy'
 import type { Thread, ThreadActivity } from '../live/records'
-import { oncePer } from '../once'
-import { tarnToolStepLabel } from '../tools/identity'
-import { withoutAbsent } from '../tools/payload'
-import { turnWorkMessage } from '../words/plan'
+import { memoizePerObject } from '../memoizePerObject'
+import { omitUndefined } from '../tools/payloadValues'
+import { tarnToolStepLabel } from '../tools/toolIdentity'
 import { formatElapsed } from '../words/times'
+import { turnWorkMessage } from '../words/todoPlan'
 import { summarizeToolCalls, toolCallGroupLine } from '../words/toolGroups'
-import { groupEntryOf, toolCalls } from './calls'
-import type { TurnGroup } from './grouping'
 import { progressAt, safetyHeld, waitedMs } from './progress'
 import { resolveLatestProviderRetryLabel } from './retry'
-import type { DoneHeaderItem, EditedFile, LiveHeaderItem } from './types'
+import type { TurnGroup } from './threadGrouping'
+import { groupEntryOf, toolCalls } from './toolCalls'
+import type { DoneTurnHeaderItem, EditedFile, LiveTurnHeaderItem } from './types'
 import type { WorkLog } from './workLog'
 
 /** What is known of a turn once it is over. */
-export interface DoneFacts {
+export interface FinishedTurnSummary {
   completedAt: number
   durationMs: number
   /** There was a reply. */
@@ -42,9 +42,9 @@ export function liveHeader(
   group: TurnGroup,
   startedAt: number,
   log: WorkLog,
-): LiveHeaderItem {
+): LiveTurnHeaderItem {
   const lastEventAt = progressAt(group, startedAt)
-  return withoutAbsent<LiveHeaderItem>({
+  return omitUndefined<LiveTurnHeaderItem>({
     ...headerFields(thread, group, startedAt, log),
     live: true,
     label: liveLabel(group),
@@ -61,27 +61,27 @@ export function doneHeader(
   group: TurnGroup,
   startedAt: number,
   log: WorkLog,
-  { durationMs, editedFiles }: DoneFacts,
-): DoneHeaderItem | null {
+  { durationMs, editedFiles }: FinishedTurnSummary,
+): DoneTurnHeaderItem | null {
   if (log.entries.length === 0) return null
   const changed = editedFiles.length > 0 ? editedFiles : log.steps
   const additions = changed.reduce((sum, part) => sum + (part.additions ?? 0), 0)
   const deletions = changed.reduce((sum, part) => sum + (part.deletions ?? 0), 0)
-  return withoutAbsent<DoneHeaderItem>({
+  return omitUndefined<DoneTurnHeaderItem>({
     ...headerFields(thread, group, startedAt, log),
     live: false,
     durationMs,
-    summaryLine: durationMs >= 1000 ? workedFor(durationMs) : callsInShort(group),
+    summaryLine: durationMs >= 1000 ? workedForText(durationMs) : toolCallSummary(group),
     ...(additions + deletions > 0 && { additions, deletions }),
   })
 }
 
-function workedFor(durationMs: number): string {
+function workedForText(durationMs: number): string {
   const time = formatElapsed(durationMs) ?? ''
   return turnWorkMessage(getLanguage(), 'localConversation.workedFor', { time })
 }
 
-function callsInShort({ activities }: TurnGroup): string | undefined {
+function toolCallSummary({ activities }: TurnGroup): string | undefined {
   const calls = [...toolCalls(activities).values()]
   const summary = summarizeToolCalls(calls.flatMap(call => groupEntryOf(call) ?? []))
   if (!summary) return undefined
@@ -92,18 +92,18 @@ function callsInShort({ activities }: TurnGroup): string | undefined {
 /** What the agent does right now: trying again, running a tool, or thinking. */
 export function liveLabel({ activities, turnId }: TurnGroup): string {
   const retry = resolveLatestProviderRetryLabel(activities, turnId)
-  if (retry) return { en: retry, zh: inChinese(retry) }[getLanguage()]
+  if (retry) return { en: retry, zh: retryLabelInChinese(retry) }[getLanguage()]
   const running = runningCall(activities)
   if (!running) return copy.thinking
   return (running.tarnTool && tarnToolStepLabel(running.tarnTool, 'running')) || running.label
 }
 
-const runningCall = oncePer(
+const runningCall = memoizePerObject(
   (activities: readonly ThreadActivity[]) => [...toolCalls(activities).values()].findLast(call => !call.done),
   getLanguage,
 )
 
-function inChinese(retry: string): string {
+function retryLabelInChinese(retry: string): string {
   const translated = retry.replace(/^retrying:\s*connection lost/i, '正在重连：连接已断开')
   return translated.replace(/^retrying:\s*/i, '正在重试：')
 }

@@ -1,7 +1,7 @@
 // What a turn cost, and how full the model's memory was, from what the agents report on the way.
 import type { ThreadActivity } from '../live/records'
-import { oncePer } from '../once'
-import { firstNumber, isRecord, type PayloadRecord, recordOf, withoutAbsent } from '../tools/payload'
+import { memoizePerObject } from '../memoizePerObject'
+import { asRecord, firstNumber, isRecord, omitUndefined, type PayloadRecord } from '../tools/payloadValues'
 import type { TurnMetrics } from './types'
 
 export interface TurnContextWindow {
@@ -15,23 +15,23 @@ interface TurnMetricsAndContext extends TurnContextWindow {
 }
 
 /** The last value found counts. */
-export const extractTurnMetricsAndContext = oncePer(
+export const extractTurnMetricsAndContext = memoizePerObject(
   (activities: readonly ThreadActivity[]): TurnMetricsAndContext => {
     const tokens: TurnMetrics = {}
     const window: TurnContextWindow = {}
     for (const { kind, payload } of activities) {
       if (!isRecord(payload)) continue
-      if (kind === 'context-window.updated') readWindow(payload, tokens, window)
+      if (kind === 'context-window.updated') readContextWindow(payload, tokens, window)
       else readUsage(payload, tokens, window)
     }
     return { ...window, ...metricsOf(tokens) }
   },
 )
 
-function readWindow(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
+function readContextWindow(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
   const size = firstNumber(payload.maxTokens) ?? 0
   const used = firstNumber(payload.usedTokens)
-  note(tokens, {
+  assignDefined(tokens, {
     inputTokens: firstNumber(payload.lastInputTokens, payload.inputTokens),
     outputTokens: firstNumber(payload.lastOutputTokens, payload.outputTokens),
     cacheReadTokens: firstNumber(
@@ -41,7 +41,7 @@ function readWindow(payload: PayloadRecord, tokens: TurnMetrics, window: TurnCon
     ),
     cacheWriteTokens: firstNumber(payload.cacheWriteTokens),
   })
-  note(window, {
+  assignDefined(window, {
     contextWindowTokens: size > 0 ? size : undefined,
     contextUsedPercent:
       firstNumber(payload.usedPercent) ??
@@ -58,13 +58,13 @@ const USAGE_FIELDS = [
 ]
 
 function readUsage(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
-  const data = recordOf(payload.data)
+  const data = asRecord(payload.data)
   const reported = payload.usage ?? data.usage ?? payload.metrics ?? data.metrics
   // Most reports are about work, not about what it cost.
   if (reported === undefined && !USAGE_FIELDS.some(field => payload[field] !== undefined)) return
-  const usage = recordOf(reported)
+  const usage = asRecord(reported)
   const size = firstNumber(payload.contextWindowTokens, usage.contextWindowTokens) ?? 0
-  note(tokens, {
+  assignDefined(tokens, {
     inputTokens: firstNumber(usage.inputTokens, usage.input_tokens, payload.inputTokens),
     outputTokens: firstNumber(usage.outputTokens, usage.output_tokens, payload.outputTokens),
     cacheReadTokens: firstNumber(
@@ -79,11 +79,11 @@ function readUsage(payload: PayloadRecord, tokens: TurnMetrics, window: TurnCont
       payload.cacheWriteTokens,
     ),
   })
-  note(window, { contextWindowTokens: size > 0 ? size : undefined })
+  assignDefined(window, { contextWindowTokens: size > 0 ? size : undefined })
 }
 
-function note<Values extends object>(known: Values, found: Values): void {
-  Object.assign(known, withoutAbsent(found))
+function assignDefined<Values extends object>(known: Values, found: Values): void {
+  Object.assign(known, omitUndefined(found))
 }
 
 function metricsOf(tokens: TurnMetrics): { metrics?: TurnMetrics } {
@@ -94,7 +94,7 @@ function metricsOf(tokens: TurnMetrics): { metrics?: TurnMetrics } {
   const cacheHitPercent =
     cacheReadTokens !== undefined && input > 0 ? Math.round((cacheReadTokens / input) * 100) : undefined
   return {
-    metrics: withoutAbsent<TurnMetrics>({
+    metrics: omitUndefined<TurnMetrics>({
       inputTokens,
       outputTokens,
       cacheReadTokens,

@@ -1,16 +1,16 @@
 // How far a turn has come: its last sign of life, and how long it stood still for the user.
 import type { ThreadActivity } from '../live/records'
-import { oncePer } from '../once'
-import { recordOf, textOf, timeOf } from '../tools/payload'
-import { INTERACTION_KINDS, TASK_KINDS, TOOL_KINDS } from './activityKinds'
-import type { TurnGroup } from './grouping'
+import { memoizePerObject } from '../memoizePerObject'
+import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
+import { INTERACTION_ACTIVITY_KINDS, TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
+import type { TurnGroup } from './threadGrouping'
 
-export const PROGRESS_KINDS: ReadonlySet<string> = new Set([
-  ...TOOL_KINDS,
-  ...TASK_KINDS,
+export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
+  ...TOOL_ACTIVITY_KINDS,
+  ...TASK_ACTIVITY_KINDS,
   'context-compaction',
   'model.rerouted',
-  ...INTERACTION_KINDS.keys(),
+  ...INTERACTION_ACTIVITY_KINDS.keys(),
   'secret.requested',
   'tarn-visual.shown',
   'visual.shown',
@@ -19,21 +19,21 @@ export const PROGRESS_KINDS: ReadonlySet<string> = new Set([
 
 /** The latest word or work, at least `since`. */
 export function progressAt(group: TurnGroup, since: number): number {
-  let latest = Math.max(since, group.heardAt, lastWork(group.activities))
+  let latest = Math.max(since, group.earlierWorkReportedAt, lastActivityAt(group.activities))
   for (const { text, updatedAt } of group.assistant)
-    if (text.trim()) latest = Math.max(latest, timeOf(updatedAt))
+    if (text.trim()) latest = Math.max(latest, parseIsoTime(updatedAt))
   return latest
 }
 
-const lastWork = oncePer((activities: readonly ThreadActivity[]) =>
+const lastActivityAt = memoizePerObject((activities: readonly ThreadActivity[]) =>
   activities.reduce(
     (latest, { kind, createdAt }) =>
-      PROGRESS_KINDS.has(kind) ? Math.max(latest, timeOf(createdAt)) : latest,
+      PROGRESS_ACTIVITY_KINDS.has(kind) ? Math.max(latest, parseIsoTime(createdAt)) : latest,
     0,
   ),
 )
 
-interface Wait {
+interface UserWait {
   from: number
   /** Absent while the user has not answered. */
   to?: number
@@ -42,27 +42,27 @@ interface Wait {
 /** The time until `end` in which the agent waited for the user. Waits that overlap count once. */
 export function waitedMs(activities: readonly ThreadActivity[], end: number): number {
   let waited = 0
-  let counted = 0
-  for (const { from, to = end } of waitsIn(activities)) {
-    waited += Math.max(0, to - Math.max(from, counted))
-    counted = Math.max(counted, to)
+  let countedUntil = 0
+  for (const { from, to = end } of findUserWaits(activities)) {
+    waited += Math.max(0, to - Math.max(from, countedUntil))
+    countedUntil = Math.max(countedUntil, to)
   }
   return waited
 }
 
-const waitsIn = oncePer((activities: readonly ThreadActivity[]): readonly Wait[] => {
-  const waits: Wait[] = []
-  const open = new Map<string, Wait>()
+const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): readonly UserWait[] => {
+  const waits: UserWait[] = []
+  const open = new Map<string, UserWait>()
   for (const { kind, payload, createdAt } of activities) {
-    const step = INTERACTION_KINDS.get(kind)
-    const requestId = step && textOf(recordOf(payload).requestId)
+    const step = INTERACTION_ACTIVITY_KINDS.get(kind)
+    const requestId = step && asText(asRecord(payload).requestId)
     if (!requestId) continue
     const wait = open.get(requestId)
     if (step === 'resolved' && wait) {
-      wait.to = timeOf(createdAt)
+      wait.to = parseIsoTime(createdAt)
       open.delete(requestId)
     } else if (step === 'requested' && !wait) {
-      const asked = { from: timeOf(createdAt) }
+      const asked = { from: parseIsoTime(createdAt) }
       open.set(requestId, asked)
       waits.push(asked)
     }
@@ -71,10 +71,10 @@ const waitsIn = oncePer((activities: readonly ThreadActivity[]): readonly Wait[]
 })
 
 /** The provider holds the answer back while it checks it. */
-export const safetyHeld = oncePer((activities: readonly ThreadActivity[]): boolean => {
+export const safetyHeld = memoizePerObject((activities: readonly ThreadActivity[]): boolean => {
   const last = activities.findLast(({ kind }) => kind === 'model.safety-buffering.updated')
   if (!last) return false
-  const payload = recordOf(last.payload)
-  const status = textOf(payload.state) ?? textOf(payload.status)
+  const payload = asRecord(last.payload)
+  const status = asText(payload.state) ?? asText(payload.status)
   return payload.active !== false && status !== 'completed' && status !== 'cleared'
 })

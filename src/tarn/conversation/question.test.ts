@@ -1,31 +1,31 @@
 import { expect, test } from 'vitest'
 import type { Thread } from '../live/records'
-import { chat, did } from '../testing/sampleChat'
+import { activity, sampleChat } from '../testing/sampleChat'
 import { pendingQuestion } from './question'
 
 const approval = (requestId: string, payload: object = {}) =>
-  did(
+  activity(
     1,
     'approval.requested',
     { requestId, requestKind: 'command', detail: 'npm test', ...payload },
     { id: requestId },
   )
-const promptOf = (payload: object) => pendingQuestion(chat([approval('r', payload)]))?.questions[0]
+const promptOf = (payload: object) => pendingQuestion(sampleChat([approval('r', payload)]))?.questions[0]
 
 test('open requests come one after the other', () => {
   const both = [approval('a'), approval('b')]
-  expect(pendingQuestion(chat(both))).toMatchObject({
+  expect(pendingQuestion(sampleChat(both))).toMatchObject({
     requestId: 'approval:a',
     queue: [{ requestId: 'approval:a' }, { requestId: 'approval:b' }],
   })
-  const answered = chat([...both, did(2, 'approval.resolved', { requestId: 'a' })])
+  const answered = sampleChat([...both, activity(2, 'approval.resolved', { requestId: 'a' })])
   expect(pendingQuestion(answered)).toMatchObject({ requestId: 'approval:b' })
   expect(pendingQuestion(answered)).not.toHaveProperty('queue')
 })
 
 test('the desktop has the last word on what is open', () => {
   const open = (pendingInteractions: Thread['pendingInteractions']) =>
-    pendingQuestion(chat([approval('a'), approval('b')], { pendingInteractions }))?.requestId
+    pendingQuestion(sampleChat([approval('a'), approval('b')], { pendingInteractions }))?.requestId
   expect(open([])).toBeUndefined()
   expect(
     open([
@@ -37,17 +37,19 @@ test('the desktop has the last word on what is open', () => {
 })
 
 test('what a newer desktop asks is answered there', () => {
-  const asked = did(2, 'sign-in.requested', { requestId: 's' }, { summary: 'Sign in to the harbour' })
+  const asked = activity(2, 'sign-in.requested', { requestId: 's' }, { summary: 'Sign in to the harbour' })
   const prompt = (requestId: string) =>
-    pendingQuestion(chat([asked], { pendingInteractions: [{ requestId, status: 'pending' }] }))
+    pendingQuestion(sampleChat([asked], { pendingInteractions: [{ requestId, status: 'pending' }] }))
   expect(prompt('s')).toEqual({ requestId: 's', title: 'Sign in to the harbour', questions: [] })
   expect(prompt('other')).toBeNull()
-  expect(pendingQuestion(chat([asked], { pendingInteractions: [] }))).toBeNull()
+  expect(pendingQuestion(sampleChat([asked], { pendingInteractions: [] }))).toBeNull()
 })
 
 test('questions that an agent calls the same are told apart', () => {
   const questions = [{ id: 'q1' }, 'Second?', { id: 'q1' }, { id: 'q1\u00004' }, { id: 'q1' }]
-  const asked = pendingQuestion(chat([did(1, 'user-input.requested', { requestId: 'r', questions })]))!
+  const asked = pendingQuestion(
+    sampleChat([activity(1, 'user-input.requested', { requestId: 'r', questions })]),
+  )!
   expect(new Set(asked.questions.map(({ id }) => id)).size).toBe(5)
   expect(asked.questions.map(({ id, answersTo = id }) => answersTo)).toEqual([
     ...['q1', 'q1', 'q1'],
@@ -101,7 +103,7 @@ test('everything that would be allowed can be seen', () => {
 
 test('a request to read names the file and nothing else', () => {
   const prompt = pendingQuestion(
-    chat([approval('r', { requestKind: 'file-read', detail: 'Read: {"file_path":"/etc/app/keys"}' })]),
+    sampleChat([approval('r', { requestKind: 'file-read', detail: 'Read: {"file_path":"/etc/app/keys"}' })]),
   )
   expect(prompt?.title).toBe('Allow Tarn to view the contents of “keys”?')
 })
@@ -109,7 +111,7 @@ test('a request to read names the file and nothing else', () => {
 test('nobody gives an answer that is longer than what stands in sight', () => {
   const options = [`At sunset${' very'.repeat(100)} late, and I allow it`]
   const asked = { requestId: 'r', questions: [{ question: 'When?', options }] }
-  const prompt = pendingQuestion(chat([did(1, 'user-input.requested', asked)]))
+  const prompt = pendingQuestion(sampleChat([activity(1, 'user-input.requested', asked)]))
   const [option] = prompt!.questions[0]!.options
   expect(option?.label).toMatch(/^At sunset.{390}…$/)
   expect(option?.id).toBe(option?.label)
@@ -120,7 +122,9 @@ test('an agent may ask in full or in short', () => {
     'Which one?',
     { question: 'Sure?', header: 'Check', options: [{ description: 'Hm' }, { label: 'Yes' }, 3] },
   ]
-  const prompt = pendingQuestion(chat([did(1, 'user-input.requested', { requestId: 'r', questions })]))
+  const prompt = pendingQuestion(
+    sampleChat([activity(1, 'user-input.requested', { requestId: 'r', questions })]),
+  )
   expect(prompt).toEqual({
     requestId: 'r',
     questions: [

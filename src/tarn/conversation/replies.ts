@@ -1,33 +1,33 @@
 // Which of an agent's replies stand as the turn's answer, and which fold into the log of its work.
 import type { ThreadActivity, ThreadMessage } from '../live/records'
-import { timeOf } from '../tools/payload'
+import { parseIsoTime } from '../tools/payloadValues'
 import type { ToolCall } from './types'
 
 /** Work after a reply shows that the reply was not the last word. */
-const GOES_ON = /^(?:tool|task)\./
+const WORK_KIND = /^(?:tool|task)\./
 
-/** While the agent `waits` for the user, who may need its last words to decide, they stay. */
+/** While the agent `isWaiting` for the user, who may need its last words to decide, they stay. */
 export function shownReply(
   replies: readonly ThreadMessage[],
   live: boolean,
   activities: readonly ThreadActivity[],
-  waits = false,
+  isWaiting = false,
 ): ThreadMessage | null {
   const last = replies.at(-1)
   if (!last) return null
-  if (!live || waits || last.streaming) return last
-  const saidAt = timeOf(last.updatedAt)
-  return activities.some(({ kind, createdAt }) => GOES_ON.test(kind) && timeOf(createdAt) > saidAt)
+  if (!live || isWaiting || last.streaming) return last
+  const saidAt = parseIsoTime(last.updatedAt)
+  return activities.some(({ kind, createdAt }) => WORK_KIND.test(kind) && parseIsoTime(createdAt) > saidAt)
     ? null
     : last
 }
 
-const THIN_LENGTH = 260
-const SHORT_LENGTH = 180
-const INTERIM_LENGTH = 320
-const MOST_HOUSEKEEPING = 4
+const MAX_BRIEF_CHARS = 260
+const MIN_REPLY_CHARS = 180
+const MAX_INTERIM_CHARS = 320
+const MAX_HOUSEKEEPING_CALLS = 4
 /** How much more than the closing words an earlier reply must say to stay. */
-const WORTH_KEEPING = 1.5
+const MIN_LENGTH_RATIO = 1.5
 
 const STRUCTURE = /^(?:#{1,6}[^\S\n]+\S|```|\|.*\|[^\S\n]*$)/m
 const LIST_ITEM = /^[^\S\n]*(?:[-*+]|\d+\.)[^\S\n]+\S/gm
@@ -59,7 +59,7 @@ const INTERIM_OPENING = new RegExp(
   'i',
 )
 
-type Moment = { at: number; rank: number } & (
+type TimelineEntry = { at: number; rank: number } & (
   | { kind: 'reply'; id: string; text: string }
   | { kind: 'thought' | 'pause' | 'answer' }
   | { kind: 'work'; tool: string }
@@ -75,39 +75,41 @@ export function selectRetainedReplyIds(
   activities: readonly ThreadActivity[],
 ): Set<string> {
   const timeline = timelineOf(replies, calls, activities)
-  const kept = new Set<string>()
-  for (const [place, moment] of timeline.entries()) {
+  const retained = new Set<string>()
+  for (const [index, moment] of timeline.entries()) {
     if (moment.kind !== 'answer') continue
     const question = replyBefore(
       timeline,
-      place,
+      index,
       between => between.kind === 'pause' || (between.kind === 'work' && QUESTION_TOOL.test(between.tool)),
     )
-    if (question) kept.add(question.id)
+    if (question) retained.add(question.id)
   }
 
-  const lastPlace = timeline.findLastIndex(({ kind }) => kind === 'reply')
-  const last = timeline[lastPlace]
-  if (last?.kind !== 'reply' || !isThin(last.text)) return kept
+  const lastIndex = timeline.findLastIndex(({ kind }) => kind === 'reply')
+  const last = timeline[lastIndex]
+  if (last?.kind !== 'reply' || !isBrief(last.text)) return retained
   let housekeeping = 0
-  const fuller = replyBefore(timeline, lastPlace, between => {
-    if (between.kind === 'reply') return between.text.length < SHORT_LENGTH
+  const fullReply = replyBefore(timeline, lastIndex, between => {
+    if (between.kind === 'reply') return between.text.length < MIN_REPLY_CHARS
     return (
-      between.kind === 'work' && HOUSEKEEPING_TOOL.test(between.tool) && ++housekeeping <= MOST_HOUSEKEEPING
+      between.kind === 'work' &&
+      HOUSEKEEPING_TOOL.test(between.tool) &&
+      ++housekeeping <= MAX_HOUSEKEEPING_CALLS
     )
   })
-  if (fuller && fuller.text.length >= WORTH_KEEPING * last.text.length && !isInterim(fuller.text))
-    kept.add(fuller.id)
-  return kept
+  if (fullReply && fullReply.text.length >= MIN_LENGTH_RATIO * last.text.length && !isInterim(fullReply.text))
+    retained.add(fullReply.id)
+  return retained
 }
 
 function timelineOf(
   replies: readonly ThreadMessage[],
   calls: Iterable<ToolCall>,
   activities: readonly ThreadActivity[],
-): Moment[] {
-  const timeline: Moment[] = replies.map(({ id, text, createdAt }) => ({
-    at: timeOf(createdAt),
+): TimelineEntry[] {
+  const timeline: TimelineEntry[] = replies.map(({ id, text, createdAt }) => ({
+    at: parseIsoTime(createdAt),
     rank: 1,
     kind: 'reply',
     id,
@@ -120,33 +122,34 @@ function timelineOf(
         : { at, rank: 2, kind: 'work', tool: toolName ?? tarnTool ?? '' },
     )
   for (const { kind, createdAt } of activities)
-    if (kind === 'user-input.resolved') timeline.push({ at: timeOf(createdAt), rank: 4, kind: 'answer' })
+    if (kind === 'user-input.resolved')
+      timeline.push({ at: parseIsoTime(createdAt), rank: 4, kind: 'answer' })
     else if (/^(?:user-input|approval|secret)\.requested$/.test(kind))
-      timeline.push({ at: timeOf(createdAt), rank: 3, kind: 'pause' })
+      timeline.push({ at: parseIsoTime(createdAt), rank: 3, kind: 'pause' })
   return timeline.sort((a, b) => a.at - b.at || a.rank - b.rank)
 }
 
-/** The reply that stands before a place, with only thoughts and what `passesOver` accepts between. */
+/** The reply that stands before a place, with only thoughts and what `canSkip` accepts between. */
 function replyBefore(
-  timeline: readonly Moment[],
-  place: number,
-  passesOver: (between: Moment) => boolean,
+  timeline: readonly TimelineEntry[],
+  index: number,
+  canSkip: (between: TimelineEntry) => boolean,
 ): { id: string; text: string } | undefined {
-  for (let at = place - 1; at >= 0; at--) {
+  for (let at = index - 1; at >= 0; at--) {
     const moment = timeline[at]!
-    if (moment.kind === 'thought' || passesOver(moment)) continue
+    if (moment.kind === 'thought' || canSkip(moment)) continue
     return moment.kind === 'reply' ? moment : undefined
   }
   return undefined
 }
 
-function isThin(text: string): boolean {
-  return text.length <= THIN_LENGTH && !STRUCTURE.test(text) && (text.match(LIST_ITEM)?.length ?? 0) < 2
+function isBrief(text: string): boolean {
+  return text.length <= MAX_BRIEF_CHARS && !STRUCTURE.test(text) && (text.match(LIST_ITEM)?.length ?? 0) < 2
 }
 
 function isInterim(text: string): boolean {
   return (
-    text.length < INTERIM_LENGTH &&
+    text.length < MAX_INTERIM_CHARS &&
     !text.includes('\n\n') &&
     !STRUCTURE.test(text) &&
     !text.match(LIST_ITEM) &&

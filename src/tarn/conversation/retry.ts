@@ -1,9 +1,9 @@
 // The notices of an agent's provider that it tries again.
 import type { ThreadActivity } from '../live/records'
-import { firstText, isRecord, recordOf } from '../tools/payload'
+import { asRecord, firstNonBlankText, isRecord } from '../tools/payloadValues'
 
 /** They come in between without telling that the agent went on. */
-const PLUMBING: ReadonlySet<string> = new Set([
+const IGNORED_KINDS: ReadonlySet<string> = new Set([
   'thread.turn-start-requested',
   'thread.session-set',
   'runtime.configured',
@@ -28,10 +28,10 @@ export function resolveLatestProviderRetryLabel(
   if (isOver) return undefined
   for (let at = activities.length - 1; at >= 0; at--) {
     const activity = activities[at]!
-    if ((activity.turnId && activity.turnId !== turnId) || PLUMBING.has(activity.kind)) continue
+    if ((activity.turnId && activity.turnId !== turnId) || IGNORED_KINDS.has(activity.kind)) continue
     if (activity.kind !== 'runtime.warning') return undefined
-    const payload = recordOf(activity.payload)
-    if (payload.willRetry === false || recordOf(payload.data).willRetry === false) return undefined
+    const payload = asRecord(activity.payload)
+    if (payload.willRetry === false || asRecord(payload.data).willRetry === false) return undefined
     const label = extractRetryLabelFromPayload(payload)
     if (label) return label
   }
@@ -40,8 +40,8 @@ export function resolveLatestProviderRetryLabel(
 
 export function extractRetryLabelFromPayload(payload: unknown): string | undefined {
   if (!isRecord(payload)) return undefined
-  const data = recordOf(payload.data)
-  const text = firstText(payload.message, payload.detail, data.message, data.detail)
+  const data = asRecord(payload.data)
+  const text = firstNonBlankText(payload.message, payload.detail, data.message, data.detail)
   const attempt = /^reconnecting(?:\.{3}|…)\s*(\d+)\s*\/\s*(\d+)$/i.exec(text ?? '')
   if (attempt) return `Retrying: connection lost (${attempt[1]}/${attempt[2]})`
   const retries = payload.willRetry === true || data.willRetry === true

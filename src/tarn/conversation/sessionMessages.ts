@@ -1,5 +1,5 @@
 // Finds in a tool call the message that another chat sent, or was sent.
-import { firstText, type PayloadRecord } from '../tools/payload'
+import { firstNonBlankText, type PayloadRecord } from '../tools/payloadValues'
 import type { InterSessionMessage, StructuredInputEntry } from './types'
 
 const MESSAGE_TOOLS =
@@ -21,9 +21,9 @@ export function extractInterSessionMessage(call: ReportedCall, at: number): Inte
   const messageOf = (sender: string | undefined, body: string | undefined) =>
     sender && body ? { sender, body, at } : undefined
 
-  const session = firstText(payload.fromSession, data.fromSession) ?? argument('fromSession')
+  const session = firstNonBlankText(payload.fromSession, data.fromSession) ?? argument('fromSession')
   if (session) {
-    const body = firstText(payload.body, payload.message, data.body, data.message)
+    const body = firstNonBlankText(payload.body, payload.message, data.body, data.message)
     return messageOf(session, body ?? argument('body', 'message', 'text'))
   }
   const isMessage =
@@ -33,7 +33,10 @@ export function extractInterSessionMessage(call: ReportedCall, at: number): Inte
   if (!isMessage) return undefined
   return (
     messageOf(argument('from', 'sender'), argument('message', 'body', 'text')) ??
-    messageOf(firstText(payload.sender, payload.from), firstText(payload.body, payload.message)) ??
-    messageOf(firstText(data.sender, data.from), firstText(data.body, data.message))
+    messageOf(
+      firstNonBlankText(payload.sender, payload.from),
+      firstNonBlankText(payload.body, payload.message),
+    ) ??
+    messageOf(firstNonBlankText(data.sender, data.from), firstNonBlankText(data.body, data.message))
   )
 }

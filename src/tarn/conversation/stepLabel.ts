@@ -1,12 +1,12 @@
 // A step's label when nothing better is known than the line in which its agent described it.
-import { clip, isRecord } from '../tools/payload'
+import { isRecord, truncate } from '../tools/payloadValues'
 
-const LABEL_LENGTH = 140
+const MAX_LABEL_CHARS = 140
 
 /** On one line and cut to 140 characters; absent when nothing is left. */
-export function clipLine(value: unknown): string | undefined {
+export function toTruncatedLine(value: unknown): string | undefined {
   const line = typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : ''
-  return line ? clip(line, LABEL_LENGTH) : undefined
+  return line ? truncate(line, MAX_LABEL_CHARS) : undefined
 }
 
 /** "Read: {"file_path":"/repo/plan.md"}" becomes "Read plan.md". */
@@ -14,20 +14,20 @@ export function stepLabel(rawDetail: string, toolName: string, summary: string):
   const line = rawDetail.replace(/\s+/g, ' ').trim()
   if (!line || line.endsWith(': {}')) return toolName || summary
   const [, name, json] = /^([\w.-]+): (\{.*\})$/.exec(line) ?? []
-  const input = name && json ? parsed(json) : undefined
-  if (!name || input === undefined) return clipLine(line) ?? ''
+  const input = name && json ? parseRecord(json) : undefined
+  if (!name || input === undefined) return toTruncatedLine(line) ?? ''
   const first = (...keys: string[]) => keys.map(key => input[key]).find(value => value != null)
   const command = first('command', 'cmd')
-  if (typeof command === 'string') return clipLine(command) ?? name
+  if (typeof command === 'string') return toTruncatedLine(command) ?? name
   const path = first('file_path', 'path', 'notebook_path', 'filePath')
   const text =
     typeof path === 'string'
       ? path.slice(path.lastIndexOf('/') + 1) || path
       : first('pattern', 'query', 'url', 'description', 'prompt')
-  return typeof text === 'string' ? (clipLine(`${name} ${text}`) ?? name) : name
+  return typeof text === 'string' ? (toTruncatedLine(`${name} ${text}`) ?? name) : name
 }
 
-function parsed(json: string): Record<string, unknown> | undefined {
+function parseRecord(json: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(json)
     return isRecord(value) ? value : undefined

@@ -14,9 +14,9 @@ export function needsTimeStamp(previousStart: number | null, start: number): boo
 }
 
 /** The stamp of a turn that follows these and that the computer has not told of yet: with its own, nothing moves. */
-export function stampAfter(turns: readonly Turn[], at: number): Pick<Turn, 'stampAt'> {
+export function timeStampForNextTurn(turns: readonly Turn[], at: number): Pick<Turn, 'stampAt'> {
   const last = turns.at(-1)
-  const said = last?.items.find(item => item.type === 'user')
-  const previousStart = said?.at ?? last?.stampAt ?? null
+  const userItem = last?.items.find(item => item.type === 'user')
+  const previousStart = userItem?.at ?? last?.stampAt ?? null
   return (last && previousStart === null) || !needsTimeStamp(previousStart, at) ? {} : { stampAt: at }
 }

@@ -1,26 +1,28 @@
 // Which files a turn touched, named and produced, over all its tool calls and replies.
 
-import { pathKey } from '../files/localPaths'
+import { pathComparisonKey } from '../files/localPaths'
 import { baseName, cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
 import type { ThreadActivity, ThreadMessage } from '../live/records'
-import { oncePer } from '../once'
-import { countsAsChange } from '../tools/fileChanges'
-import { recordOf } from '../tools/payload'
-import { toolCalls } from './calls'
+import { memoizePerObject } from '../memoizePerObject'
+import { isActualFileChange } from '../tools/fileChanges'
+import { asRecord } from '../tools/payloadValues'
+import { toolCalls } from './toolCalls'
 import type { EditedFile, FileScope, MediaEntry, ToolCall } from './types'
 
 /** Where the turn worked: names in its texts mean these files first. What texts only speak of is none of them. */
-export const collectTurnKnownAbsolutePaths = oncePer((activities: readonly ThreadActivity[]): string[] => {
-  const paths = new Set<string>()
-  for (const { absolutePaths = [] } of toolCalls(activities).values())
-    for (const path of absolutePaths) paths.add(path)
-  for (const activity of activities) for (const path of pathsOfActivity(activity)) paths.add(path)
-  return [...paths]
-})
+export const collectTurnKnownAbsolutePaths = memoizePerObject(
+  (activities: readonly ThreadActivity[]): string[] => {
+    const paths = new Set<string>()
+    for (const { absolutePaths = [] } of toolCalls(activities).values())
+      for (const path of absolutePaths) paths.add(path)
+    for (const activity of activities) for (const path of pathsOfActivity(activity)) paths.add(path)
+    return [...paths]
+  },
+)
 
-const pathsOfActivity = oncePer(({ payload: value, summary }: ThreadActivity): readonly string[] => {
-  const payload = recordOf(value)
-  const data = recordOf(payload.data)
+const pathsOfActivity = memoizePerObject(({ payload: value, summary }: ThreadActivity): readonly string[] => {
+  const payload = asRecord(value)
+  const data = asRecord(payload.data)
   const named = [payload.cwd, data.cwd, data.path, data.filePath].flatMap(path =>
     typeof path === 'string' ? cleanPathToken(path.trim()) : [],
   )
@@ -30,17 +32,17 @@ const pathsOfActivity = oncePer(({ payload: value, summary }: ThreadActivity): r
 export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] {
   const files = new Map<string, EditedFile>()
   const add = (path: string, additions = 0, deletions = 0) => {
-    const known = files.get(pathKey(path))
+    const known = files.get(pathComparisonKey(path))
     if (known) {
       known.additions += additions
       known.deletions += deletions
-    } else files.set(pathKey(path), { path, name: baseName(path), additions, deletions })
+    } else files.set(pathComparisonKey(path), { path, name: baseName(path), additions, deletions })
   }
   for (const call of calls) {
     if (call.failed || call.declined || call.stopped) continue
     const { action, changedFiles = [], filePath, additions, deletions } = call
     for (const change of changedFiles)
-      if (countsAsChange(action, change)) add(change.path, change.additions, change.deletions)
+      if (isActualFileChange(action, change)) add(change.path, change.additions, change.deletions)
     if (changedFiles.length === 0 && filePath && (action === 'edit' || action === 'write'))
       add(filePath, additions, deletions)
   }
@@ -62,15 +64,15 @@ export function extractTurnOutputVideos(
   scope: FileScope,
 ): MediaEntry[] {
   const known = new Set<string>()
-  const sameName = new Map<string, string[]>()
-  const know = (path: string) => {
+  const pathsByName = new Map<string, string[]>()
+  const addKnown = (path: string) => {
     known.add(path)
     const written = path.replaceAll('\\', '/')
-    const others = sameName.get(baseName(path))
+    const others = pathsByName.get(baseName(path))
     if (others) others.push(written)
-    else sameName.set(baseName(path), [written])
+    else pathsByName.set(baseName(path), [written])
   }
-  for (const entry of media) if (entry.status === 'ready') know(entry.file.id)
+  for (const entry of media) if (entry.status === 'ready') addKnown(entry.file.id)
   const named = replies.flatMap(({ text }) => [...text.matchAll(VIDEO_NAME)].map(([, name = '']) => name))
   const candidates = [
     ...videosOfWork(activities),
@@ -80,9 +82,13 @@ export function extractTurnOutputVideos(
   const videos: MediaEntry[] = []
   for (const candidate of candidates) {
     const path = cleanPathToken(candidate)
-    if (!path || known.has(path) || (!isAbsolutePath(path) && isEndOf(path, sameName.get(baseName(path)))))
+    if (
+      !path ||
+      known.has(path) ||
+      (!isAbsolutePath(path) && isSuffixOfKnownPath(path, pathsByName.get(baseName(path))))
+    )
       continue
-    know(path)
+    addKnown(path)
     const file = { id: path, name: baseName(path), ref: { path, ...scope } }
     videos.push({ id: `video:${path}`, kind: 'video', sourceId, isNamed: true, status: 'ready', file })
   }
@@ -90,7 +96,7 @@ export function extractTurnOutputVideos(
 }
 
 /** Generated videos have entries of their own. */
-const videosOfWork = oncePer((activities: readonly ThreadActivity[]): readonly string[] =>
+const videosOfWork = memoizePerObject((activities: readonly ThreadActivity[]): readonly string[] =>
   [...toolCalls(activities).values()].flatMap(({ done, itemType, filePath, changedFiles = [], output }) => {
     if (!done || itemType === 'image_generation') return []
     const paths = [filePath ?? '', ...changedFiles.map(file => file.path)]
@@ -99,6 +105,6 @@ const videosOfWork = oncePer((activities: readonly ThreadActivity[]): readonly s
 )
 
 /** "out/demo.mp4" for "/home/me/shop/out/demo.mp4". */
-export function isEndOf(path: string, known: readonly string[] = []): boolean {
-  return known.some(each => each.endsWith(`/${path}`))
+export function isSuffixOfKnownPath(path: string, knownPaths: readonly string[] = []): boolean {
+  return knownPaths.some(each => each.endsWith(`/${path}`))
 }

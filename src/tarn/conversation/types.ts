@@ -1,7 +1,7 @@
 // What the phone shows of a desktop thread: plain records that every room may keep, compare as JSON and
 // draw. Optional fields are left out when they are empty, never null: an unchanged turn must read the same
 // every time it is built.
-import type { TaskListTask } from '../words/plan'
+import type { TaskListTask } from '../words/todoPlan'
 
 // ---- The conversation
 
@@ -59,16 +59,16 @@ export interface TurnMetrics {
 
 export type TurnItem =
   | FilesItem
-  | UserItem
-  | HeaderItem
-  | TextItem
+  | UserMessageItem
+  | TurnHeaderItem
+  | ReplyTextItem
   | MediaItem
-  | ElsewhereItem
-  | SecretItem
+  | ComputerOnlyItem
+  | SecretRequestItem
   | PluginSuggestionItem
-  | OutcomeItem
-  | NoticeItem
-  | WorkItem
+  | TurnOutcomeItem
+  | ConversationNoticeItem
+  | WorkLogItem
   | SessionsItem
   | ChoicesItem
   | DocumentItem
@@ -82,9 +82,9 @@ export interface FilesItem {
 }
 
 /** "behind": an earlier message goes first, whose files still travel. */
-export type Pending = 'waiting' | 'uploading' | 'behind' | 'sending' | 'unsure'
+export type PendingMessageState = 'waiting' | 'uploading' | 'behind' | 'sending' | 'unsure'
 
-export interface UserItem {
+export interface UserMessageItem {
   type: 'user'
   id: string
   text: string
@@ -93,13 +93,13 @@ export interface UserItem {
   attachments?: number
   origin?: MessageOrigin
   /** Set by the phone on messages that wait to be sent, never by a desktop's thread. */
-  pending?: Pending
+  pending?: PendingMessageState
 }
 
 /** Who sent a message that the user did not type. */
 export type MessageOrigin = 'automation' | 'forwarded'
 
-export type HeaderItem = LiveHeaderItem | DoneHeaderItem
+export type TurnHeaderItem = LiveTurnHeaderItem | DoneTurnHeaderItem
 
 interface HeaderFields {
   type: 'header'
@@ -110,7 +110,7 @@ interface HeaderFields {
   entries: WorkEntry[]
 }
 
-export interface LiveHeaderItem extends HeaderFields {
+export interface LiveTurnHeaderItem extends HeaderFields {
   live: true
   /** What the agent does right now. */
   label: string
@@ -122,7 +122,7 @@ export interface LiveHeaderItem extends HeaderFields {
   waitingFor?: 'approval' | 'question'
 }
 
-export interface DoneHeaderItem extends HeaderFields {
+export interface DoneTurnHeaderItem extends HeaderFields {
   live: false
   durationMs: number
   summaryLine?: string
@@ -131,7 +131,7 @@ export interface DoneHeaderItem extends HeaderFields {
   deletions?: number
 }
 
-export interface TextItem {
+export interface ReplyTextItem {
   type: 'text'
   id: string
   /** Markdown. */
@@ -149,14 +149,14 @@ interface MediaItem {
 }
 
 /** Something that only the computer can show. */
-export interface ElsewhereItem {
+export interface ComputerOnlyItem {
   type: 'elsewhere'
   id: string
   what: 'visual' | 'app'
   title?: string
 }
 
-export interface SecretItem {
+export interface SecretRequestItem {
   type: 'secret'
   id: string
   label: string
@@ -169,7 +169,7 @@ export interface PluginSuggestionItem {
   suggestions: PluginSuggestion[]
 }
 
-export interface OutcomeItem {
+export interface TurnOutcomeItem {
   type: 'outcome'
   id: string
   turnId: string | null
@@ -180,7 +180,7 @@ export interface OutcomeItem {
   byUser?: true
 }
 
-export interface NoticeItem {
+export interface ConversationNoticeItem {
   type: 'notice'
   id: string
   text: string
@@ -191,11 +191,11 @@ export interface NoticeItem {
 
 // Threads don't hold the next four; a desktop can deliver them ready-made.
 
-export interface WorkItem {
+export interface WorkLogItem {
   type: 'work'
   id: string
   live: boolean
-  phases: WorkPhase[]
+  phases: ToolCallPhase[]
 }
 
 /** Chats that the agent started. */
@@ -260,13 +260,13 @@ export interface PluginSuggestion {
 // ---- Files
 
 /** Where a file lives on the computer. */
-export type FileRef = AttachmentRef | PathRef | LibraryRef
+export type FileRef = AttachmentRef | FilePathRef | LibraryRef
 
 export interface AttachmentRef {
   attachmentId: string
 }
 
-export interface PathRef extends FileScope {
+export interface FilePathRef extends FileScope {
   /** Absolute, or relative to the project's folder. */
   path: string
   /** As an agent wrote it, where it is only guessed that `path` is meant: a file that lies by this name goes first. */
@@ -317,25 +317,25 @@ export type MediaEntry = {
 
 export type WorkEntry =
   | { type: 'prose'; id: string; text: string }
-  | WorkPhase
+  | ToolCallPhase
   | { type: 'todo'; id: string; tasks: TaskListTask[] }
   | { type: 'narration'; id: string; line: string }
 
 /** A run of tool calls without text between them. */
-export interface WorkPhase {
+export interface ToolCallPhase {
   type: 'phase'
   id: string
-  kind: WorkKind
+  kind: ToolWorkKind
   title: string
   steps: WorkStep[]
   /** `failed` begins with the language's comma, so that the two can stand side by side. */
   summary?: { label: string; failed?: string }
 }
 
-export type WorkKind = 'run' | 'edit' | 'research' | 'agent' | 'think' | 'other'
+export type ToolWorkKind = 'run' | 'edit' | 'research' | 'agent' | 'think' | 'other'
 
 /** What a tool call did, whatever agent made it. "event" marks entries that are no tool calls. */
-export type StepAction =
+export type ToolCallAction =
   | 'run'
   | 'read'
   | 'edit'
@@ -357,10 +357,10 @@ export type StepAction =
   | 'tool'
 
 /** One tool call as the transcript shows it. */
-export interface WorkStep extends ToolFacts {
+export interface WorkStep extends ToolCallDetails {
   id: string
   label: string
-  action: StepAction | 'event'
+  action: ToolCallAction | 'event'
   running?: true
   /** The background task that it is. */
   taskId?: string
@@ -370,16 +370,16 @@ export interface WorkStep extends ToolFacts {
   /** It ended before it was finished. */
   stopped?: true
   /** The files of an edit, unless it only changed the one at `filePath`. */
-  edits?: readonly FileEdit[]
+  edits?: readonly ToolFileEdit[]
   message?: InterSessionMessage
   /** The heading of one of the desktop's own tools, for the state the call is in. */
   tarnLabel?: string
 }
 
 /** One tool call of a turn, merged from everything the agent reported of it. */
-export interface ToolCall extends ToolFacts {
+export interface ToolCall extends ToolCallDetails {
   id: string
-  kind: WorkKind
+  kind: ToolWorkKind
   label: string
   /** When its first report came. */
   at: number
@@ -387,7 +387,7 @@ export interface ToolCall extends ToolFacts {
   failed: boolean
   declined?: true
   stopped?: true
-  action: StepAction | 'event'
+  action: ToolCallAction | 'event'
   changedFiles?: ToolFileChange[]
   absolutePaths?: string[]
   /** The name under which the desktop's own tools are worded, when it is one of them. */
@@ -402,7 +402,7 @@ export interface ToolCall extends ToolFacts {
 }
 
 /** What the descriptor, the merged call and the shown step all may know of a tool call. */
-interface ToolFacts {
+interface ToolCallDetails {
   /** The short object of the step: a file, a command, a query, a host. */
   target?: string
   detail?: string
@@ -424,8 +424,8 @@ interface ToolFacts {
 }
 
 /** One report of a tool call, read the same way for every agent. */
-export interface ToolDescriptor extends ToolFacts {
-  action: StepAction
+export interface ToolDescriptor extends ToolCallDetails {
+  action: ToolCallAction
   changedFiles: ToolFileChange[]
   absolutePaths: string[]
   shellIntent?: ShellIntent
@@ -467,7 +467,7 @@ export interface ToolFileChange {
   deletions: number
 }
 
-export type FileEdit = Pick<ToolFileChange, 'path' | 'kind'>
+export type ToolFileEdit = Pick<ToolFileChange, 'path' | 'kind'>
 
 /** A message from another chat. */
 export interface InterSessionMessage {
@@ -507,14 +507,14 @@ export interface PromptQuestion {
   /** The computer sent only the beginning of what would be approved. */
   isCut?: true
   /** Of an approval: what would happen, for its card. */
-  asked?: readonly AskedFor[]
+  asked?: readonly ApprovalTarget[]
   multiSelect: boolean
   /** The user may answer in their own words. */
   allowCustom: boolean
   options: PromptOption[]
 }
 
-export interface AskedFor {
+export interface ApprovalTarget {
   /** What can't be told to be a command or a path is an argument of a command, or a text. */
   is: 'command' | 'argument' | 'folder' | 'path' | 'text'
   /** As the computer has it, with line ends and all. */

@@ -10,20 +10,20 @@ const HUB_WORK_PROMPT_BRIEF_HEADING = 'Coordinator brief:'
 const HUB_WORK_PROMPT_SOURCES_HEADING =
   'Original human messages (JSON; preserve their constraints and attachments):'
 
-export function personText(text: string): string {
-  if (isInterruptedTaskContinuationPrompt(text)) return copy.continuation
-  return hubWorkPromptBrief(text) ?? text
+export function personText(messageText: string): string {
+  if (isInterruptedTaskContinuationPrompt(messageText)) return copy.continuation
+  return hubWorkPromptBrief(messageText) ?? messageText
 }
 
 /** What a coordinator asked of a worker, without what surrounds it; null for any other text. */
-export function hubWorkPromptBrief(text: string): string | null {
-  if (!text.startsWith(HUB_WORK_PROMPT_PREAMBLE)) return null
+export function hubWorkPromptBrief(promptText: string): string | null {
+  if (!promptText.startsWith(HUB_WORK_PROMPT_PREAMBLE)) return null
   const heading = `\n\n${HUB_WORK_PROMPT_BRIEF_HEADING}\n\n`
-  const found = text.indexOf(heading)
+  const found = promptText.indexOf(heading)
   if (found < 0) return null
   const start = found + heading.length
-  const end = text.lastIndexOf(`\n\n${HUB_WORK_PROMPT_SOURCES_HEADING}\n\n`)
-  return text.slice(start, end > start ? end : undefined).trim()
+  const end = promptText.lastIndexOf(`\n\n${HUB_WORK_PROMPT_SOURCES_HEADING}\n\n`)
+  return promptText.slice(start, end > start ? end : undefined).trim()
 }
 
 /** Who sent the message when it was not the user. */
@@ -34,6 +34,6 @@ export function messageOrigin({ dispatchOrigin, text }: ThreadMessage): MessageO
 }
 
 /** A message of files only has no row for its text. */
-export function isSaidByUser(item: TurnItem): boolean {
+export function isFromUser(item: TurnItem): boolean {
   return item.type === 'user' || (item.type === 'files' && !!item.own)
 }

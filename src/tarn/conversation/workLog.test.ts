@@ -1,29 +1,29 @@
 import { expect, test } from 'vitest'
 import type { ThreadActivity } from '../live/records'
-import { chat, did, ran, START, said, user } from '../testing/sampleChat'
-import { stepText } from '../words/steps'
-import { groupEntryOf, toolCalls } from './calls'
-import { groupByTurn } from './grouping'
+import { activity, agentMessage, CHAT_START, sampleChat, toolCall, userMessage } from '../testing/sampleChat'
+import { stepText } from '../words/stepTexts'
 import { stepLabel } from './stepLabel'
+import { groupByTurn } from './threadGrouping'
+import { groupEntryOf, toolCalls } from './toolCalls'
 import { computeTurnEditedFiles } from './turnFiles'
 import { foldEntries } from './workLog'
 
 const callsOf = (...activities: ThreadActivity[]) => [...toolCalls(activities).values()]
-const logOf = (...happened: Parameters<typeof chat>[0]) => {
-  const [group] = groupByTurn(chat([user(0, 'Hi'), ...happened]))
+const logOf = (...happened: Parameters<typeof sampleChat>[0]) => {
+  const [group] = groupByTurn(sampleChat([userMessage(0, 'Hi'), ...happened]))
   return group && foldEntries(group, new Set(), false).entries
 }
 const report = (seconds: number, kind: string, payload: object = {}) =>
-  did(seconds, kind, {
+  activity(seconds, kind, {
     ...payload,
     data: { toolCallId: 'c', toolName: 'Bash', input: { command: 'npm test' } },
   })
 
 test('all reports of a call are one call', () => {
   const reports = [report(1, 'tool.started'), report(2, 'tool.updated'), report(3, 'tool.completed')]
-  expect(callsOf(...reports.slice(0, 2))).toMatchObject([{ at: START + 1000, done: false }])
+  expect(callsOf(...reports.slice(0, 2))).toMatchObject([{ at: CHAT_START + 1000, done: false }])
   expect(callsOf(...reports)).toMatchObject([
-    { id: 'c', at: START + 1000, done: true, failed: false, kind: 'run' },
+    { id: 'c', at: CHAT_START + 1000, done: true, failed: false, kind: 'run' },
   ])
   expect(callsOf(report(1, 'tool.updated', { status: 'declined' }))).toMatchObject([
     { declined: true, done: true },
@@ -31,7 +31,9 @@ test('all reports of a call are one call', () => {
 })
 
 test('a call runs until its end is reported, or its turn is over', () => {
-  const [group] = groupByTurn(chat([user(0, 'Hi'), ran(1, 'Read'), report(2, 'tool.started')]))
+  const [group] = groupByTurn(
+    sampleChat([userMessage(0, 'Hi'), toolCall(1, 'Read'), report(2, 'tool.started')]),
+  )
   const runs = (live: boolean) =>
     group && foldEntries(group, new Set(), live).steps.map(({ running }) => running)
   expect(runs(true)).toEqual([undefined, true])
@@ -39,16 +41,16 @@ test('a call runs until its end is reported, or its turn is over', () => {
 })
 
 test('a background task takes the place of the call that started it', () => {
-  const start = did(1, 'tool.started', {
+  const start = activity(1, 'tool.started', {
     data: { toolCallId: 'c', toolName: 'Task', input: { description: 'Look around' } },
   })
-  const task = did(2, 'task.started', { taskId: 't', toolUseId: 'c', detail: 'Reading' })
+  const task = activity(2, 'task.started', { taskId: 't', toolUseId: 'c', detail: 'Reading' })
   expect(callsOf(start, task)).toEqual([
     {
       id: 'c',
       kind: 'agent',
       label: 'Look around',
-      at: START + 1000,
+      at: CHAT_START + 1000,
       done: false,
       failed: false,
       action: 'agent',
@@ -58,19 +60,19 @@ test('a background task takes the place of the call that started it', () => {
       taskId: 't',
     },
   ])
-  const killed = did(3, 'task.updated', { taskId: 't', status: 'killed' })
+  const killed = activity(3, 'task.updated', { taskId: 't', status: 'killed' })
   expect(callsOf(task, killed)).toMatchObject([{ id: 'task:t', action: 'task', running: false, done: true }])
 })
 
 test('what still ran when its turn was stopped did not finish', () => {
   const start = (seconds: number, toolName: string, input: object) =>
-    did(seconds, 'tool.started', { data: { toolCallId: toolName, toolName, input } })
+    activity(seconds, 'tool.started', { data: { toolCallId: toolName, toolName, input } })
   const calls = callsOf(
     start(1, 'Edit', { file_path: 'a.ts', old_string: 'a', new_string: 'b' }),
     start(2, 'Task', { description: 'Look around' }),
-    did(3, 'task.started', { taskId: 't', toolUseId: 'Task' }),
-    did(4, 'task.started', { taskId: 'server', description: 'Serve' }),
-    did(5, 'turn.aborted'),
+    activity(3, 'task.started', { taskId: 't', toolUseId: 'Task' }),
+    activity(4, 'task.started', { taskId: 'server', description: 'Serve' }),
+    activity(5, 'turn.aborted'),
   )
   expect(calls).toMatchObject([
     { stopped: true, done: true },
@@ -82,28 +84,28 @@ test('what still ran when its turn was stopped did not finish', () => {
 
 test('an edit that failed changed no lines', () => {
   const edit = { file_path: 'a.ts', old_string: 'a', new_string: 'b' }
-  const log = logOf(ran(1, 'Edit', edit, { status: 'failed' }), ran(2, 'Edit', edit))
+  const log = logOf(toolCall(1, 'Edit', edit, { status: 'failed' }), toolCall(2, 'Edit', edit))
   expect(log).toMatchObject([{ steps: [{ failed: true }, { additions: 1, deletions: 1 }] }])
   expect(log?.[0]).not.toHaveProperty('steps.0.additions')
 })
 
 test('reasoning is a note, whatever task it is counted as', () => {
   const thought = { taskId: 'turn-1', detail: '**Reading the tests**' }
-  expect(logOf(did(1, 'task.progress', thought, { summary: 'Reasoning update' }))).toMatchObject([
+  expect(logOf(activity(1, 'task.progress', thought, { summary: 'Reasoning update' }))).toMatchObject([
     { type: 'narration', line: 'Reading the tests' },
   ])
 })
 
 test('notes join the work around them, and words part it', () => {
   const note = (seconds: number) =>
-    did(seconds, 'task.progress', { detail: `**Note ${seconds}**` }, { summary: 'Reasoning update' })
+    activity(seconds, 'task.progress', { detail: `**Note ${seconds}**` }, { summary: 'Reasoning update' })
   const log = logOf(
-    said(1, 'First'),
+    agentMessage(1, 'First'),
     note(2),
-    ran(3, 'Bash', { command: 'npm i' }),
+    toolCall(3, 'Bash', { command: 'npm i' }),
     note(4),
-    ran(5, 'Bash', { command: 'npm test' }),
-    said(6, 'Last'),
+    toolCall(5, 'Bash', { command: 'npm test' }),
+    agentMessage(6, 'Last'),
     note(7),
   )
   expect(log).toMatchObject([
@@ -126,8 +128,8 @@ test('notes join the work around them, and words part it', () => {
 
 test('what a command does further on is not hidden behind the harmless way it begins', () => {
   const log = logOf(
-    ran(1, 'Bash', { command: 'cat a.txt\nrm -rf b' }),
-    ran(2, 'Bash', { command: `cat ${'a.txt '.repeat(40)} && rm -rf b` }),
+    toolCall(1, 'Bash', { command: 'cat a.txt\nrm -rf b' }),
+    toolCall(2, 'Bash', { command: `cat ${'a.txt '.repeat(40)} && rm -rf b` }),
   )
   expect(log).toMatchObject([{ summary: { label: 'Ran 2 commands' } }])
   const steps = log?.flatMap(entry => (entry.type === 'phase' ? entry.steps : [])) ?? []
@@ -138,7 +140,7 @@ test('what a command does further on is not hidden behind the harmless way it be
 })
 
 test('a run of nothing but failed reads has its words too', () => {
-  const missing = (seconds: number) => ran(seconds, 'Read', { file_path: 'a.md' }, { status: 'failed' })
+  const missing = (seconds: number) => toolCall(seconds, 'Read', { file_path: 'a.md' }, { status: 'failed' })
   expect(logOf(missing(1), missing(2))).toMatchObject([
     { summary: { label: 'Explored 2 places', failed: ', 2 failed' } },
   ])
@@ -146,33 +148,32 @@ test('a run of nothing but failed reads has its words too', () => {
 
 test('agents that worked side by side are counted', () => {
   const agent = (seconds: number, payload: object = {}) =>
-    ran(seconds, 'Task', { description: 'Look around' }, payload)
+    toolCall(seconds, 'Task', { description: 'Look around' }, payload)
   expect(logOf(agent(1), agent(2, { status: 'failed' }))).toMatchObject([
     { summary: { label: 'Started 2 subagents', failed: ', 1 failed' } },
   ])
-  const wait = ran(3, 'wait', {}, { itemType: 'collab_agent_tool_call' })
-  const [read, ranCommand] = [ran(1, 'Read', { file_path: 'a' }), ran(4, 'Bash', { command: 'b' })]
+  const wait = toolCall(3, 'wait', {}, { itemType: 'collab_agent_tool_call' })
+  const [read, ranCommand] = [toolCall(1, 'Read', { file_path: 'a' }), toolCall(4, 'Bash', { command: 'b' })]
   expect(logOf(read, agent(2), wait, ranCommand)).toMatchObject([
     { summary: { label: 'Started a subagent, read a file, ran a command' } },
   ])
-  expect(logOf(read, agent(2), ranCommand, ran(5, 'Grep', { pattern: 'c' }))).toMatchObject([
+  expect(logOf(read, agent(2), ranCommand, toolCall(5, 'Grep', { pattern: 'c' }))).toMatchObject([
     { summary: { label: 'Started a subagent, read a file, and 2 more actions' } },
   ])
   expect(logOf(agent(1), wait)?.[0]).not.toHaveProperty('summary')
 })
 
 test('the to-do list stands where it began, as it is now', () => {
-  const list = (seconds: number, tasks: object[]) => did(seconds, 'turn.tasks.updated', { tasks })
+  const list = (seconds: number, tasks: object[]) => activity(seconds, 'turn.tasks.updated', { tasks })
   const first = list(1, [{ task: 'Paint', status: 'pending' }])
-  expect(logOf(first, said(2, 'Hm'), list(3, [{ task: 'Paint', status: 'completed' }]))).toMatchObject([
-    { type: 'todo', id: first.id, tasks: [{ status: 'completed' }] },
-    { type: 'prose' },
-  ])
+  expect(
+    logOf(first, agentMessage(2, 'Hm'), list(3, [{ task: 'Paint', status: 'completed' }])),
+  ).toMatchObject([{ type: 'todo', id: first.id, tasks: [{ status: 'completed' }] }, { type: 'prose' }])
   expect(logOf(first, list(3, []))).toEqual([])
 })
 
 test('what is no tool call shows as a step but is not counted', () => {
-  const compaction = did(1, 'context-compaction', {}, { summary: 'Context compacted' })
+  const compaction = activity(1, 'context-compaction', {}, { summary: 'Context compacted' })
   expect(logOf(compaction)).toMatchObject([{ steps: [{ label: 'Context compacted', action: 'event' }] }])
   expect(callsOf(compaction).map(groupEntryOf)).toEqual([null])
 })
@@ -190,8 +191,8 @@ test.each([
 
 test('messages from other chats are found in every shape', () => {
   const messageIn = (toolName: string, payload: object, input: object = {}) =>
-    callsOf(did(1, 'tool.completed', { ...payload, data: { toolName, input } }))[0]?.message
-  const message = { sender: 'Ann', body: 'Hi', at: START + 1000 }
+    callsOf(activity(1, 'tool.completed', { ...payload, data: { toolName, input } }))[0]?.message
+  const message = { sender: 'Ann', body: 'Hi', at: CHAT_START + 1000 }
   expect(messageIn('anything', { fromSession: 'Ann', body: 'Hi' })).toEqual(message)
   expect(messageIn('tarn_send_message', {}, { from: 'Ann', text: 'Hi' })).toEqual(message)
   expect(messageIn('peer_message', { sender: 'Ann', message: 'Hi' })).toEqual(message)

@@ -3,22 +3,22 @@
 import { getLanguage } from '@/i18n'
 import { copy } from '../copy'
 import type { ThreadActivity, ThreadMessage } from '../live/records'
-import { oncePer } from '../once'
-import { tarnToolStepLabel } from '../tools/identity'
-import { recordOf, timeOf, withoutAbsent } from '../tools/payload'
+import { memoizePerObject } from '../memoizePerObject'
+import { asRecord, omitUndefined, parseIsoTime } from '../tools/payloadValues'
+import { tarnToolStepLabel } from '../tools/toolIdentity'
 import { formatWorkRunNarrationLine } from '../words/narration'
-import type { ToolStatus } from '../words/ownTools'
-import { parseTaskListTasks, type TaskListTask } from '../words/plan'
+import type { ToolCallStatus } from '../words/tarnTools'
+import { parseTaskListTasks, type TaskListTask } from '../words/todoPlan'
 import {
-  MOST_PARTS,
+  MAX_TOOL_GROUP_SUMMARY_PARTS,
   summarizeToolCallGroup,
   type ToolGroupMessageKey,
   toolCallGroupLine,
   toolGroupMessage,
 } from '../words/toolGroups'
-import { groupEntryOf, isThought, toolCalls } from './calls'
-import type { TurnGroup } from './grouping'
-import type { FileEdit, ToolCall, WorkEntry, WorkPhase, WorkStep } from './types'
+import type { TurnGroup } from './threadGrouping'
+import { groupEntryOf, isReasoningNote, toolCalls } from './toolCalls'
+import type { ToolCall, ToolCallPhase, ToolFileEdit, WorkEntry, WorkStep } from './types'
 
 export interface WorkLog {
   entries: WorkEntry[]
@@ -28,50 +28,50 @@ export interface WorkLog {
 
 type Narration = Extract<WorkEntry, { type: 'narration' }>
 type Todo = Extract<WorkEntry, { type: 'todo' }>
-type Timed = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, WorkPhase> })
+type TimelineEntry = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, ToolCallPhase> })
 
-/** `keptIds` names the replies that show as text of their own. Only in a live turn does a call still run. */
+/** `shownIds` names the replies that show as text of their own. Only in a live turn does a call still run. */
 export function foldEntries(
   group: TurnGroup,
-  keptIds: ReadonlySet<string>,
+  shownIds: ReadonlySet<string>,
   live: boolean,
   isOver = !live,
 ): WorkLog {
-  const said = group.assistant.filter(message => message.text.trim() && !keptIds.has(message.id))
-  const known = logs.get(group.activities)
+  const replies = group.assistant.filter(message => message.text.trim() && !shownIds.has(message.id))
+  const cached = cachedLogs.get(group.activities)
   const language = getLanguage()
   const isSame =
-    known?.language === language &&
-    known.live === live &&
-    known.isOver === isOver &&
-    known.said.length === said.length &&
-    known.said.every((message, at) => message === said[at])
-  if (isSame) return known.log
-  const log = fold(said, group.activities, live, isOver)
-  logs.set(group.activities, { said, language, live, isOver, log })
+    cached?.language === language &&
+    cached.live === live &&
+    cached.isOver === isOver &&
+    cached.replies.length === replies.length &&
+    cached.replies.every((message, at) => message === replies[at])
+  if (isSame) return cached.log
+  const log = createWorkLog(replies, group.activities, live, isOver)
+  cachedLogs.set(group.activities, { replies, language, live, isOver, log })
   return log
 }
 
 /** A word that streams into the shown reply changes nothing here. */
-const logs = new WeakMap<
+const cachedLogs = new WeakMap<
   readonly ThreadActivity[],
-  { said: readonly ThreadMessage[]; language: string; live: boolean; isOver: boolean; log: WorkLog }
+  { replies: readonly ThreadMessage[]; language: string; live: boolean; isOver: boolean; log: WorkLog }
 >()
 
-function fold(
-  said: readonly ThreadMessage[],
+function createWorkLog(
+  replies: readonly ThreadMessage[],
   activities: readonly ThreadActivity[],
   live: boolean,
   isOver: boolean,
 ): WorkLog {
-  const timeline: Timed[] = [
-    ...said.map(({ id, text, createdAt }) => ({
-      at: timeOf(createdAt),
+  const timeline: TimelineEntry[] = [
+    ...replies.map(({ id, text, createdAt }) => ({
+      at: parseIsoTime(createdAt),
       entry: { type: 'prose' as const, id, text },
     })),
     ...[...toolCalls(activities).values()].map(call => ({
       at: call.at,
-      call: live || call.done || call.taskId ? call : isOver ? over(call) : ended(call),
+      call: live || call.done || call.taskId ? call : isOver ? endWithTurn(call) : markDone(call),
     })),
     ...turnWorkEntries(activities),
   ]
@@ -79,69 +79,74 @@ function fold(
 
   const log: WorkLog = { entries: [], steps: [] }
   let open: OpenPhase | null = null
-  for (const timed of timeline) {
-    if ('call' in timed) {
-      open ??= openPhase(log.entries, timed.call)
-      const runs = live && !timed.call.done
-      const step = runs ? { ...stepOf(timed.call), running: true as const } : stepOf(timed.call)
+  for (const item of timeline) {
+    if ('call' in item) {
+      open ??= startPhase(log.entries, item.call)
+      const runs = live && !item.call.done
+      const step = runs ? { ...stepOf(item.call), running: true as const } : stepOf(item.call)
       log.steps.push(step)
       open.phase.steps.push(step)
-      open.calls.push(timed.call)
-      open.counted = open.phase.steps.length
-    } else if (timed.entry.type === 'narration' && open) {
-      open.phase.steps.push(narrationStep(timed.entry))
+      open.calls.push(item.call)
+      open.countedSteps = open.phase.steps.length
+    } else if (item.entry.type === 'narration' && open) {
+      open.phase.steps.push(narrationStep(item.entry))
     } else {
-      if (timed.entry.type !== 'narration') {
-        close(open)
+      if (item.entry.type !== 'narration') {
+        finishPhase(open)
         open = null
       }
-      log.entries.push(timed.entry)
+      log.entries.push(item.entry)
     }
   }
-  close(open)
+  finishPhase(open)
   return log
 }
 
 interface OpenPhase {
-  phase: WorkPhase
+  phase: ToolCallPhase
   calls: ToolCall[]
   /** Its steps up to the last call: notes after that one are not in the title. */
-  counted: number
+  countedSteps: number
 }
 
 /** What the agent noted right before its first call belongs to the phase. */
-function openPhase(entries: WorkEntry[], { id, kind }: ToolCall): OpenPhase {
+function startPhase(entries: WorkEntry[], { id, kind }: ToolCall): OpenPhase {
   const start = 1 + entries.findLastIndex(entry => entry.type !== 'narration')
   const notes = entries.splice(start).filter(entry => entry.type === 'narration')
-  const phase: WorkPhase = { type: 'phase', id, kind, title: '', steps: notes.map(narrationStep) }
+  const phase: ToolCallPhase = { type: 'phase', id, kind, title: '', steps: notes.map(narrationStep) }
   entries.push(phase)
-  return { phase, calls: [], counted: 0 }
+  return { phase, calls: [], countedSteps: 0 }
 }
 
-function close(open: OpenPhase | null): void {
+function finishPhase(open: OpenPhase | null): void {
   if (!open) return
-  const { phase, calls, counted } = open
-  phase.title = copy.phaseTitle(phase.kind, counted)
+  const { phase, calls, countedSteps } = open
+  phase.title = copy.phaseTitle(phase.kind, countedSteps)
   const agents = calls.filter(startsAgent)
   const entries = calls.flatMap(call => groupEntryOf(call) ?? [])
-  const summary = summarizeToolCallGroup(entries, { mostParts: MOST_PARTS - Math.min(1, agents.length) })
+  const summary = summarizeToolCallGroup(entries, {
+    maxParts: MAX_TOOL_GROUP_SUMMARY_PARTS - Math.min(1, agents.length),
+  })
   // One agent alone is told by its task.
   if (!summary && agents.length < 2) return
   const language = getLanguage()
-  const say = (key: ToolGroupMessageKey, count = 0) => toolGroupMessage(language, key, { count })
-  const work = summary ? toolCallGroupLine(summary, language).label : ''
-  const helpers = agents.length > 0 ? copy.phaseTitle('agent', agents.length) : ''
+  const translate = (key: ToolGroupMessageKey, count = 0) => toolGroupMessage(language, key, { count })
+  const workLabel = summary ? toolCallGroupLine(summary, language).label : ''
+  const agentsLabel = agents.length > 0 ? copy.phaseTitle('agent', agents.length) : ''
   const label =
-    work && helpers
-      ? helpers + say('chat.toolGroup.separator') + work.charAt(0).toLowerCase() + work.slice(1)
-      : work || helpers
+    workLabel && agentsLabel
+      ? agentsLabel +
+        translate('chat.toolGroup.separator') +
+        workLabel.charAt(0).toLowerCase() +
+        workLabel.slice(1)
+      : workLabel || agentsLabel
   const failed = (summary?.failedCount ?? 0) + agents.filter(agent => agent.failed).length
   // Nothing ran, as the user wished: the steps say so themselves.
   if (!label && failed === 0) return
   // Reads that failed are in no label: without any other work there is none.
   phase.summary = { label: label || phase.title }
   if (failed > 0)
-    phase.summary.failed = say('chat.toolGroup.separator') + say('chat.toolGroup.failed', failed)
+    phase.summary.failed = translate('chat.toolGroup.separator') + translate('chat.toolGroup.failed', failed)
 }
 
 /** Waiting for an agent, or writing to it, is a step of its own but no further agent. */
@@ -154,17 +159,17 @@ function narrationStep({ id, line }: Narration): WorkStep {
 }
 
 /** Some agents don't tell how their calls end. */
-const ended = oncePer((call: ToolCall): ToolCall => ({ ...call, done: true }))
+const markDone = memoizePerObject((call: ToolCall): ToolCall => ({ ...call, done: true }))
 
 /** Of a picture or a video, the end is what brings it. */
-const over = oncePer((call: ToolCall): ToolCall => {
+const endWithTurn = memoizePerObject((call: ToolCall): ToolCall => {
   const isMade = call.action === 'image' || call.action === 'video'
-  return isMade ? { ...call, done: true, stopped: true } : ended(call)
+  return isMade ? { ...call, done: true, stopped: true } : markDone(call)
 })
 
-const stepOf = oncePer((call: ToolCall): WorkStep => {
-  const cameToNothing = call.failed || call.declined || call.stopped
-  return withoutAbsent<WorkStep>({
+const stepOf = memoizePerObject((call: ToolCall): WorkStep => {
+  const hadNoEffect = call.failed || call.declined || call.stopped
+  return omitUndefined<WorkStep>({
     id: call.id,
     label: call.label,
     action: call.action,
@@ -181,8 +186,8 @@ const stepOf = oncePer((call: ToolCall): WorkStep => {
     filePath: call.filePath,
     edits: editsOf(call),
     diff: call.diff,
-    additions: cameToNothing ? undefined : call.additions,
-    deletions: cameToNothing ? undefined : call.deletions,
+    additions: hadNoEffect ? undefined : call.additions,
+    deletions: hadNoEffect ? undefined : call.deletions,
     mcpServer: call.mcpServer,
     mcpTool: call.mcpTool,
     browserUrl: call.browserUrl,
@@ -191,18 +196,18 @@ const stepOf = oncePer((call: ToolCall): WorkStep => {
     description: call.description,
     input: call.input,
     message: call.message,
-    tarnLabel: call.tarnTool && tarnToolStepLabel(call.tarnTool, stateOf(call)),
+    tarnLabel: call.tarnTool && tarnToolStepLabel(call.tarnTool, toolStatusOf(call)),
   })
 }, getLanguage)
 
-function editsOf({ action, changedFiles = [] }: ToolCall): FileEdit[] | undefined {
+function editsOf({ action, changedFiles = [] }: ToolCall): ToolFileEdit[] | undefined {
   const isEdit = action === 'edit' || action === 'write'
   const isPlain = changedFiles.length < 2 && (changedFiles[0]?.kind ?? 'update') === 'update'
   if (!isEdit || isPlain) return undefined
-  return changedFiles.map(({ path, kind }) => withoutAbsent<FileEdit>({ path, kind }))
+  return changedFiles.map(({ path, kind }) => omitUndefined<ToolFileEdit>({ path, kind }))
 }
 
-function stateOf(call: ToolCall): ToolStatus {
+function toolStatusOf(call: ToolCall): ToolCallStatus {
   if (call.failed) return 'failed'
   if (call.stopped) return 'cancelled'
   return call.done ? 'completed' : 'running'
@@ -216,11 +221,11 @@ function turnWorkEntries(activities: readonly ThreadActivity[]): { at: number; e
     const { id, kind, payload, createdAt } = activity
     if (kind === 'turn.tasks.updated') {
       const tasks = parseTaskListTasks(payload)
-      if (tasks) list = { ...(list ?? { id, at: timeOf(createdAt) }), tasks }
-    } else if (isThought(activity)) {
-      const { detail } = recordOf(payload)
+      if (tasks) list = { ...(list ?? { id, at: parseIsoTime(createdAt) }), tasks }
+    } else if (isReasoningNote(activity)) {
+      const { detail } = asRecord(payload)
       const line = formatWorkRunNarrationLine({ detail: typeof detail === 'string' ? detail : '' })
-      const at = notes.get(id)?.at ?? timeOf(createdAt)
+      const at = notes.get(id)?.at ?? parseIsoTime(createdAt)
       if (line) notes.set(id, { at, entry: { type: 'narration', id, line } })
     }
   }

@@ -1,5 +1,5 @@
 // A Word file, a workbook, a deck or a table, as the computer has read it for the phone to draw.
-import { list, number, optional, or, record, type Shape, type Shaped, text } from '../shapes/shapes'
+import { list, number, optional, or, record, type Shape, type ShapeValue, text } from '../shapes/shapes'
 
 /** A cell that was left out would move those after it into other columns. */
 const cell: Shape<string> = value =>
@@ -25,7 +25,7 @@ const slide = record({
 })
 
 /** Which of the lists is filled depends on `kind`; any other kind is a single table. */
-export const docPreview = record({
+export const docPreviewShape = record({
   kind: or(text, ''),
   title: optional(text),
   blocks: or(list(block), []),
@@ -34,7 +34,7 @@ export const docPreview = record({
   ...table,
 })
 
-export type DocPreview = Shaped<typeof docPreview>
-export type DocSheet = Shaped<typeof sheet>
-export type DocBlock = Shaped<typeof block>
-export type DocSlide = Shaped<typeof slide>
+export type DocPreview = ShapeValue<typeof docPreviewShape>
+export type DocSheet = ShapeValue<typeof sheet>
+export type DocBlock = ShapeValue<typeof block>
+export type DocSlide = ShapeValue<typeof slide>

@@ -1,6 +1,6 @@
 // What stands below a file's name.
 import { t } from '@/i18n'
-import { extensionOf, fileKind, formatFileSize, KIND_LABELS } from './kinds'
+import { extensionOf, fileKind, formatFileSize, KIND_LABELS } from './fileKind'
 
 interface CaptionedFile {
   name: string
@@ -9,9 +9,9 @@ interface CaptionedFile {
 }
 
 /** "PDF · 1.50 KB". A source file is called by its extension. */
-export function fileCaption({ name, mimeType, size }: CaptionedFile, measured = size): string {
+export function fileCaption({ name, mimeType, size }: CaptionedFile, measuredSize = size): string {
   const kind = fileKind(name, mimeType)
   const extension = extensionOf(name)
   const label = kind === 'code' && extension ? extension.toUpperCase() : t(KIND_LABELS[kind])
-  return measured && measured > 0 ? `${label} · ${formatFileSize(measured)}` : label
+  return measuredSize && measuredSize > 0 ? `${label} · ${formatFileSize(measuredSize)}` : label
 }

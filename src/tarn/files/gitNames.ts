@@ -13,12 +13,12 @@ const ESCAPES = new Map([
 ])
 
 /** A quote within it has a backslash before it, never a space: nothing is read twice. */
-const QUOTED = /(?:^| )"((?:[^"\\]|\\.)*)"$/
+const QUOTED_NAME = /(?:^| )"((?:[^"\\]|\\.)*)"$/
 
 /** The name that a quoted or plain one stands for. */
-export function plainName(written: string): string {
-  const quoted = written.startsWith('"') ? QUOTED.exec(written)?.[1] : undefined
-  if (quoted === undefined) return written
+export function decodeGitFileName(gitName: string): string {
+  const quoted = gitName.startsWith('"') ? QUOTED_NAME.exec(gitName)?.[1] : undefined
+  if (quoted === undefined) return gitName
   const bytes = quoted.replace(/\\([0-7]{3})|\\(.)|[^\\]+/g, (run, octal?: string, escaped?: string) => {
     if (octal) return `%${Number.parseInt(octal, 8).toString(16).padStart(2, '0')}`
     return addressPart(escaped ? (ESCAPES.get(escaped) ?? escaped) : run)
@@ -31,12 +31,12 @@ export function plainName(written: string): string {
 }
 
 /** The new name in a patch's "diff --git a/old b/new". Names with spaces aren't quoted there. */
-export function newNameOf(names: string): string {
-  const quoted = QUOTED.exec(names)
-  if (quoted) return plainName(quoted[0].trim()).replace(/^b\//, '')
-  const length = (names.length - 'a/ b/'.length) / 2
-  const [before, after] = [names.slice(2, 2 + length), names.slice(-length)]
-  if (length > 0 && before === after && names === `a/${before} b/${after}`) return after
-  const second = names.indexOf(' b/')
-  return second < 0 ? names : names.slice(second + 3)
+export function newFileNameFromDiffHeader(oldAndNewName: string): string {
+  const quoted = QUOTED_NAME.exec(oldAndNewName)
+  if (quoted) return decodeGitFileName(quoted[0].trim()).replace(/^b\//, '')
+  const length = (oldAndNewName.length - 'a/ b/'.length) / 2
+  const [before, after] = [oldAndNewName.slice(2, 2 + length), oldAndNewName.slice(-length)]
+  if (length > 0 && before === after && oldAndNewName === `a/${before} b/${after}`) return after
+  const second = oldAndNewName.indexOf(' b/')
+  return second < 0 ? oldAndNewName : oldAndNewName.slice(second + 3)
 }

@@ -1,13 +1,13 @@
 // Reads one piece of an agent's text as a path on the computer: POSIX, with a drive letter, or a share.
 import { extensionsOf, FILE_TYPES } from '@tarn/shared/fileTypes'
-import { extensionOf, fileNameOf } from './kinds'
+import { extensionOf, fileNameOf } from './fileKind'
 
-export interface PathPosition {
+export interface PathWithLine {
   path: string
   line?: number
 }
 
-const KNOWN_NAMES: ReadonlySet<string> = new Set([
+const KNOWN_FILE_NAMES: ReadonlySet<string> = new Set([
   'makefile',
   'dockerfile',
   'gemfile',
@@ -33,33 +33,33 @@ export const KNOWN_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
   vue svelte astro env lock ipynb tex srt vtt`.split(/\s+/),
 ])
 
-const DRIVE = /^[A-Za-z]:[\\/]/
+const DRIVE_PREFIX = /^[A-Za-z]:[\\/]/
 
 /** Looked for once in each run, as long as it may be. */
-export const END_SEPARATORS = /(?<![\\/])[\\/]+$/
+export const TRAILING_SEPARATORS = /(?<![\\/])[\\/]+$/
 
 export function isAbsoluteLocalPath(path: string): boolean {
-  return DRIVE.test(path) || /^\/(?!\/)/.test(path) || /^\\\\[^\\]+\\[^\\]/.test(path)
+  return DRIVE_PREFIX.test(path) || /^\/(?!\/)/.test(path) || /^\\\\[^\\]+\\[^\\]/.test(path)
 }
 
 /** Two paths are one file when their keys are equal. */
-export function pathKey(path: string): string {
+export function pathComparisonKey(path: string): string {
   const key = path.replace(/\\/g, '/')
-  return isOnDrive(path) ? key.toLowerCase() : key
+  return hasDriveLetter(path) ? key.toLowerCase() : key
 }
 
-export function isOnDrive(path: string): boolean {
+export function hasDriveLetter(path: string): boolean {
   return /^[A-Za-z]:/.test(path)
 }
 
 /** Null when the text is no file URL. */
-export function pathOfFileUrl(text: string): string | null {
+export function pathFromFileUrl(text: string): string | null {
   if (!/^file:\/\//i.test(text)) return null
   const path = text.slice('file://'.length).replace(/^localhost/i, '')
-  return DRIVE.test(path.slice(1)) && path.startsWith('/') ? path.slice(1) : path
+  return DRIVE_PREFIX.test(path.slice(1)) && path.startsWith('/') ? path.slice(1) : path
 }
 
-export function decodePercents(text: string): string {
+export function decodeUriText(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
@@ -70,55 +70,57 @@ export function decodePercents(text: string): string {
 /** True for "mailto:a" and web addresses, false for "notes.md:12" and "C:\x". */
 export function hasExternalUriScheme(text: string): boolean {
   const rest = /^[A-Za-z][A-Za-z0-9+.-]*:(.*)$/.exec(text)?.[1]
-  if (rest === undefined || DRIVE.test(text)) return false
+  if (rest === undefined || DRIVE_PREFIX.test(text)) return false
   return !/^\d+(?::\d+)?(?:#.*)?$/.test(rest)
 }
 
-const lineOf = (digits: string | undefined) => {
+const parseLineNumber = (digits: string | undefined) => {
   const line = Number(digits)
   return Number.isFinite(line) && line >= 1 ? line : undefined
 }
 
 const LINE_ANCHOR = /#L(\d+)(?:C\d+)?(?:-L\d+(?:C\d+)?)?$/i
-const FILE_END = /[^/\\#]\.\w+(?=((?::\d+){0,2})(?:#|$))/g
+const EXTENSION_BEFORE_ANCHOR = /[^/\\#]\.\w+(?=((?::\d+){0,2})(?:#|$))/g
 const LINE_SUFFIX = /:(\d+)(?::\d+)?$/
 
 /** Takes the line off "src/app.py:12:5" and "notes.md#L4-L9"; the anchor wins over the suffix. */
-export function stripPathPosition(text: string): PathPosition {
+export function stripPathPosition(text: string): PathWithLine {
   let path = text.trim()
   const anchor = LINE_ANCHOR.exec(path)
-  let line = lineOf(anchor?.[1])
+  let line = parseLineNumber(anchor?.[1])
   if (anchor) path = path.slice(0, anchor.index)
   // What stands before a "#" and ends like a file is led into. Otherwise the sign belongs to its name, or to a folder's.
   else if (path.includes('#')) {
-    const end = [...path.matchAll(FILE_END)].find(([file]) => KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(file)))
+    const end = [...path.matchAll(EXTENSION_BEFORE_ANCHOR)].find(([file]) =>
+      KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(file)),
+    )
     path = path.slice(0, end ? end.index + end[0].length + (end[1]?.length ?? 0) : path.indexOf('#'))
   }
   const suffix = LINE_SUFFIX.exec(path)
   if (suffix) {
-    line ??= lineOf(suffix[1])
+    line ??= parseLineNumber(suffix[1])
     path = path.slice(0, suffix.index)
   }
   return line === undefined ? { path } : { path, line }
 }
 
-export function withoutQuery(text: string): string {
+export function withoutUrlQuery(text: string): string {
   const query = text.indexOf('?')
   return query < 0 ? text : text.slice(0, query)
 }
 
 /** The path that a link or a found text names; null when it leads somewhere else. */
-export function localPath(target: string): string | null {
-  const text = target.trim()
+export function localPath(linkTarget: string): string | null {
+  const text = linkTarget.trim()
   if (!text || text.startsWith('#')) return null
-  const filePath = pathOfFileUrl(text)
+  const filePath = pathFromFileUrl(text)
   if (filePath === null && (text.startsWith('//') || hasExternalUriScheme(text))) return null
-  return stripPathPosition(withoutQuery(decodePercents(filePath ?? text))).path || null
+  return stripPathPosition(withoutUrlQuery(decodeUriText(filePath ?? text))).path || null
 }
 
 export function looksLikeKnownOutputFile(text: string): boolean {
   const { path } = stripPathPosition(text)
-  if (KNOWN_NAMES.has(fileNameOf(path).toLowerCase())) return true
+  if (KNOWN_FILE_NAMES.has(fileNameOf(path).toLowerCase())) return true
   const extension = extensionOf(path)
   if (KNOWN_OUTPUT_EXTENSIONS.has(extension)) return true
   return /[\\/]/.test(path) && /^[a-z][a-z0-9+-]{0,11}$/.test(extension)

@@ -4,7 +4,7 @@ import type { FileEntry, FileRef } from '@/tarn/conversation/types'
 export type MediaRef = FileRef | { mediaAssetPath: string }
 
 /** It lies on the computer's disk, where it may change. What was sent or made by the media service stays as it is. */
-export const isOnDisk = (ref: MediaRef) => 'path' in ref || 'libraryId' in ref
+export const isOnComputerDisk = (ref: MediaRef) => 'path' in ref || 'libraryId' in ref
 
 /** A file as the viewers take it. */
 export interface MediaFile extends Omit<FileEntry, 'ref'> {

@@ -1,20 +1,20 @@
 // What opens when a file mention is tapped: relative names find their place among the paths a turn touched.
-import { fileNameOf } from './kinds'
+import { fileNameOf } from './fileKind'
 import {
-  decodePercents,
-  END_SEPARATORS,
+  decodeUriText,
+  hasDriveLetter,
   isAbsoluteLocalPath,
-  isOnDrive,
   looksLikeKnownOutputFile,
-  type PathPosition,
-  pathKey,
-  pathOfFileUrl,
+  type PathWithLine,
+  pathComparisonKey,
+  pathFromFileUrl,
   stripPathPosition,
-  withoutQuery,
+  TRAILING_SEPARATORS,
+  withoutUrlQuery,
 } from './localPaths'
-import type { FileName } from './whichFile'
+import type { FileMention } from './locateFile'
 
-interface OpenTarget extends PathPosition {
+interface OpenTarget extends PathWithLine {
   /** As it was written, where the folder of `path` is only guessed. */
   named?: string
   /** Only links to a conversation's output name one. */
@@ -56,7 +56,7 @@ export function parseThreadOutputLink(text: string): OpenTarget | null {
 }
 
 /** The known paths of a turn, told apart into files and folders once for many look-ups. */
-export class KnownPaths {
+export class KnownFilePaths {
   // By lower-case name first: a long turn has hundreds of files and dozens of mentions.
   readonly #files = new Map<string, Map<string, string>>()
   readonly #folders = new Map<string, string>()
@@ -68,11 +68,11 @@ export class KnownPaths {
       if (!/[\\/]$/.test(path) && looksLikeKnownOutputFile(path)) {
         const name = fileNameOf(path).toLowerCase()
         const namesakes = this.#files.get(name) ?? new Map<string, string>()
-        this.#files.set(name, namesakes.set(pathKey(path), path))
+        this.#files.set(name, namesakes.set(pathComparisonKey(path), path))
         continue
       }
-      const folder = path.length > 3 ? path.replace(END_SEPARATORS, '') : path
-      const key = pathKey(folder)
+      const folder = path.length > 3 ? path.replace(TRAILING_SEPARATORS, '') : path
+      const key = pathComparisonKey(folder)
       if (!this.#folders.has(key)) this.#folders.set(key, folder)
     }
   }
@@ -82,22 +82,22 @@ export class KnownPaths {
   }
 
   has(path: string): boolean {
-    return this.#files.get(fileNameOf(path).toLowerCase())?.has(pathKey(path)) === true
+    return this.#files.get(fileNameOf(path).toLowerCase())?.has(pathComparisonKey(path)) === true
   }
 
   /** The one known file that ends like the path, else the path inside the one known folder, else the path. */
-  resolve(mention: string): string {
+  resolveMention(mention: string): string {
     const asWritten = mention.trim()
     if (!asWritten || this.isEmpty || isAbsoluteLocalPath(asWritten)) return asWritten
     const relative = asWritten.replace(/^(?:(?:\.{3}|…)\/+)+/, '').replace(/^(?:\.[\\/])+/, '')
     if (!relative || relative.includes('\0') || relative.split(/[\\/]/).includes('..')) return asWritten
 
-    const wanted = relative.replace(/\\/g, '/')
-    const wantedOnDrive = wanted.toLowerCase()
+    const posixPath = relative.replace(/\\/g, '/')
+    const lowerCasePath = posixPath.toLowerCase()
     const matches: string[] = []
-    for (const [key, path] of this.#files.get(fileNameOf(wantedOnDrive)) ?? []) {
-      const end = isOnDrive(path) ? wantedOnDrive : wanted
-      if (key === end || key.endsWith(`/${end}`)) matches.push(path)
+    for (const [key, path] of this.#files.get(fileNameOf(lowerCasePath)) ?? []) {
+      const suffix = hasDriveLetter(path) ? lowerCasePath : posixPath
+      if (key === suffix || key.endsWith(`/${suffix}`)) matches.push(path)
     }
     const [folder] = this.#folders.values()
     if (matches.length === 1 && matches[0]) return matches[0]
@@ -108,17 +108,23 @@ export class KnownPaths {
 function joinWithDirectory(folder: string, relative: string): string {
   const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/'
   const inside = relative.replace(/^[\\/]+/, '').replace(/[\\/]/g, separator)
-  return folder.replace(END_SEPARATORS, '') + separator + inside
+  return folder.replace(TRAILING_SEPARATORS, '') + separator + inside
 }
 
 /** Certain are whole paths and what the turn touched. Where another file lies is a guess, also if a text spoke of it. */
-export function fileNamed(name: string, touched: KnownPaths, known: KnownPaths): FileName {
-  const path = touched.resolve(name)
-  return touched.has(path) || known.has(name) ? { path } : { path: known.resolve(name), named: name }
+export function resolveFileMention(
+  mentionedName: string,
+  touchedPaths: KnownFilePaths,
+  knownPaths: KnownFilePaths,
+): FileMention {
+  const path = touchedPaths.resolveMention(mentionedName)
+  return touchedPaths.has(path) || knownPaths.has(mentionedName)
+    ? { path }
+    : { path: knownPaths.resolveMention(mentionedName), named: mentionedName }
 }
 
 export function resolveKnownAbsolutePath(path: string, knownPaths: readonly string[]): string {
-  return new KnownPaths(knownPaths).resolve(path)
+  return new KnownFilePaths(knownPaths).resolveMention(path)
 }
 
 /** A line that the caller names wins over the one in the target. */
@@ -128,21 +134,21 @@ export function parseFileOpenTarget(
   explicitLine?: number,
 ): OpenTarget {
   const link = parseThreadOutputLink(target)
-  const found = link ?? stripPathPosition(plainTarget(target.trim()))
-  const path = resolveKnownAbsolutePath(found.path, knownPaths)
+  const parsed = link ?? stripPathPosition(decodeTarget(target.trim()))
+  const path = resolveKnownAbsolutePath(parsed.path, knownPaths)
   const line =
-    explicitLine && explicitLine > 0 && Number.isFinite(explicitLine) ? Math.floor(explicitLine) : found.line
+    explicitLine && explicitLine > 0 && Number.isFinite(explicitLine) ? Math.floor(explicitLine) : parsed.line
   return {
     path,
-    ...(path !== found.path && { named: found.path }),
+    ...(path !== parsed.path && { named: parsed.path }),
     ...(line !== undefined && { line }),
     ...(link?.threadId && { threadId: link.threadId }),
   }
 }
 
-function plainTarget(text: string): string {
-  const filePath = pathOfFileUrl(text)
-  return filePath === null ? withoutQuery(text) : decodePercents(filePath)
+function decodeTarget(text: string): string {
+  const filePath = pathFromFileUrl(text)
+  return filePath === null ? withoutUrlQuery(text) : decodeUriText(filePath)
 }
 
 export function fileOpenRouteParams(target: string, options: FileOpenOptions = {}): FileRouteParams {

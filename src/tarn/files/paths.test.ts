@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
   baseName,
-  callsAnotherHost,
   compactPath,
   extractAbsolutePathsFromText,
   isAbsolutePath,
+  isPathOnOtherHost,
 } from './paths'
 
 test.each([
@@ -36,11 +36,11 @@ test('a path may name a host only where the project itself lies on it', () => {
       'file://x/a',
       '%252F%2fx/a%z',
       '//office/other/a',
-    ].every(path => callsAnotherHost(path, share)),
+    ].every(path => isPathOnOtherHost(path, share)),
   ).toBe(true)
   expect(
     ['/a//b', 'a', 'file:///a/b', '//office/papers/a', '\\\\office\\papers\\a'].some(path =>
-      callsAnotherHost(path, share),
+      isPathOnOtherHost(path, share),
     ),
   ).toBe(false)
 })

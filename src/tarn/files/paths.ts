@@ -37,21 +37,21 @@ export function relativeInsideDir(path: string, folder: string): string | null {
 }
 
 /** Two slashes of either kind, as a file's address has them too, and the long forms of the same. */
-const NAMES_A_HOST = /^\s*(?:[\\/]{2}|[\\/]\?\?[\\/]|file:(?!\/\/(?:localhost)?\/[^\\/]))/i
+const NETWORK_PATH = /^\s*(?:[\\/]{2}|[\\/]\?\?[\\/]|file:(?!\/\/(?:localhost)?\/[^\\/]))/i
 
 /** Whoever decodes what was decoded before reads another path. */
-const MOST_DECODINGS = 3
+const MAX_DECODINGS = 3
 
 /**
  * To read such a path, a Windows computer calls the host that it names and signs in there. It is only asked for in a
  * project that lies on that host itself.
  */
-export function callsAnotherHost(path: string, projectFolder = ''): boolean {
-  let read = path
-  for (let left = MOST_DECODINGS; left >= 0; left--) {
-    if (NAMES_A_HOST.test(read) && relativeInsideDir(read, projectFolder) === null) return true
+export function isPathOnOtherHost(path: string, projectFolder = ''): boolean {
+  let decoded = path
+  for (let remaining = MAX_DECODINGS; remaining >= 0; remaining--) {
+    if (NETWORK_PATH.test(decoded) && relativeInsideDir(decoded, projectFolder) === null) return true
     // Even where the rest can't be decoded, as servers do.
-    read = read.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+    decoded = decoded.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
   }
   return false
 }
@@ -65,38 +65,38 @@ export function joinPath(folder: string, relative: string): string {
 }
 
 /** The file that a text in this folder means by a name, which may lead up: "../pictures/a.png". */
-export function pathFrom(folder: string, name: string): string {
-  if (!folder || isAbsolutePath(name)) return name
-  const path = joinPath(folder, name)
-  const steps: string[] = []
-  for (const step of path.split(/[\\/]/)) {
-    const canLeave = step === '..' && ![undefined, '', '..'].includes(steps.at(-1))
-    if (canLeave) steps.pop()
-    else if (step !== '.') steps.push(step)
+export function resolvePath(folder: string, mentionedPath: string): string {
+  if (!folder || isAbsolutePath(mentionedPath)) return mentionedPath
+  const path = joinPath(folder, mentionedPath)
+  const segments: string[] = []
+  for (const segment of path.split(/[\\/]/)) {
+    const canGoUp = segment === '..' && ![undefined, '', '..'].includes(segments.at(-1))
+    if (canGoUp) segments.pop()
+    else if (segment !== '.') segments.push(segment)
   }
-  return steps.join(path.includes('\\') ? '\\' : '/')
+  return segments.join(path.includes('\\') ? '\\' : '/')
 }
 
 /** Without the punctuation that ends the sentence or bracket around a path. */
-export function cleanPathToken(text: string): string {
-  let end = text.length
-  while (end > 0 && CLOSING.has(text.charAt(end - 1))) end--
-  return text.slice(0, end)
+export function cleanPathToken(pathWithPunctuation: string): string {
+  let end = pathWithPunctuation.length
+  while (end > 0 && TRAILING_PUNCTUATION.has(pathWithPunctuation.charAt(end - 1))) end--
+  return pathWithPunctuation.slice(0, end)
 }
 
-const CLOSING = new Set('.,:;!?\'"`)]}。，！？、')
+const TRAILING_PUNCTUATION = new Set('.,:;!?\'"`)]}。，！？、')
 
 const WEB_ADDRESS = /https?:\/\/[^\s)]*/gi
 const PATH_CHARACTERS = '[^\\s`\'"<>|;*?()[\\]{}]+'
 const DRIVE_PATH = new RegExp(`\\b[a-z]:[\\\\/]${PATH_CHARACTERS}`, 'gi')
-const ROOTS =
+const ROOT_FOLDERS =
   'Users|home|tmp|var|opt|etc|srv|mnt|Volumes|workspace|workspaces|root|app|data|private|usr|repo|work|project|projects|m|w'
 const POSIX_PATH = new RegExp(
-  `(?<![A-Za-z0-9_:/<])/(?:(?:${ROOTS})/|[A-Za-z0-9._-]+/[A-Za-z0-9._-]+/)${PATH_CHARACTERS}`,
+  `(?<![A-Za-z0-9_:/<])/(?:(?:${ROOT_FOLDERS})/|[A-Za-z0-9._-]+/[A-Za-z0-9._-]+/)${PATH_CHARACTERS}`,
   'g',
 )
 
-const PATTERNS = [DRIVE_PATH, POSIX_PATH]
+const PATH_PATTERNS = [DRIVE_PATH, POSIX_PATH]
 
 /**
  * The absolute paths in a tool's detail line or output, each once, drive paths first. Replies of an agent
@@ -105,6 +105,6 @@ const PATTERNS = [DRIVE_PATH, POSIX_PATH]
 export function extractAbsolutePathsFromText(text: string | undefined): string[] {
   if (!text?.includes('/') && !text?.includes('\\')) return []
   const plain = text.replace(WEB_ADDRESS, ' ')
-  const paths = PATTERNS.flatMap(pattern => plain.match(pattern) ?? []).map(cleanPathToken)
+  const paths = PATH_PATTERNS.flatMap(pattern => plain.match(pattern) ?? []).map(cleanPathToken)
   return [...new Set(paths)].filter(path => path.length > 3)
 }

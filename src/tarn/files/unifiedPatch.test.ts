@@ -80,13 +80,13 @@ test.each([
 })
 
 test('what became a link is one file that says so, and a file in conflict adds no line to the one before', () => {
-  const gone = 'diff --git a/x b/x\ndeleted file mode 100644\n@@ -1 +0,0 @@\n-key'
-  const came = 'diff --git a/x b/x\nnew file mode 120000\nindex 0000000..518b89d\n@@ -0,0 +1 @@\n+/key'
-  expect(parseUnifiedPatch(`${gone}\n${came}\n* Unmerged path y`)).toMatchObject([
+  const deletedFile = 'diff --git a/x b/x\ndeleted file mode 100644\n@@ -1 +0,0 @@\n-key'
+  const addedLink = 'diff --git a/x b/x\nnew file mode 120000\nindex 0000000..518b89d\n@@ -0,0 +1 @@\n+/key'
+  expect(parseUnifiedPatch(`${deletedFile}\n${addedLink}\n* Unmerged path y`)).toMatchObject([
     { status: 'modified', became: 'link', blob: '518b89d', additions: 1, deletions: 1 },
   ])
-  const led = 'diff --git a/x b/x\nindex 1a..2b 120000\n@@ -1 +1 @@\n-a\n+/key'
-  expect(parseUnifiedPatch(led)).toMatchObject([{ status: 'modified', became: 'link', blob: '2b' }])
+  const changedLink = 'diff --git a/x b/x\nindex 1a..2b 120000\n@@ -1 +1 @@\n-a\n+/key'
+  expect(parseUnifiedPatch(changedLink)).toMatchObject([{ status: 'modified', became: 'link', blob: '2b' }])
   expect(parseUnifiedPatch('diff --git a/x b/x\nold mode 100644\nnew mode 100755')).toMatchObject([
     { status: 'modified', became: 'program', lines: [] },
   ])

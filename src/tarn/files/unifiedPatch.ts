@@ -1,14 +1,14 @@
 // Reads what git tells of changed files.
-import { newNameOf, plainName } from './gitNames'
+import { decodeGitFileName, newFileNameFromDiffHeader } from './gitNames'
 
-export type ChangeStatus = 'modified' | 'added' | 'deleted' | 'untracked'
+export type FileChangeStatus = 'modified' | 'added' | 'deleted' | 'untracked'
 
 export interface ChangedFile {
   /** Below the repository's folder; of a moved file, where it is now. */
   relative: string
   /** The name that a moved file had before. */
   movedFrom?: string
-  status: ChangeStatus
+  status: FileChangeStatus
   /** What a file is since then, where it was something else before. A link always says so. */
   became?: 'link' | 'program' | 'plain'
   /** Git's name for what the file holds, or held before it was deleted. It says more than no lines do. */
@@ -29,49 +29,49 @@ export interface DiffLine {
 
 /** A file in conflict is compared with both sides at once, and its lines have a sign for each. */
 const HUNK = /^@@+ -(\d+)(?:,\d+)? .*?\+(\d+)(?:,\d+)? @@/
-const NEW_FILE = /^diff --(?:git|(cc|combined)) /
-const BLOBS = /^index ([\da-f,]+)\.\.(?:0+|([\da-f]+))(?: (120000)|\b)/
-const MODE = /^new (file )?mode (\d+)/
-const KINDS = new Map([
+const FILE_HEADER = /^diff --(?:git|(cc|combined)) /
+const BLOB_LINE = /^index ([\da-f,]+)\.\.(?:0+|([\da-f]+))(?: (120000)|\b)/
+const MODE_LINE = /^new (file )?mode (\d+)/
+const TYPE_BY_MODE = new Map([
   ['120000', 'link'],
   ['100755', 'program'],
   ['100644', 'plain'],
 ] as const)
-const MOVED_FROM = 'rename from '
-const MOVED = 'rename to '
+const RENAME_FROM = 'rename from '
+const RENAME_TO = 'rename to '
 /** Among what is staged, all that is said of a file in conflict. */
-const UNMERGED = '* Unmerged path '
-const MARK = '\ufeff'
+const UNMERGED_PREFIX = '* Unmerged path '
+const BYTE_ORDER_MARK = '\ufeff'
 
 export function parseUnifiedPatch(patch: string): ChangedFile[] {
   const files: ChangedFile[] = []
-  let isHead = true
+  let isInHeader = true
   let [oldNumber, newNumber] = [0, 0]
-  let signs = 1
+  let signCount = 1
   for (const line of patch.split('\n')) {
-    const next = NEW_FILE.exec(line)
-    if (next) {
-      const names = line.slice(next[0].length)
-      const relative = next[1] ? plainName(names) : newNameOf(names)
-      isHead = true
+    const fileHeader = FILE_HEADER.exec(line)
+    if (fileHeader) {
+      const names = line.slice(fileHeader[0].length)
+      const relative = fileHeader[1] ? decodeGitFileName(names) : newFileNameFromDiffHeader(names)
+      isInHeader = true
       // What became a link, or one no more, is told as a file that went and another that came.
       if (files.at(-1)?.relative !== relative)
         files.push({ relative, status: 'modified', additions: 0, deletions: 0, lines: [] })
       continue
     }
     const file = files.at(-1)
-    if (!file || line === '' || line.startsWith('\\') || line.startsWith(UNMERGED)) continue
+    if (!file || line === '' || line.startsWith('\\') || line.startsWith(UNMERGED_PREFIX)) continue
     if (line.startsWith('@@')) {
       const [, from = 0, to = 0] = HUNK.exec(line) ?? []
       ;[oldNumber, newNumber] = [Number(from), Number(to)]
-      signs = Math.max(1, line.search(/[^@]/) - 1)
+      signCount = Math.max(1, line.search(/[^@]/) - 1)
       file.lines.push({ kind: 'hunk', text: line, oldNumber: null, newNumber: null })
-      isHead = false
-    } else if (isHead) {
-      readHead(file, line)
+      isInHeader = false
+    } else if (isInHeader) {
+      parseHeaderLine(file, line)
     } else {
-      const sign = line.slice(0, signs)
-      const text = line.slice(signs)
+      const sign = line.slice(0, signCount)
+      const text = line.slice(signCount)
       if (sign.includes('+')) {
         file.additions++
         file.lines.push({ kind: 'add', text, oldNumber: null, newNumber: newNumber++ })
@@ -81,32 +81,32 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
       } else file.lines.push({ kind: 'context', text, oldNumber: oldNumber++, newNumber: newNumber++ })
     }
   }
-  for (const file of files) withoutMark(file)
+  for (const file of files) removeByteOrderMark(file)
   return files
 }
 
 /** Some files begin with a mark that is none of their text. Where it came or went, it may be all that was changed. */
-function withoutMark({ status, lines }: ChangedFile): void {
+function removeByteOrderMark({ status, lines }: ChangedFile): void {
   const [, first] = lines
   if (!first || (first.newNumber ?? first.oldNumber) !== 1) return
   const next = first.kind === 'del' ? lines.find(({ newNumber }) => newNumber === 1) : undefined
   const isChange = status === 'modified' && first.kind !== 'context'
-  if (isChange && !(first.text.startsWith(MARK) && next?.text.startsWith(MARK))) return
-  for (const line of [first, next]) if (line?.text.startsWith(MARK)) line.text = line.text.slice(1)
+  if (isChange && !(first.text.startsWith(BYTE_ORDER_MARK) && next?.text.startsWith(BYTE_ORDER_MARK))) return
+  for (const line of [first, next]) if (line?.text.startsWith(BYTE_ORDER_MARK)) line.text = line.text.slice(1)
 }
 
-function readHead(file: ChangedFile, line: string): void {
-  const [, isNew, mode = ''] = MODE.exec(line) ?? []
-  const kind = KINDS.get(mode as never)
+function parseHeaderLine(file: ChangedFile, line: string): void {
+  const [, isNew, mode = ''] = MODE_LINE.exec(line) ?? []
+  const type = TYPE_BY_MODE.get(mode as never)
   if (isNew) {
-    const isAnother = file.status === 'deleted'
-    file.status = isAnother ? 'modified' : 'added'
-    if (kind !== 'plain' || isAnother) file.became = kind
-  } else if (kind) file.became = kind
+    const isReplaced = file.status === 'deleted'
+    file.status = isReplaced ? 'modified' : 'added'
+    if (type !== 'plain' || isReplaced) file.became = type
+  } else if (type) file.became = type
   if (line.startsWith('deleted file mode')) file.status = 'deleted'
-  if (line.startsWith(MOVED_FROM)) file.movedFrom = plainName(line.slice(MOVED_FROM.length))
-  if (line.startsWith(MOVED)) file.relative = plainName(line.slice(MOVED.length))
-  const [, before, blob = before, isLink] = BLOBS.exec(line) ?? []
+  if (line.startsWith(RENAME_FROM)) file.movedFrom = decodeGitFileName(line.slice(RENAME_FROM.length))
+  if (line.startsWith(RENAME_TO)) file.relative = decodeGitFileName(line.slice(RENAME_TO.length))
+  const [, before, blob = before, isLink] = BLOB_LINE.exec(line) ?? []
   if (blob) file.blob = blob
   if (isLink) file.became = 'link'
 }
@@ -122,13 +122,16 @@ interface StatusFile {
  * status also names what a moved file was called before; no file is there any more. One that was staged or taken back
  * while the computer compared may be told twice.
  */
-export function withStatusOnly(files: readonly ChangedFile[], status: readonly StatusFile[]): ChangedFile[] {
-  const known = new Set(files.flatMap(({ relative, movedFrom }) => [relative, movedFrom]))
+export function withStatusOnly(
+  patchFiles: readonly ChangedFile[],
+  status: readonly StatusFile[],
+): ChangedFile[] {
+  const known = new Set(patchFiles.flatMap(({ relative, movedFrom }) => [relative, movedFrom]))
   const others = status.filter(({ path }) => !known.has(path))
-  const told = new Map<string, ChangedFile>()
-  for (const file of files) if (!told.has(file.relative)) told.set(file.relative, file)
+  const firstByPath = new Map<string, ChangedFile>()
+  for (const file of patchFiles) if (!firstByPath.has(file.relative)) firstByPath.set(file.relative, file)
   return [
-    ...told.values(),
+    ...firstByPath.values(),
     ...others.map(
       ({ path, insertions, deletions }): ChangedFile => ({
         relative: path,

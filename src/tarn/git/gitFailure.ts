@@ -1,13 +1,13 @@
 // What went wrong with git, in words for the user.
 import { t } from '@/i18n'
-import { ComputerRefused, TarnRpcError, UNSUPPORTED } from '../link/failures'
+import { ComputerReportedError, TarnRpcError, UNSUPPORTED } from '../link/failures'
 import { type GitOperation, gitFailureMessage } from '../words/gitFailures'
 
-export function gitFailure(failure: unknown, operation: GitOperation): TarnRpcError {
+export function gitFailure(gitError: unknown, operation: GitOperation): TarnRpcError {
   // Not git's: this computer is too old to be asked.
-  if (failure instanceof TarnRpcError && failure.code === UNSUPPORTED) return failure
-  const raw = failure instanceof Error ? failure.message : String(failure ?? '')
+  if (gitError instanceof TarnRpcError && gitError.code === UNSUPPORTED) return gitError
+  const raw = gitError instanceof Error ? gitError.message : String(gitError ?? '')
   const { known, detail } = gitFailureMessage(raw, operation)
-  const Failure = detail ? ComputerRefused : TarnRpcError
+  const Failure = detail ? ComputerReportedError : TarnRpcError
   return new Failure([known && t(known), detail].filter(Boolean).join(' '))
 }

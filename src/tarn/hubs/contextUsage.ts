@@ -1,16 +1,16 @@
 // How many tokens the chats of a hub have used.
 import type { Thread } from '../live/records'
-import { id, list, number, or, record, type Shaped, text } from '../shapes/shapes'
+import { id, list, number, or, record, type ShapeValue, text } from '../shapes/shapes'
 
-const threadUsage = record({
+const threadUsageShape = record({
   threadId: id,
   title: or(text, ''),
   inputTokens: or(number, 0),
   outputTokens: or(number, 0),
   totalTokens: or(number, 0),
 })
-export const contextUsage = or(record({ threads: or(list(threadUsage), []) }), { threads: [] })
-type ThreadTokens = Shaped<typeof threadUsage>
+export const contextUsageShape = or(record({ threads: or(list(threadUsageShape), []) }), { threads: [] })
+type ThreadTokens = ShapeValue<typeof threadUsageShape>
 
 export interface ProjectContextUsage {
   totalTokens: number
@@ -24,26 +24,26 @@ export function summarizeProjectContextUsage(
   coordinatorThreadId: string,
   memberThreadIds: readonly string[],
   threads: ReadonlyMap<string, Thread>,
-  told: readonly ThreadTokens[],
+  reportedUsage: readonly ThreadTokens[],
 ): ProjectContextUsage {
-  const counted = told.map(usage => {
+  const normalizedUsage = reportedUsage.map(usage => {
     const inputTokens = Math.max(0, usage.inputTokens)
     const outputTokens = Math.max(0, usage.outputTokens)
     const title = usage.title || threads.get(usage.threadId)?.title || usage.threadId
     const totalTokens = Math.max(inputTokens + outputTokens, usage.totalTokens)
     return { threadId: usage.threadId, title, inputTokens, outputTokens, totalTokens }
   })
-  const known = new Set(counted.map(({ threadId }) => threadId))
-  const silent = [...new Set([coordinatorThreadId, ...memberThreadIds])].flatMap(threadId => {
+  const reportedIds = new Set(normalizedUsage.map(({ threadId }) => threadId))
+  const unreportedThreads = [...new Set([coordinatorThreadId, ...memberThreadIds])].flatMap(threadId => {
     const thread = threads.get(threadId)
-    if (!thread || known.has(threadId)) return []
+    if (!thread || reportedIds.has(threadId)) return []
     return [{ threadId, title: thread.title, inputTokens: 0, outputTokens: 0, totalTokens: 0 }]
   })
-  const all = [...counted, ...silent]
+  const all = [...normalizedUsage, ...unreportedThreads]
     .map(usage => ({ ...usage, isCoordinator: usage.threadId === coordinatorThreadId }))
     .sort((a, b) => Number(b.isCoordinator) - Number(a.isCoordinator) || b.totalTokens - a.totalTokens)
-  const sum = (of: 'totalTokens' | 'inputTokens' | 'outputTokens') =>
-    all.reduce((total, usage) => total + usage[of], 0)
+  const sum = (key: 'totalTokens' | 'inputTokens' | 'outputTokens') =>
+    all.reduce((total, usage) => total + usage[key], 0)
   return {
     totalTokens: sum('totalTokens'),
     inputTokens: sum('inputTokens'),

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Thread } from '../live/records'
-import type { ProjectAgentSummary } from '../tarnbots/summaries'
+import type { ProjectAgentSummary } from '../tarnbots/agentSummaries'
 import { summarizeProjectContextUsage } from './contextUsage'
 import { type HubWorker, hubRows, hubThreads, pullRepo } from './hubs'
-import { hubWorkLines, mapRawWorkState } from './workLines'
+import { groupHubWorkLinesByMessageId, mapRawWorkState } from './hubWorkLines'
 
 const at = (seconds: number) => new Date(Date.UTC(2026, 0, 5, 9, 0, seconds)).toISOString()
 const thread = (id: string, more: Partial<Thread> = {}) =>
@@ -22,7 +22,7 @@ const summary = (projectId: string, more: Partial<ProjectAgentSummary> = {}): Pr
   linkedProjectIds: [],
   ...more,
 })
-const known = (...threads: Thread[]) => ({
+const knownThreads = (...threads: Thread[]) => ({
   threads: new Map(threads.map(each => [each.id, each])),
   isBusy: ({ session }: Thread) => session?.status === 'running',
 })
@@ -36,7 +36,7 @@ test('hubs are listed by what happened in them last, without Tarnbots and archiv
     summary('bot', { agentKind: 'tarnbot' }),
     summary('calm'),
   ]
-  const threads = known(thread('w', { updatedAt: at(5) }), thread('busy-chat', running))
+  const threads = knownThreads(thread('w', { updatedAt: at(5) }), thread('busy-chat', running))
   const titleOf = (id: string) => (id === 'busy' ? 'Harbour' : undefined)
   const listed = (all?: boolean) => hubRows(summaries, threads, titleOf, all).map(({ name }) => name)
   expect(listed()).toEqual(['Harbour', 'calm', 'quiet'])
@@ -58,7 +58,7 @@ test.each<[string, Partial<Thread>, Partial<HubWorker>]>([
   ['idle', {}, {}],
 ])('a chat is %s with %j and %j', (state, chat, more) => {
   const summaryOfHub = summary('hub', { memberThreadIds: ['hub-chat', 'w'] })
-  const threads = known(thread('hub-chat'), thread('w', chat))
+  const threads = knownThreads(thread('hub-chat'), thread('w', chat))
   const rows = hubThreads({
     summary: summaryOfHub,
     workers: [worker('w', more), worker('unknown')],
@@ -68,24 +68,24 @@ test.each<[string, Partial<Thread>, Partial<HubWorker>]>([
   expect(rows.map(row => [row.id, row.state])).toEqual([['w', state]])
 })
 
-const said = (id: string, turnId: string | null, seconds: number) =>
+const userMessage = (id: string, turnId: string | null, seconds: number) =>
   ({ id, role: 'user', text: '', turnId, createdAt: at(seconds) }) as never
 const event = (kind: string, payload: object, turnId: string | null, seconds = 0) =>
   ({ id: kind, kind, summary: '', payload, turnId, createdAt: at(seconds) }) as never
 const chat = {
   chatId: 'hub-chat',
-  messages: [said('first', 't1', 10), said('second', null, 30)],
+  messages: [userMessage('first', 't1', 10), userMessage('second', null, 30)],
   activities: [],
   workers: [],
   needsYouThreadIds: [],
   legacyItems: [],
-  ...known(),
+  ...knownThreads(),
 }
-const told = (lines: ReturnType<typeof hubWorkLines>) =>
+const summarizeLines = (lines: ReturnType<typeof groupHubWorkLinesByMessageId>) =>
   [...lines].map(([id, list]) => [id, ...list.map(({ title, state }) => `${title}: ${state}`)])
 
 test('a worker stands under the message that caused it, and changes in place', () => {
-  const lines = hubWorkLines({
+  const lines = groupHubWorkLinesByMessageId({
     ...chat,
     activities: [
       event(
@@ -104,7 +104,7 @@ test('a worker stands under the message that caused it, and changes in place', (
       worker('f', { title: 'Oil', createdAt: at(40) }),
     ],
   })
-  expect(told(lines)).toEqual([
+  expect(summarizeLines(lines)).toEqual([
     ['first', 'Lamp: failed', 'Wick: waiting', 'Rope: waiting'],
     ['second', 'Bell: waiting', 'Oil: starting'],
   ])
@@ -122,9 +122,11 @@ test('items of older computers keep their place and their word until a worker is
     { ...item, workerThreadId: 'a' },
     { ...item, id: 'other', sourceThreadId: 'elsewhere' },
   ]
-  expect(told(hubWorkLines({ ...chat, messages: [], legacyItems }))).toEqual([['first', 'Old: odd']])
+  expect(summarizeLines(groupHubWorkLinesByMessageId({ ...chat, messages: [], legacyItems }))).toEqual([
+    ['first', 'Old: odd'],
+  ])
   const activities = [event('tarn.worker.settled', { thread: { threadId: 'a', title: 'New' } }, 't1')]
-  const lines = hubWorkLines({ ...chat, legacyItems, activities })
+  const lines = groupHubWorkLinesByMessageId({ ...chat, legacyItems, activities })
   expect(lines.get('first')).toEqual([{ id: 'item', title: 'New', state: 'completed', workerThreadId: 'a' }])
 })
 
@@ -138,13 +140,13 @@ test('words and numbers of any computer are taken for what they mean', () => {
   expect(pullRepo('https://github.com/harbour/lamp/pull/4')).toBe('harbour/lamp')
   expect(pullRepo('https://github.com/harbour/lamp/issues/4')).toBeNull()
   expect(pullRepo('https://evil.example/github.com/harbour/lamp/pull/4')).toBeNull()
-  const used = (threadId: string, inputTokens: number, outputTokens: number, totalTokens: number) => {
+  const tokenUsage = (threadId: string, inputTokens: number, outputTokens: number, totalTokens: number) => {
     return { threadId, title: '', inputTokens, outputTokens, totalTokens }
   }
-  const { threads } = known(thread('hub-chat'), thread('w'))
+  const { threads } = knownThreads(thread('hub-chat'), thread('w'))
   const usage = summarizeProjectContextUsage('hub-chat', ['w', 'gone'], threads, [
-    used('x', 100, 50, 120),
-    used('w', -5, 50, 400),
+    tokenUsage('x', 100, 50, 120),
+    tokenUsage('w', -5, 50, 400),
   ])
   expect(usage.threads.map(({ title, totalTokens }) => [title, totalTokens])).toEqual([
     ['About hub-chat', 0],

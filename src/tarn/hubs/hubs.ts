@@ -1,17 +1,28 @@
 // Hubs, projects whose coordinator has others work in several repositories: the rows that the phone makes of them and
 // of their workers' chats.
 
-import { wishOf } from '../adapter/standing'
-import { lastSaidAt } from '../conversation/busy'
+import { userRequestOf } from '../adapter/activityStatus'
+import { lastUserMessageAt } from '../conversation/busy'
 import type { PullRequest, Thread } from '../live/records'
-import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
-import { listedHubs, type ProjectAgentSummary } from '../tarnbots/summaries'
-import { timeOf } from '../tools/payload'
+import {
+  flag,
+  id,
+  list,
+  nullable,
+  number,
+  optional,
+  or,
+  record,
+  type ShapeValue,
+  text,
+} from '../shapes/shapes'
+import { listedHubs, type ProjectAgentSummary } from '../tarnbots/agentSummaries'
+import { parseIsoTime } from '../tools/payloadValues'
 
 const textOrNull = or<string | null>(text, null)
 
 /** As the phone keeps it. */
-export const hub = record({
+export const hubShape = record({
   /** Its project's. */
   id,
   name: or(text, ''),
@@ -22,7 +33,7 @@ export const hub = record({
   working: or(flag, false),
   /** Of whatever happened in it last; 0 when that is not known. */
   updatedAt: or(number, 0),
-  /** As in `SeenChat`, of its own chat. */
+  /** As in `WithLastMessageTime`, of its own chat. */
   saidAt: optional(number),
   coordinatorIcon: textOrNull,
   coordinatorColor: textOrNull,
@@ -32,10 +43,10 @@ export const hub = record({
   archivedAt: textOrNull,
   linkedProjectIds: or(list(text), []),
 })
-export type Hub = Shaped<typeof hub>
+export type Hub = ShapeValue<typeof hubShape>
 
 /** A chat that the coordinator started, as the computer follows it. */
-export const hubWorker = record({
+export const hubWorkerShape = record({
   threadId: id,
   title: or(text, ''),
   needsYou: or(flag, false),
@@ -48,10 +59,10 @@ export const hubWorker = record({
   createdAt: optional(text),
   updatedAt: optional(text),
 })
-export type HubWorker = Shaped<typeof hubWorker>
+export type HubWorker = ShapeValue<typeof hubWorkerShape>
 
 /** What is known of the computer's chats. */
-export interface KnownThreads {
+export interface ThreadsWithBusyCheck {
   threads: ReadonlyMap<string, Thread>
   isBusy: (thread: Thread) => boolean
 }
@@ -59,25 +70,25 @@ export interface KnownThreads {
 /** Newest first. `titleOf` knows the projects' own names. */
 export function hubRows(
   summaries: readonly ProjectAgentSummary[],
-  { threads, isBusy }: KnownThreads,
+  { threads, isBusy }: ThreadsWithBusyCheck,
   titleOf: (projectId: string) => string | undefined,
   withArchived = false,
 ): Hub[] {
-  const names = new Intl.Collator()
+  const collator = new Intl.Collator()
   return listedHubs(summaries, withArchived)
     .map((summary): Hub => {
       const { projectId, coordinatorThreadId, archivedAt, memberThreadIds } = summary
       const ownThreadId = coordinatorThreadId ?? ''
       const chat = threads.get(ownThreadId)
-      const times = [ownThreadId, ...memberThreadIds].map(id => timeOf(threads.get(id)?.updatedAt))
+      const times = [ownThreadId, ...memberThreadIds].map(id => parseIsoTime(threads.get(id)?.updatedAt))
       return {
         id: projectId,
         name: titleOf(projectId) || summary.coordinatorName || '',
         coordinatorThreadId: ownThreadId,
         needsYouCount: summary.needsYouThreadIds.length,
         working: summary.coordinatorStatus === 'running' || (chat !== undefined && isBusy(chat)),
-        updatedAt: Math.max(0, timeOf(archivedAt), ...times),
-        ...(chat && { saidAt: lastSaidAt(chat) }),
+        updatedAt: Math.max(0, parseIsoTime(archivedAt), ...times),
+        ...(chat && { saidAt: lastUserMessageAt(chat) }),
         coordinatorIcon: summary.coordinatorIcon ?? null,
         coordinatorColor: summary.coordinatorColor ?? null,
         coordinatorStatus: summary.coordinatorStatus,
@@ -86,7 +97,7 @@ export function hubRows(
         linkedProjectIds: summary.linkedProjectIds,
       }
     })
-    .sort((a, b) => b.updatedAt - a.updatedAt || names.compare(a.name, b.name))
+    .sort((a, b) => b.updatedAt - a.updatedAt || collator.compare(a.name, b.name))
 }
 
 // ---- The chats of one hub
@@ -106,7 +117,7 @@ export interface HubThread {
   pr: PullRequest | null
 }
 
-interface HubChats extends KnownThreads {
+interface HubThreadsInput extends ThreadsWithBusyCheck {
   summary: Pick<ProjectAgentSummary, 'coordinatorThreadId' | 'memberThreadIds' | 'needsYouThreadIds'>
   workers: readonly HubWorker[]
   /** By thread id. */
@@ -114,22 +125,22 @@ interface HubChats extends KnownThreads {
 }
 
 /** Newest first, without the hub's own chat. */
-export function hubThreads({ summary, workers, previews, threads, isBusy }: HubChats): HubThread[] {
-  const byThread = new Map(workers.map(worker => [worker.threadId, worker]))
-  const waiting = new Set(summary.needsYouThreadIds)
-  const ids = new Set([...summary.memberThreadIds, ...byThread.keys()])
+export function hubThreads({ summary, workers, previews, threads, isBusy }: HubThreadsInput): HubThread[] {
+  const workersByThread = new Map(workers.map(worker => [worker.threadId, worker]))
+  const needsYouIds = new Set(summary.needsYouThreadIds)
+  const ids = new Set([...summary.memberThreadIds, ...workersByThread.keys()])
   ids.delete(summary.coordinatorThreadId ?? '')
   return [...ids]
     .flatMap(id => threads.get(id) ?? [])
     .map((thread): HubThread => {
       const { id, title, projectId, updatedAt, lastKnownPr } = thread
-      const worker = byThread.get(id)
+      const worker = workersByThread.get(id)
       return {
         id,
         title,
         projectId,
-        state: stateOfThread(thread, worker, waiting.has(id), isBusy(thread)),
-        updatedAt: timeOf(updatedAt),
+        state: stateOfThread(thread, worker, needsYouIds.has(id), isBusy(thread)),
+        updatedAt: parseIsoTime(updatedAt),
         preview: previews.get(id) ?? worker?.resultSummary ?? '',
         pr: lastKnownPr ?? null,
       }
@@ -144,7 +155,7 @@ function stateOfThread(
   isWaiting: boolean,
   busy: boolean,
 ): HubThreadState {
-  if (isWaiting || worker?.needsYou || wishOf(thread)) return 'waiting'
+  if (isWaiting || worker?.needsYou || userRequestOf(thread)) return 'waiting'
   if (busy) return 'working'
   const { archivedAt, lastKnownPr: pr } = thread
   if (archivedAt || pr?.state === 'merged') return 'resolved'
@@ -154,6 +165,6 @@ function stateOfThread(
 }
 
 /** "owner/repository" of a pull request's address. */
-export function pullRepo(address: string): string | null {
-  return /^https:\/\/github\.com\/([^/]+\/[^/]+)\/pull\//i.exec(address)?.[1] ?? null
+export function pullRepo(pullRequestUrl: string): string | null {
+  return /^https:\/\/github\.com\/([^/]+\/[^/]+)\/pull\//i.exec(pullRequestUrl)?.[1] ?? null
 }

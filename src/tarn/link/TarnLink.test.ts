@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { settle } from '../testing/manualClock'
 import { ScriptedDesktop } from '../testing/scriptedDesktop'
-import { hearAll } from './ask'
+import { receivePendingEvents } from './checkedLink'
 import type { LinkState } from './desktopLink'
-import { dropped, noPlace, tooLate, unreachable } from './failures'
+import { connectionLostError, timeoutError, tooManyRequestsError, unreachableError } from './failures'
 
 let desktop: ScriptedDesktop
 beforeEach(() => {
@@ -18,9 +18,12 @@ describe('reaching the computer', () => {
     const common = '?x-tarn-client-build=1.0.17&x-tarn-protocol-epoch=1&x-tarn-protocol-revision=3'
     expect(desktop.socket.url.href).toBe(`ws://studio.local:4870/ws${common}&x-tarn-server-instance=a%2F1`)
     expect(desktop.socket.headers).toEqual({ authorization: 'Bearer secret' })
-    expect(desktop.asked.map(({ url }) => url.pathname)).toEqual(['/api/auth/session', '/ws/negotiate'])
-    expect(desktop.asked[1]?.headers.has('authorization')).toBe(false)
-    expect(desktop.asked[1]?.url.searchParams.getAll('x-tarn-required-capability')).toHaveLength(4)
+    expect(desktop.httpRequests.map(({ url }) => url.pathname)).toEqual([
+      '/api/auth/session',
+      '/ws/negotiate',
+    ])
+    expect(desktop.httpRequests[1]?.headers.has('authorization')).toBe(false)
+    expect(desktop.httpRequests[1]?.url.searchParams.getAll('x-tarn-required-capability')).toHaveLength(4)
 
     desktop.network.canSendSocketHeaders = false
     await desktop.openLink()
@@ -36,23 +39,23 @@ describe('reaching the computer', () => {
     ['/ws/negotiate', 426, {}, 'offline'],
   ]
   test.each(refusals)('%s answering %i %j leaves the link %s', async (path, status, body, becomes) => {
-    desktop.answers.set(path, { status, body })
+    desktop.httpResponses.set(path, { status, body })
     const { link } = await desktop.openLink()
-    expect([link.currentState, link.isOutdated]).toEqual([becomes, status === 426])
-    expect(desktop.clock.waiting).toBe(becomes === 'offline' ? 1 : 0)
+    expect([link.currentState, link.isComputerOutdated]).toEqual([becomes, status === 426])
+    expect(desktop.clock.pendingTimers).toBe(becomes === 'offline' ? 1 : 0)
   })
 
   test('tries again after 0.5, 1, 2, 4, 8, 15 and 15 seconds, and after 0.5 again once it was open', async () => {
-    desktop.answers.set('/ws/negotiate', { status: 500 })
+    desktop.httpResponses.set('/ws/negotiate', { status: 500 })
     const { link, states } = await desktop.openLink()
     for (const wait of [500, 1000, 2000, 4000, 8000, 15_000, 15_000]) {
-      const before = desktop.asked.length
+      const before = desktop.httpRequests.length
       await desktop.clock.advance(wait - 1)
-      expect(desktop.asked).toHaveLength(before)
+      expect(desktop.httpRequests).toHaveLength(before)
       await desktop.clock.advance(1)
-      expect(desktop.asked).toHaveLength(before + 2)
+      expect(desktop.httpRequests).toHaveLength(before + 2)
     }
-    desktop.answers.set('/ws/negotiate', { body: {} })
+    desktop.httpResponses.set('/ws/negotiate', { body: {} })
     await desktop.clock.advance(15_000)
     expect(link.currentState).toBe('open')
     states.length = 0
@@ -62,9 +65,9 @@ describe('reaching the computer', () => {
   })
 
   test('a socket that never opens is given up', async () => {
-    desktop.accepts = false
+    desktop.acceptsSockets = false
     const { states } = await desktop.openLink()
-    desktop.accepts = true
+    desktop.acceptsSockets = true
     await desktop.clock.advance(20_500)
     expect(desktop.sockets.map(socket => socket.isClosed)).toEqual([true, false])
     expect(states).toEqual(['offline', 'connecting', 'open'])
@@ -77,14 +80,16 @@ describe('reaching the computer', () => {
     // It has nothing to say until something happens.
     link.stream('projectAgent.subscribe', {}, () => {})
     for (let death = 1; death <= 4; death++) {
-      desktop.socket.report(SHELL, [death])
-      await desktop.liveOn(35_000)
-      const sent = expect(link.request('orchestration.dispatchCommand')).rejects.toEqual(dropped())
+      desktop.socket.deliverValues(SHELL, [death])
+      await desktop.advanceWithPongs(35_000)
+      const sent = expect(link.request('orchestration.dispatchCommand')).rejects.toEqual(
+        connectionLostError(),
+      )
       await desktop.clock.advance(15_000)
       await sent
       expect(desktop.sockets).toHaveLength(death + 1)
     }
-    desktop.socket.report(SHELL, ['live'])
+    desktop.socket.deliverValues(SHELL, ['live'])
     expect([heard, states]).toEqual([[1, 2, 3, 4, 'live'], []])
   })
 
@@ -94,7 +99,7 @@ describe('reaching the computer', () => {
     ask('git.status')
     await settle()
     desktop.socket.succeed('git.status', { branch: 'main' })
-    await desktop.liveOn(35_000)
+    await desktop.advanceWithPongs(35_000)
     ask('git.status')
     await desktop.clock.advance(9000)
     ask('orchestration.getShellSnapshot')
@@ -106,14 +111,14 @@ describe('reaching the computer', () => {
     const { link } = await desktop.openLink()
     const tag = 'git.readWorkingTreeDiff'
     const ask = async () => {
-      await desktop.liveOn(10_000)
+      await desktop.advanceWithPongs(10_000)
       const answer = link.request(tag)
       await settle()
       return { answer }
     }
     await ask()
     desktop.socket.succeed(tag)
-    const first = expect((await ask()).answer).rejects.toEqual(dropped())
+    const first = expect((await ask()).answer).rejects.toEqual(connectionLostError())
     await desktop.clock.advance(15_000)
     await first
     const { answer } = await ask()
@@ -127,11 +132,11 @@ describe('reaching the computer', () => {
     for (let death = 1; death <= 3; death++) {
       link.stream(SHELL, { death }, () => {})
       await desktop.clock.advance(10_000)
-      desktop.clock.correct(-3_600_000)
+      desktop.clock.adjust(-3_600_000)
       await desktop.clock.advance(25_000)
       expect(desktop.sockets.length).toBe(death + 1)
-      for (const { id } of desktop.socket.sent(SHELL)) {
-        desktop.socket.say({ _tag: 'Chunk', requestId: id, values: [0] })
+      for (const { id } of desktop.socket.sentFrames(SHELL)) {
+        desktop.socket.deliver({ _tag: 'Chunk', requestId: id, values: [0] })
       }
     }
     expect(desktop.sockets.filter(socket => !socket.isClosed)).toHaveLength(1)
@@ -140,17 +145,17 @@ describe('reaching the computer', () => {
 
   test('an app that stood still for a while first reads what came meanwhile', async () => {
     await desktop.openLink()
-    await desktop.liveOn(4000)
-    desktop.clock.correct(60_000)
+    await desktop.advanceWithPongs(4000)
+    desktop.clock.adjust(60_000)
     await desktop.clock.advance(2000)
-    desktop.socket.say({ _tag: 'Pong' })
-    await desktop.liveOn(10_000)
+    desktop.socket.deliver({ _tag: 'Pong' })
+    await desktop.advanceWithPongs(10_000)
     expect(desktop.sockets).toHaveLength(1)
   })
 
   test('when no other way is found either, the link is offline after 35 seconds', async () => {
     const { link, states } = await desktop.openLink()
-    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.httpResponses.set('/ws/negotiate', 'silence')
     await desktop.clock.advance(30_000)
     expect(states).toEqual([])
     await desktop.clock.advance(5000)
@@ -165,21 +170,21 @@ describe('reaching the computer', () => {
     follow()
     const [first, firstConnection] = [desktop.socket, link.connection]
     link.stream('automation.subscribe', {}, () => {})
-    first.report('automation.subscribe', ['told before'])
+    first.deliverValues('automation.subscribe', ['told before'])
     await desktop.clock.advance(100_000)
     const stopLater = follow()
     expect(first.isClosed).toBe(false)
     const goOn = vi.fn()
     expect(link.connection).not.toBe(firstConnection)
-    link.onOldWay(goOn)
-    first.report(SHELL, ['all that there is'])
+    link.onConnectionResumed(goOn)
+    first.deliverValues(SHELL, ['all that there is'])
     expect(goOn).toHaveBeenCalledOnce()
     expect(link.connection).toBe(firstConnection)
     expect(heard).toEqual(['all that there is'])
     expect(desktop.sockets.filter(socket => !socket.isClosed)).toEqual([first])
-    expect(first.sent(SHELL)).toHaveLength(2)
+    expect(first.sentFrames(SHELL)).toHaveLength(2)
     stopLater()
-    first.report(SHELL, ['nobody asked'])
+    first.deliverValues(SHELL, ['nobody asked'])
     expect([heard.length, states]).toEqual([1, []])
   })
 
@@ -194,17 +199,17 @@ describe('reaching the computer', () => {
       'a'.repeat(1_000_000),
     ]
     for (const tag of [SHELL, CHAT]) link.stream(tag, {}, () => {})
-    desktop.socket.report(CHAT, [long])
+    desktop.socket.deliverValues(CHAT, [long])
     desktop.socket.drop()
     await desktop.clock.advance(1000)
     const slow = desktop.socket
-    slow.report(SHELL, ['all lists'])
-    if (hadCome) slow.report(CHAT, [long])
+    slow.deliverValues(SHELL, ['all lists'])
+    if (hadCome) slow.deliverValues(CHAT, [long])
     link.stream(TASKS, {}, () => {})
-    link.holdLongChats(new Promise(() => {}))
+    link.deferLongStreams(new Promise(() => {}))
     await desktop.clock.advance(30_000)
     expect(desktop.socket).not.toBe(slow)
-    for (const tag of [SHELL, TASKS]) desktop.socket.report(tag, ['all of it'])
+    for (const tag of [SHELL, TASKS]) desktop.socket.deliverValues(tag, ['all of it'])
     expect(slow.isClosed).toBe(hadCome)
   })
 
@@ -213,24 +218,24 @@ describe('reaching the computer', () => {
     const heard: unknown[] = []
     link.stream(SHELL, {}, values => heard.push(...values))
     const first = desktop.socket
-    desktop.answers.set('/ws/negotiate', { status: 503 })
+    desktop.httpResponses.set('/ws/negotiate', { status: 503 })
     await desktop.clock.advance(60_000)
     expect(link.currentState).toBe('offline')
-    link.onOldWay(() => void hearAll(link).catch(() => {}))
-    first.report(SHELL, ['all that there is'])
+    link.onConnectionResumed(() => void receivePendingEvents(link).catch(() => {}))
+    first.deliverValues(SHELL, ['all that there is'])
     expect([heard, link.currentState, first.isClosed]).toEqual([['all that there is'], 'open', false])
   })
 
   test('a computer that removed this phone is never asked again', async () => {
     const { link, states } = await desktop.openLink()
-    desktop.answers.set('/api/auth/session', { status: 403 })
+    desktop.httpResponses.set('/api/auth/session', { status: 403 })
     desktop.socket.drop()
     await desktop.clock.advance(500)
     expect(states).toEqual(['offline', 'connecting', 'unauthorized'])
-    const before = desktop.asked.length
+    const before = desktop.httpRequests.length
     link.wake('long')
     await desktop.clock.advance(60_000)
-    expect(desktop.asked).toHaveLength(before)
+    expect(desktop.httpRequests).toHaveLength(before)
     await expect(link.request('git.status')).rejects.toThrow('no longer paired')
   })
 })
@@ -240,7 +245,7 @@ describe('calls', () => {
     const { link } = await desktop.openLink()
     const status = link.request('git.status', { cwd: '/work' })
     await settle()
-    expect(desktop.socket.sent('git.status')).toEqual([
+    expect(desktop.socket.sentFrames('git.status')).toEqual([
       { _tag: 'Request', id: '1', tag: 'git.status', payload: { cwd: '/work' }, headers: [] },
     ])
     desktop.socket.succeed('git.status', { branch: 'main' })
@@ -251,7 +256,7 @@ describe('calls', () => {
     await settle()
     desktop.socket.fail('git.commit', { error: { message: 'Nothing to commit.', code: 'EMPTY' } })
     await expect(commit).rejects.toMatchObject({ message: 'Nothing to commit.', code: 'EMPTY' })
-    expect(desktop.clock.waiting).toBe(1)
+    expect(desktop.clock.pendingTimers).toBe(1)
   })
 
   test('a busy computer is asked again, later each time, and five times at most', async () => {
@@ -265,71 +270,71 @@ describe('calls', () => {
       await settle()
       desktop.socket.fail('git.pull', { message: 'Busy', retryable: true, retryAfterMs: 1000 })
       await desktop.clock.advance(wait - 1)
-      expect(desktop.socket.sent('git.pull')).toHaveLength(retries + 1)
+      expect(desktop.socket.sentFrames('git.pull')).toHaveLength(retries + 1)
       await desktop.clock.advance(1)
     }
-    expect(desktop.socket.sent('git.pull')).toHaveLength(5)
+    expect(desktop.socket.sentFrames('git.pull')).toHaveLength(5)
     desktop.socket.fail('git.pull', { message: 'Busy', retryable: true })
     await refused
   })
 
   test('a call tells apart: never sent, no answer, connection lost', async () => {
     const { link } = await desktop.openLink()
-    const late = expect(link.request('git.fetch', {}, 1000)).rejects.toEqual(tooLate())
-    await desktop.liveOn(1000)
+    const late = expect(link.request('git.fetch', {}, 1000)).rejects.toEqual(timeoutError())
+    await desktop.advanceWithPongs(1000)
     await late
 
-    const lost = expect(link.request('git.push')).rejects.toEqual(dropped())
+    const lost = expect(link.request('git.push')).rejects.toEqual(connectionLostError())
     await settle()
-    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.httpResponses.set('/ws/negotiate', 'silence')
     desktop.socket.drop()
     await lost
-    const unsent = expect(link.request('git.status', {}, 5000)).rejects.toEqual(unreachable())
+    const unsent = expect(link.request('git.status', {}, 5000)).rejects.toEqual(unreachableError())
     await desktop.clock.advance(5000)
     await unsent
-    expect(desktop.socket.sent('git.push')).toHaveLength(1)
+    expect(desktop.socket.sentFrames('git.push')).toHaveLength(1)
   })
 
   test('what has to leave soon may still take its time to be answered', async () => {
     const { link } = await desktop.openLink()
-    const run = () => link.request('automation.runNow', {}, undefined, { leavesWithinMs: 5000 })
+    const run = () => link.request('automation.runNow', {}, undefined, { sendWithinMs: 5000 })
     const answered = run()
-    await desktop.liveOn(20_000)
+    await desktop.advanceWithPongs(20_000)
     desktop.socket.succeed('automation.runNow', 'it runs')
     expect(await answered).toBe('it runs')
 
-    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.httpResponses.set('/ws/negotiate', 'silence')
     desktop.socket.drop()
-    const unsent = expect(run()).rejects.toEqual(unreachable())
+    const unsent = expect(run()).rejects.toEqual(unreachableError())
     await desktop.clock.advance(5000)
     await unsent
   })
 
   test('what has to leave soon has the link tried at once, and leaves no later when the phone slept', async () => {
     const { link } = await desktop.openLink()
-    const run = () => link.request('automation.runNow', {}, undefined, { leavesWithinMs: 5000 })
-    const negotiate = desktop.answers.get('/ws/negotiate')!
-    desktop.answers.set('/ws/negotiate', { status: 503 })
+    const run = () => link.request('automation.runNow', {}, undefined, { sendWithinMs: 5000 })
+    const negotiate = desktop.httpResponses.get('/ws/negotiate')!
+    desktop.httpResponses.set('/ws/negotiate', { status: 503 })
     desktop.socket.drop()
     await desktop.clock.advance(20_000)
     expect(link.currentState).toBe('offline')
-    desktop.answers.set('/ws/negotiate', negotiate)
+    desktop.httpResponses.set('/ws/negotiate', negotiate)
     const pressed = run()
     await settle()
     desktop.socket.succeed('automation.runNow', 'it runs')
     expect(await pressed).toBe('it runs')
 
-    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.httpResponses.set('/ws/negotiate', 'silence')
     desktop.socket.drop()
-    const overslept = expect(run()).rejects.toEqual(unreachable())
+    const overslept = expect(run()).rejects.toEqual(unreachableError())
     // Asleep, the phone's timers stand still.
-    desktop.clock.correct(600_000)
-    desktop.answers.set('/ws/negotiate', negotiate)
+    desktop.clock.adjust(600_000)
+    desktop.httpResponses.set('/ws/negotiate', negotiate)
     link.wake('long')
     await settle()
     await overslept
     expect(link.currentState).toBe('open')
-    expect(desktop.socket.sent('automation.runNow')).toHaveLength(0)
+    expect(desktop.socket.sentFrames('automation.runNow')).toHaveLength(0)
   })
 
   test.each([
@@ -338,15 +343,15 @@ describe('calls', () => {
   ])('a button that is pressed right after a sleep takes %s, and is told the end', async (_, isAlive) => {
     const { link } = await desktop.openLink()
     const old = desktop.socket
-    desktop.accepts = false
-    desktop.clock.correct(600_000)
+    desktop.acceptsSockets = false
+    desktop.clock.adjust(600_000)
     link.wake('long')
-    const pressed = link.request('automation.runNow', {}, undefined, { leavesWithinMs: 5000 })
+    const pressed = link.request('automation.runNow', {}, undefined, { sendWithinMs: 5000 })
     const committed = vi.fn()
     link.stream('git.runStackedAction', {}, () => {}, { onEnd: committed })
     await desktop.clock.advance(2000)
     expect(desktop.sockets.flatMap(({ frames }) => frames).map(({ _tag }) => _tag)).toEqual(['Ping'])
-    if (isAlive) old.say({ _tag: 'Pong' })
+    if (isAlive) old.deliver({ _tag: 'Pong' })
     else desktop.socket.accept()
     await settle()
     const way = isAlive ? old : desktop.socket
@@ -358,20 +363,20 @@ describe('calls', () => {
 
   test('what acts at once leaves in the same turn before all who wait, or never', async () => {
     const { link } = await desktop.openLink()
-    const click = () => link.request('computer.input.click', {}, undefined, { atOnce: true })
+    const click = () => link.request('computer.input.click', {}, undefined, { sendNowOrFail: true })
     for (let place = 0; place < 12; place++) void link.request('server.getSettings').catch(() => {})
     const clicked = expect(click()).rejects.toThrow('Busy')
-    expect(desktop.socket.sent('computer.input.click')).toHaveLength(1)
+    expect(desktop.socket.sentFrames('computer.input.click')).toHaveLength(1)
     desktop.socket.fail('computer.input.click', { message: 'Busy', retryable: true, retryAfterMs: 100 })
     await clicked
-    await desktop.liveOn(1000)
-    expect(desktop.socket.sent('computer.input.click')).toHaveLength(1)
+    await desktop.advanceWithPongs(1000)
+    expect(desktop.socket.sentFrames('computer.input.click')).toHaveLength(1)
 
     desktop.socket.drop()
-    await expect(click()).rejects.toEqual(unreachable())
+    await expect(click()).rejects.toEqual(unreachableError())
     await desktop.clock.advance(1000)
     expect(link.currentState).toBe('open')
-    expect(desktop.socket.sent('computer.input.click')).toHaveLength(0)
+    expect(desktop.socket.sentFrames('computer.input.click')).toHaveLength(0)
   })
 
   test('two long reads run at once, and what the user waits for goes before what he does not', async () => {
@@ -384,11 +389,11 @@ describe('calls', () => {
     for (const name of ['now 1', 'now 2']) read(name, 'foreground')
     void link.request('orchestration.dispatchCommand')
     await settle()
-    expect(desktop.socket.sent('projects.readFile')).toHaveLength(2)
-    expect(desktop.socket.sent('orchestration.dispatchCommand')).toHaveLength(1)
+    expect(desktop.socket.sentFrames('projects.readFile')).toHaveLength(2)
+    expect(desktop.socket.sentFrames('orchestration.dispatchCommand')).toHaveLength(1)
     for (let served = 0; served < 6; served++) {
-      const { id } = desktop.socket.sent('projects.readFile')[served]!
-      desktop.socket.say({ _tag: 'Exit', requestId: id, exit: { _tag: 'Success' } })
+      const { id } = desktop.socket.sentFrames('projects.readFile')[served]!
+      desktop.socket.deliver({ _tag: 'Exit', requestId: id, exit: { _tag: 'Success' } })
       await settle()
     }
     expect(order).toEqual(['a', 'b', 'now 1', 'now 2', 'later 1', 'later 2'])
@@ -397,13 +402,13 @@ describe('calls', () => {
   test('whoever waits too long for a place leaves the queue, and the others keep theirs', async () => {
     const { link } = await desktop.openLink()
     for (const cwd of ['a', 'b']) void link.request('git.status', { cwd })
-    const impatient = expect(link.request('git.status', {}, 1000)).rejects.toEqual(noPlace())
+    const impatient = expect(link.request('git.status', {}, 1000)).rejects.toEqual(tooManyRequestsError())
     const patient = link.request('git.status', { cwd: 'patient' })
-    await desktop.liveOn(1000)
+    await desktop.advanceWithPongs(1000)
     await impatient
     desktop.socket.succeed('git.status')
     await settle()
-    expect(desktop.socket.sent('git.status').at(-1)?.payload).toEqual({ cwd: 'patient' })
+    expect(desktop.socket.sentFrames('git.status').at(-1)?.payload).toEqual({ cwd: 'patient' })
     desktop.socket.succeed('git.status', 'clean')
     expect(await patient).toBe('clean')
   })
@@ -425,14 +430,14 @@ describe('streams', () => {
   test('values arrive in order, each message acknowledged first, and nothing after the stop', async () => {
     const { link } = await desktop.openLink()
     const { heard, stop } = follow(link)
-    const [{ id } = { id: '' }] = desktop.socket.sent(SHELL)
-    desktop.socket.say([
+    const [{ id } = { id: '' }] = desktop.socket.sentFrames(SHELL)
+    desktop.socket.deliver([
       { _tag: 'Chunk', requestId: id, values: [1, 2] },
       { _tag: 'Chunk', requestId: 'unknown', values: [0] },
       { _tag: 'Chunk', requestId: id },
       { _tag: 'Ping' },
     ])
-    desktop.socket.say('{"_tag":"Chunk","requ')
+    desktop.socket.deliver('{"_tag":"Chunk","requ')
     expect(heard).toEqual([1, 2])
     expect(desktop.socket.frames.slice(1)).toEqual([
       { _tag: 'Ack', requestId: id },
@@ -441,9 +446,9 @@ describe('streams', () => {
     ])
     stop()
     stop()
-    desktop.socket.report(SHELL, [3])
+    desktop.socket.deliverValues(SHELL, [3])
     expect(heard).toEqual([1, 2])
-    expect(desktop.socket.sent('Interrupt')).toEqual([{ _tag: 'Interrupt', requestId: id }])
+    expect(desktop.socket.sentFrames('Interrupt')).toEqual([{ _tag: 'Interrupt', requestId: id }])
   })
 
   test('a listener that fails does not cost the others their values', async () => {
@@ -453,8 +458,11 @@ describe('streams', () => {
     })
     const { heard } = follow(link)
     const chunk = { _tag: 'Chunk', values: ['still heard'] }
-    const both = ['broken', SHELL].map(tag => ({ ...chunk, requestId: desktop.socket.sent(tag)[0]?.id }))
-    expect(() => desktop.socket.say(both)).toThrow('a mistake in a screen')
+    const both = ['broken', SHELL].map(tag => ({
+      ...chunk,
+      requestId: desktop.socket.sentFrames(tag)[0]?.id,
+    }))
+    expect(() => desktop.socket.deliver(both)).toThrow('a mistake in a screen')
     expect(heard).toEqual(['still heard'])
   })
 
@@ -463,24 +471,24 @@ describe('streams', () => {
     const { heard } = follow(link)
     desktop.socket.succeed(SHELL)
     for (const [restarts, wait] of [1000, 2000, 4000, 8000, 10_000].entries()) {
-      await desktop.liveOn(wait - 1)
-      expect(desktop.socket.sent(SHELL)).toHaveLength(restarts + 1)
-      await desktop.liveOn(1)
-      expect(desktop.socket.sent(SHELL)).toHaveLength(restarts + 2)
-      desktop.socket.report(SHELL, [])
+      await desktop.advanceWithPongs(wait - 1)
+      expect(desktop.socket.sentFrames(SHELL)).toHaveLength(restarts + 1)
+      await desktop.advanceWithPongs(1)
+      expect(desktop.socket.sentFrames(SHELL)).toHaveLength(restarts + 2)
+      desktop.socket.deliverValues(SHELL, [])
       desktop.socket.succeed(SHELL)
     }
-    await desktop.liveOn(60_000)
-    expect(desktop.socket.sent(SHELL)).toHaveLength(6)
+    await desktop.advanceWithPongs(60_000)
+    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(6)
     expect(heard).toEqual(Array(6).fill('restart'))
 
     desktop.socket.drop()
     await desktop.clock.advance(500)
-    expect(desktop.socket.sent(SHELL)).toHaveLength(1)
-    desktop.socket.report(SHELL, ['alive'])
+    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(1)
+    desktop.socket.deliverValues(SHELL, ['alive'])
     desktop.socket.succeed(SHELL)
-    await desktop.liveOn(1000)
-    expect(desktop.socket.sent(SHELL)).toHaveLength(2)
+    await desktop.advanceWithPongs(1000)
+    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(2)
   })
 
   test('a stream that rests starts again when the user comes back', async () => {
@@ -488,25 +496,25 @@ describe('streams', () => {
     follow(link)
     for (let end = 0; end < 6; end++) {
       desktop.socket.succeed(SHELL)
-      await desktop.liveOn(10_000)
+      await desktop.advanceWithPongs(10_000)
     }
-    expect(desktop.socket.sent(SHELL)).toHaveLength(6)
+    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(6)
     link.wake()
-    expect(desktop.socket.sent(SHELL)).toHaveLength(7)
+    expect(desktop.socket.sentFrames(SHELL)).toHaveLength(7)
   })
 
   test('a stream begun while the computer is away starts once it is back, before any waiting call', async () => {
-    desktop.answers.set('/ws/negotiate', { status: 500 })
+    desktop.httpResponses.set('/ws/negotiate', { status: 500 })
     const { link } = await desktop.openLink()
     link.request('git.status').catch(() => {})
     const { stop } = follow(link)
     follow(link, 'other').stop()
-    desktop.answers.set('/ws/negotiate', { body: {} })
+    desktop.httpResponses.set('/ws/negotiate', { body: {} })
     await desktop.clock.advance(500)
     expect(desktop.socket.frames.map(frame => frame.tag)).toEqual([SHELL, 'git.status'])
     desktop.socket.drop()
     stop()
-    expect(desktop.socket.sent('Interrupt')).toEqual([])
+    expect(desktop.socket.sentFrames('Interrupt')).toEqual([])
   })
 
   test.each([
@@ -520,14 +528,14 @@ describe('streams', () => {
       [1000, [tag, SHELL]],
       [1_000_000, [SHELL, tag]],
     ] as const) {
-      desktop.socket.report(tag, ['a'.repeat(letters)])
-      desktop.socket.report(tag, ['a short event'])
+      desktop.socket.deliverValues(tag, ['a'.repeat(letters)])
+      desktop.socket.deliverValues(tag, ['a short event'])
       desktop.socket.drop()
       await desktop.clock.advance(1000)
       expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(order)
     }
     let release = () => {}
-    link.holdLongChats(new Promise<void>(resolve => (release = resolve)))
+    link.deferLongStreams(new Promise<void>(resolve => (release = resolve)))
     desktop.socket.drop()
     await desktop.clock.advance(2000)
     expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL])
@@ -542,7 +550,7 @@ describe('streams', () => {
     const call = expect(link.request('new.call')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
     await settle()
     for (const tag of ['new.stream', 'new.call']) {
-      desktop.socket.say({ _tag: 'Defect', defect: `Unknown request tag: ${tag}` })
+      desktop.socket.deliver({ _tag: 'Defect', defect: `Unknown request tag: ${tag}` })
     }
     await call
     desktop.socket.drop()
@@ -569,15 +577,15 @@ describe('long actions', () => {
   ])('when %s, the action is not sent again and its caller is told', async (_, interrupt) => {
     const { link, told } = await begin()
     const [first] = desktop.sockets
-    desktop.socket.report('git.runStackedAction', ['committing'])
+    desktop.socket.deliverValues('git.runStackedAction', ['committing'])
     await desktop.clock.advance(2000)
     link.wake('long')
     await interrupt()
     await desktop.clock.advance(60_000)
     expect(desktop.sockets.length).toBeGreaterThan(1)
-    expect(told).toEqual(['committing', dropped()])
-    const sent = desktop.sockets.flatMap(socket => socket.sent('git.runStackedAction'))
-    expect(sent).toEqual(first?.sent('git.runStackedAction'))
+    expect(told).toEqual(['committing', connectionLostError()])
+    const sent = desktop.sockets.flatMap(socket => socket.sentFrames('git.runStackedAction'))
+    expect(sent).toEqual(first?.sentFrames('git.runStackedAction'))
   })
 
   test('it ends with the word of the computer, or silently when stopped', async () => {
@@ -585,11 +593,11 @@ describe('long actions', () => {
     desktop.socket.succeed('git.runStackedAction')
     finished.stop()
     expect(finished.told).toEqual([null])
-    expect(desktop.socket.sent('Interrupt')).toEqual([])
+    expect(desktop.socket.sentFrames('Interrupt')).toEqual([])
 
     const stopped = await begin()
     stopped.stop()
-    expect(desktop.socket.sent('Interrupt')).toHaveLength(1)
+    expect(desktop.socket.sentFrames('Interrupt')).toHaveLength(1)
     desktop.socket.drop()
     await settle()
     expect(stopped.told).toEqual([])
@@ -608,12 +616,12 @@ describe('waking up', () => {
   test('after a short absence an old socket that answers within 120 ms serves on', async () => {
     const { link, states } = await desktop.openLink()
     await desktop.clock.advance(3000)
-    const before = desktop.asked.length
+    const before = desktop.httpRequests.length
     link.wake()
     await desktop.clock.advance(119)
-    desktop.socket.say({ _tag: 'Pong' })
+    desktop.socket.deliver({ _tag: 'Pong' })
     await desktop.clock.advance(1000)
-    expect(desktop.asked).toHaveLength(before)
+    expect(desktop.httpRequests).toHaveLength(before)
     expect(states).toEqual([])
   })
 
@@ -623,7 +631,7 @@ describe('waking up', () => {
       const { link, states } = await desktop.openLink()
       const heard: unknown[] = []
       link.stream(SHELL, {}, values => heard.push(...values))
-      const inFlight = expect(link.request('git.status')).rejects.toEqual(dropped())
+      const inFlight = expect(link.request('git.status')).rejects.toEqual(connectionLostError())
       await desktop.clock.advance(3000)
       const old = desktop.socket
       link.wake(kind)
@@ -631,9 +639,9 @@ describe('waking up', () => {
       await inFlight
       expect(desktop.sockets).toHaveLength(2)
       expect([old.isClosed, states]).toEqual([true, []])
-      desktop.socket.report(SHELL, ['fresh'])
+      desktop.socket.deliverValues(SHELL, ['fresh'])
       expect(heard).toEqual(['fresh'])
-      await desktop.liveOn(60_000)
+      await desktop.advanceWithPongs(60_000)
       expect(states).toEqual([])
     },
   )
@@ -642,12 +650,12 @@ describe('waking up', () => {
     const { link, states } = await desktop.openLink()
     await desktop.clock.advance(3000)
     link.wake('long')
-    desktop.socket.say({ _tag: 'Pong' })
+    desktop.socket.deliver({ _tag: 'Pong' })
     await desktop.clock.advance(1620)
     expect([desktop.sockets.length, states]).toEqual([2, []])
 
     // So does another network while words stream in.
-    await desktop.liveOn(1000)
+    await desktop.advanceWithPongs(1000)
     link.wake()
     await desktop.clock.advance(1620)
     expect([desktop.sockets.length, states]).toEqual([3, []])
@@ -656,18 +664,18 @@ describe('waking up', () => {
   test('an old socket that speaks before the new one opens wins', async () => {
     const { link } = await desktop.openLink()
     await desktop.clock.advance(3000)
-    desktop.accepts = false
+    desktop.acceptsSockets = false
     link.wake('long')
     await desktop.clock.advance(50)
     const [old, spare] = desktop.sockets
-    old?.say({ _tag: 'Pong' })
+    old?.deliver({ _tag: 'Pong' })
     spare?.accept()
     expect([old?.isClosed, spare?.isClosed]).toEqual([false, true])
     for (let second = 0; second < 3; second++) {
-      old?.say({ _tag: 'Pong' })
+      old?.deliver({ _tag: 'Pong' })
       await desktop.clock.advance(1000)
     }
-    expect([desktop.sockets.length, desktop.clock.waiting]).toEqual([2, 1])
+    expect([desktop.sockets.length, desktop.clock.pendingTimers]).toEqual([2, 1])
   })
 
   test('an old socket that ends as the phone wakes is replaced without a wait', async () => {
@@ -682,23 +690,23 @@ describe('waking up', () => {
   test('a resume that fails leaves the old socket in service; one that is refused ends the pairing', async () => {
     const { link, states } = await desktop.openLink()
     await desktop.clock.advance(3000)
-    desktop.answers.set('/ws/negotiate', { status: 426 })
+    desktop.httpResponses.set('/ws/negotiate', { status: 426 })
     link.wake('long')
     await desktop.clock.advance(100)
     expect([desktop.socket.isClosed, states]).toEqual([false, []])
-    desktop.answers.set('/ws/negotiate', { body: {} })
-    desktop.answers.set('/api/auth/session', { status: 401 })
+    desktop.httpResponses.set('/ws/negotiate', { body: {} })
+    desktop.httpResponses.set('/api/auth/session', { status: 401 })
     link.wake('long')
     await desktop.clock.advance(100)
     expect(states).toEqual(['offline', 'unauthorized'])
     expect(desktop.socket.isClosed).toBe(true)
-    expect(desktop.clock.waiting).toBe(0)
+    expect(desktop.clock.pendingTimers).toBe(0)
   })
 
   test('a wake-up while offline connects at once; a long one also abandons a handshake under way', async () => {
-    desktop.answers.set('/ws/negotiate', 'silence')
+    desktop.httpResponses.set('/ws/negotiate', 'silence')
     const { link } = await desktop.openLink()
-    desktop.answers.set('/ws/negotiate', { body: {} })
+    desktop.httpResponses.set('/ws/negotiate', { body: {} })
     link.wake('short')
     await settle()
     expect(link.currentState).toBe('connecting')
@@ -706,10 +714,10 @@ describe('waking up', () => {
     await desktop.clock.advance(0)
     expect(link.currentState).toBe('open')
 
-    desktop.answers.set('/ws/negotiate', { status: 500 })
+    desktop.httpResponses.set('/ws/negotiate', { status: 500 })
     desktop.socket.drop()
     await desktop.clock.advance(500 + 1000 + 1)
-    desktop.answers.set('/ws/negotiate', { body: {} })
+    desktop.httpResponses.set('/ws/negotiate', { body: {} })
     link.wake()
     await desktop.clock.advance(0)
     expect(link.currentState).toBe('open')
@@ -733,13 +741,13 @@ test('a link that is disposed leaves no timer, no socket and nobody waiting', as
   for (const call of [...calls, link.request('git.status')])
     await expect(call).rejects.toThrow('Disconnected')
   expect(told).toEqual(['Disconnected'])
-  expect([desktop.clock.waiting, desktop.socket.isClosed, states]).toEqual([0, true, []])
+  expect([desktop.clock.pendingTimers, desktop.socket.isClosed, states]).toEqual([0, true, []])
 
-  desktop.answers.set('/ws/negotiate', 'silence')
+  desktop.httpResponses.set('/ws/negotiate', 'silence')
   const { link: never } = await desktop.openLink()
   const unsent = never.request('git.status')
   await settle()
   never.dispose()
-  await expect(unsent).rejects.toEqual(unreachable())
-  expect(desktop.clock.waiting).toBe(0)
+  await expect(unsent).rejects.toEqual(unreachableError())
+  expect(desktop.clock.pendingTimers).toBe(0)
 })

@@ -2,22 +2,22 @@
 // questions and their answers, streams that resume, and places for calls that must wait their turn.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import { runAction } from './actions'
-import { ask, withRetries } from './calls'
 import type { DesktopLink, LinkCredentials, LinkState, RequestOptions, WakeKind } from './desktopLink'
-import { Exchanges, type Question } from './exchanges'
-import { disposed, outdated, TarnUnauthorizedError, unreachable } from './failures'
-import { Lifeline } from './lifeline'
-import type { LinkNetwork } from './network'
-import { Permits } from './permits'
+import { linkClosedError, outdatedComputerError, TarnUnauthorizedError, unreachableError } from './failures'
+import type { NetworkServices } from './network'
+import { PendingRequests, type SerializedRequest } from './pendingRequests'
+import { ReconnectingSocket } from './reconnectingSocket'
 import { classifyWsRequest } from './requestClasses'
-import { AT_ONCE_MS } from './requestKinds'
-import { Subscriptions } from './subscriptions'
-import { Waits } from './waits'
+import { MAX_SEND_DELAY_MS } from './requestKinds'
+import { RequestLimiter } from './requestLimiter'
+import { requestOnce, withRetries } from './requestOnce'
+import { runAction } from './runAction'
+import { StreamSubscriptions } from './streamSubscriptions'
+import { WaitQueue } from './waitQueue'
 
-const REQUEST_LIMIT_MS = 30_000
+const REQUEST_TIMEOUT_MS = 30_000
 /** The computer gives one every five seconds, and a slow network takes its time. */
-const SIGN_OF_LIFE_MS = 6000
+const SILENT_AFTER_MS = 6000
 
 export class TarnLink implements DesktopLink {
   private isDisposed = false
@@ -25,81 +25,81 @@ export class TarnLink implements DesktopLink {
   connection = { since: 0 }
   private silentConnection = this.connection
   private readonly listeners = new Set<(state: LinkState) => void>()
-  private readonly newWays = new Listeners()
-  private readonly oldWays = new Listeners()
-  private readonly network: LinkNetwork
+  private readonly newConnectionListeners = new Listeners()
+  private readonly resumedConnectionListeners = new Listeners()
+  private readonly network: NetworkServices
   /** Whoever waits for the link to open, or for a sign that it still leads to the computer. */
-  private readonly opening: Waits
+  private readonly connectionWaits: WaitQueue
   /** Calls that wait before they are tried again. */
-  private readonly pauses: Waits
-  private readonly permits: Permits
-  private readonly exchanges: Exchanges
-  private readonly subscriptions: Subscriptions
-  private readonly lifeline: Lifeline
+  private readonly retryDelays: WaitQueue
+  private readonly requestLimiter: RequestLimiter
+  private readonly pendingRequests: PendingRequests
+  private readonly subscriptions: StreamSubscriptions
+  private readonly socket: ReconnectingSocket
 
   /** Starts connecting at once. */
-  constructor(network: LinkNetwork, credentials: LinkCredentials) {
+  constructor(network: NetworkServices, credentials: LinkCredentials) {
     const { clock } = network
     this.network = network
-    this.opening = new Waits(clock)
-    this.pauses = new Waits(clock)
-    this.permits = new Permits(clock)
-    this.exchanges = new Exchanges(
-      frame => this.lifeline.send(frame),
-      tag => this.subscriptions.forgetTag(tag),
+    this.connectionWaits = new WaitQueue(clock)
+    this.retryDelays = new WaitQueue(clock)
+    this.requestLimiter = new RequestLimiter(clock)
+    this.pendingRequests = new PendingRequests(
+      frame => this.socket.send(frame),
+      tag => this.subscriptions.removeStreamsWithTag(tag),
     )
-    this.subscriptions = new Subscriptions(clock, this.exchanges)
-    this.lifeline = new Lifeline(network, credentials, {
-      changed: state => this.tell(state),
+    this.subscriptions = new StreamSubscriptions(clock, this.pendingRequests)
+    this.socket = new ReconnectingSocket(network, credentials, {
+      stateChanged: state => this.notifyStateListeners(state),
       received: text => {
-        this.exchanges.receive(text)
-        this.opening.endAll()
+        this.pendingRequests.receive(text)
+        this.connectionWaits.releaseAll()
       },
-      lost: () => {
-        this.subscriptions.pause()
-        this.exchanges.break('running')
+      disconnected: () => {
+        this.subscriptions.cancelScheduledRestarts()
+        this.pendingRequests.failDisconnectedRequests('running')
       },
-      leftBehind: () => {
+      suspended: () => {
         this.silentConnection = this.connection
-        this.subscriptions.leaveBehind()
-        this.exchanges.leaveBehind()
+        this.subscriptions.suspendAllStreams()
+        this.pendingRequests.suspendRunningRequests()
       },
-      takenBack: () => {
+      resumed: () => {
         this.connection = this.silentConnection
-        this.exchanges.takeBack()
-        this.subscriptions.takeBack()
-        this.oldWays.tell()
+        this.pendingRequests.resumeSuspendedRequests()
+        this.subscriptions.resumeSuspendedStreams()
+        this.resumedConnectionListeners.notify()
       },
-      forgotten: () => this.exchanges.break('behind'),
-      expectsMuch: () => this.exchanges.expectsMuch,
-      asksLater: () => this.subscriptions.asksLater,
-      ready: how => {
+      silentSocketClosed: () => this.pendingRequests.failDisconnectedRequests('behind'),
+      isLongResponsePending: () => this.pendingRequests.isLongResponsePending,
+      hasStreamsToRestart: () => this.subscriptions.hasStreamsToRestart,
+      connected: how => {
         this.connection = { since: network.clock.now() }
-        this.subscriptions.resume(how === 'after a gap')
-        this.newWays.tell()
-        this.opening.endAll()
+        this.subscriptions.resubscribeAll(how === 'after a gap')
+        this.newConnectionListeners.notify()
+        this.connectionWaits.releaseAll()
       },
     })
   }
 
   get currentState(): LinkState {
-    return this.lifeline.state
+    return this.socket.state
   }
 
   get hasEverOpened(): boolean {
     return this.everOpened
   }
 
-  get isOutdated(): boolean {
-    return this.lifeline.isOutdated
+  get isComputerOutdated(): boolean {
+    return this.socket.isComputerOutdated
   }
 
-  hasCapability(name: string): boolean {
-    return this.lifeline.negotiated?.capabilities.has(name) ?? false
+  hasCapability(capability: string): boolean {
+    return this.socket.negotiated?.capabilities.has(capability) ?? false
   }
 
-  get isSilent(): boolean {
-    return this.currentState === 'open' && this.lifeline.quietMs > SIGN_OF_LIFE_MS
+  get isComputerUnresponsive(): boolean {
+    return this.currentState === 'open' && this.socket.msSinceLastMessage > SILENT_AFTER_MS
   }
 
   onState(listener: (state: LinkState) => void): Stop {
@@ -109,107 +109,110 @@ export class TarnLink implements DesktopLink {
     }
   }
 
-  onNewWay(listener: () => void): Stop {
-    return this.newWays.add(listener)
+  onNewConnection(listener: () => void): Stop {
+    return this.newConnectionListeners.add(listener)
   }
 
-  onOldWay(listener: () => void): Stop {
-    return this.oldWays.add(listener)
+  onConnectionResumed(listener: () => void): Stop {
+    return this.resumedConnectionListeners.add(listener)
   }
 
   async request(
     tag: string,
     payload: unknown = {},
-    timeoutMs: number = REQUEST_LIMIT_MS,
-    { priority = 'foreground', atOnce = false, leavesWithinMs, isWanted }: RequestOptions = {},
+    timeoutMs: number = REQUEST_TIMEOUT_MS,
+    { priority = 'foreground', sendNowOrFail = false, sendWithinMs, isWanted }: RequestOptions = {},
   ): Promise<unknown> {
-    const question = questionOf(tag, payload)
+    const serialized = serializeRequest(tag, payload)
     const { clock } = this.network
-    if (atOnce) return ask(this.exchanges, clock, question, timeoutMs)
-    const latest = leavesWithinMs === undefined ? Number.POSITIVE_INFINITY : this.pressed(leavesWithinMs)
-    const waitMs = leavesWithinMs ?? timeoutMs
+    if (sendNowOrFail) return requestOnce(this.pendingRequests, clock, serialized, timeoutMs)
+    const deadline =
+      sendWithinMs === undefined ? Number.POSITIVE_INFINITY : this.connectAndComputeSendDeadline(sendWithinMs)
+    const waitMs = sendWithinMs ?? timeoutMs
     const attempt = async () => {
-      await (leavesWithinMs === undefined ? this.ready(waitMs) : this.readyBefore(latest))
-      if (isWanted?.() === false) throw unreachable()
-      return ask(this.exchanges, clock, question, timeoutMs)
+      await (sendWithinMs === undefined ? this.ready(waitMs) : this.waitUntilReadyToSend(deadline))
+      if (isWanted?.() === false) throw unreachableError()
+      return requestOnce(this.pendingRequests, clock, serialized, timeoutMs)
     }
     return withRetries(
-      () => this.permits.withClassPermit(classifyWsRequest(tag), priority, waitMs, attempt),
-      ms => this.pauses.wait(ms),
-      ms => clock.now() + ms <= latest,
+      () => this.requestLimiter.withClassPermit(classifyWsRequest(tag), priority, waitMs, attempt),
+      ms => this.retryDelays.waitForRelease(ms),
+      ms => clock.now() + ms <= deadline,
     )
   }
 
   readonly stream: DesktopLink['stream'] = (tag, payload, onValues, after) => {
-    const question = questionOf(tag, payload)
+    const serialized = serializeRequest(tag, payload)
     if (typeof after === 'object') {
-      const ready = this.readyBefore(this.pressed(AT_ONCE_MS))
-      return runAction(this.exchanges, ready, question, onValues, after)
+      const ready = this.waitUntilReadyToSend(this.connectAndComputeSendDeadline(MAX_SEND_DELAY_MS))
+      return runAction(this.pendingRequests, ready, serialized, onValues, after)
     }
-    return this.isDisposed ? () => {} : this.subscriptions.follow(question, onValues, after)
+    return this.isDisposed ? () => {} : this.subscriptions.start(serialized, onValues, after)
   }
 
-  holdLongChats(until: Promise<unknown>): void {
-    this.subscriptions.holdLongChats(until)
+  deferLongStreams(until: Promise<unknown>): void {
+    this.subscriptions.deferLongStreams(until)
   }
 
   /** Resolves once the link is open. */
   async ready(timeoutMs: number): Promise<void> {
-    if (this.isDisposed) throw disposed()
+    if (this.isDisposed) throw linkClosedError()
     if (this.currentState === 'unauthorized') throw new TarnUnauthorizedError()
-    if (this.currentState !== 'open') await this.sign(timeoutMs)
+    if (this.currentState !== 'open') await this.waitUntilReachable(timeoutMs)
   }
 
   /** Gives the time of day by which it has to leave: while a phone sleeps, its timers stand still. */
-  private pressed(leavesWithinMs: number): number {
+  private connectAndComputeSendDeadline(sendWithinMs: number): number {
     // Somebody waits: this is no time to pause before the next try.
-    if (this.currentState === 'offline') this.lifeline.wake('short')
-    return this.network.clock.now() + leavesWithinMs
+    if (this.currentState === 'offline') this.socket.wake('short')
+    return this.network.clock.now() + sendWithinMs
   }
 
   /** For what may not be sent again when it is lost. */
-  private async readyBefore(latest: number): Promise<void> {
+  private async waitUntilReadyToSend(deadline: number): Promise<void> {
     const { clock } = this.network
-    await this.ready(latest - clock.now())
+    await this.ready(deadline - clock.now())
     // After a sleep the old socket may lead nowhere.
-    if (this.lifeline.isDoubted) await this.sign(latest - clock.now())
-    if (clock.now() > latest) throw unreachable()
+    if (this.socket.isPossiblyDead) await this.waitUntilReachable(deadline - clock.now())
+    if (clock.now() > deadline) throw unreachableError()
   }
 
-  private sign(timeoutMs: number): Promise<void> {
-    return this.opening.wait(timeoutMs, () => (this.isOutdated ? outdated() : unreachable()))
+  private waitUntilReachable(timeoutMs: number): Promise<void> {
+    return this.connectionWaits.waitForRelease(timeoutMs, () =>
+      this.isComputerOutdated ? outdatedComputerError() : unreachableError(),
+    )
   }
 
-  wake(kind: WakeKind = 'short'): void {
+  wake(absence: WakeKind = 'short'): void {
     // Streams that the computer ended too often rest. Nobody should look at what they told last.
-    if (this.currentState === 'open') this.subscriptions.resume(true)
-    this.lifeline.wake(kind)
+    if (this.currentState === 'open') this.subscriptions.resubscribeAll(true)
+    this.socket.wake(absence)
   }
 
   dispose(): void {
     if (this.isDisposed) return
     this.isDisposed = true
-    this.lifeline.dispose()
-    this.permits.close()
-    this.subscriptions.forgetAll()
-    this.exchanges.failAll(disposed)
-    this.pauses.endAll(disposed)
+    this.socket.dispose()
+    this.requestLimiter.rejectWaitingRequests()
+    this.subscriptions.removeAllStreams()
+    this.pendingRequests.failAllRequests(linkClosedError)
+    this.retryDelays.releaseAll(linkClosedError)
     // These never left the phone, so they may be sent again.
-    this.opening.endAll(unreachable)
+    this.connectionWaits.releaseAll(unreachableError)
   }
 
-  private tell(state: LinkState): void {
+  private notifyStateListeners(state: LinkState): void {
     if (state === 'open') this.everOpened = true
     for (const listener of this.listeners) {
       // A listener may have changed the state again; the others have then heard the newer one already.
       if (this.currentState === state) listener(state)
     }
     if (this.currentState !== state) return
-    if (state === 'open') this.opening.endAll()
-    if (state === 'unauthorized') this.opening.endAll(() => new TarnUnauthorizedError())
+    if (state === 'open') this.connectionWaits.releaseAll()
+    if (state === 'unauthorized') this.connectionWaits.releaseAll(() => new TarnUnauthorizedError())
   }
 }
 
-function questionOf(tag: string, payload: unknown): Question {
+function serializeRequest(tag: string, payload: unknown): SerializedRequest {
   return { tag, payload: JSON.stringify(payload) ?? '{}' }
 }

@@ -24,15 +24,15 @@ export interface RequestOptions {
    * It leaves in this very turn or fails: it waits for no place and no link, and is never sent again. For what acts on
    * something that changes meanwhile.
    */
-  atOnce?: boolean
+  sendNowOrFail?: boolean
   /** How long it may wait for a free place and for the link, when that is less than it may wait for its answer. */
-  leavesWithinMs?: number
+  sendWithinMs?: number
   /** Asked when it could leave: whoever pressed may have taken it back while it waited, and then it never leaves. */
   isWanted?(): boolean
 }
 
 /** What a long action hands over to be told its end. */
-export interface ActionEnd {
+export interface LongActionCallbacks {
   /**
    * Called once, unless the action is stopped first. Null when the computer finished it; otherwise why it is
    * not known to have finished. After a lost link it may still have run: ask the computer before repeating it.
@@ -44,19 +44,19 @@ export interface DesktopLink {
   readonly currentState: LinkState
   readonly hasEverOpened: boolean
   /** The computer answered, but its Tarn is too old for this app. It is asked again like one that is away. */
-  readonly isOutdated: boolean
+  readonly isComputerOutdated: boolean
   /** Tells changes only, in the same turn. */
   onState(listener: (state: LinkState) => void): Stop
   /** A new connection serves. What began before and goes to the computer beside the link may never get there. */
-  onNewWay(listener: () => void): Stop
+  onNewConnection(listener: () => void): Stop
   /** The connection that had fallen silent serves on, before the state says so. What it missed comes bit by bit. */
-  onOldWay(listener: () => void): Stop
+  onConnectionResumed(listener: () => void): Stop
   /** The one that served last, and when it served first. */
   readonly connection: { readonly since: number }
   /** What the computer said it can do when the link was last negotiated. */
   hasCapability(name: string): boolean
   /** The link looks open, and yet no sign of life came when one was due: it is dead, or at a long message. */
-  readonly isSilent: boolean
+  readonly isComputerUnresponsive: boolean
 
   /** One call and its answer. `timeoutMs` (30000) limits each wait: for a free place, the link and the answer. */
   request(tag: string, payload?: unknown, timeoutMs?: number, options?: RequestOptions): Promise<unknown>
@@ -76,11 +76,11 @@ export interface DesktopLink {
     tag: string,
     payload: unknown,
     onValues: (values: readonly unknown[]) => void,
-    action: ActionEnd,
+    action: LongActionCallbacks,
   ): Stop
 
   /** Until then no long chat is asked for anew: all else would come behind it. */
-  holdLongChats(until: Promise<unknown>): void
+  deferLongStreams(until: Promise<unknown>): void
 
   /** The app is back in front of the user. */
   wake(kind?: WakeKind): void

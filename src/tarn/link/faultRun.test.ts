@@ -1,39 +1,39 @@
 // The link against a desktop that drops, stalls, delays, cuts, repeats and restarts, over ways that die without a word
 // and over slow ones. Time is driven, so that hours of bad network take seconds. The seed in a failing test's name plays it again: SEED=… vitest run faultRun
 import { randomUUID } from 'node:crypto'
-import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
+import { seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import type { Clock, Stop } from '../clock'
 import { parsePairingLink } from '../pairing/pairingLink'
-import { redeemPairingLink } from '../pairing/redeem'
+import { redeemPairingLink } from '../pairing/redeemPairingLink'
 import { ManualClock } from '../testing/manualClock'
 import { nodeNetwork } from '../testing/nodeNetwork'
-import { deliveryAfter } from './failures'
-import type { LinkNetwork } from './network'
+import { deliveryStatus } from './failures'
+import type { NetworkServices } from './network'
 import { TarnLink } from './TarnLink'
 
 const STORMS = 10
 const ROUNDS = 150
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 /** Every other run meets a desktop without the habits of the demo. */
-const plain = process.env.DESKTOP === 'plain' || seed % 2 === 1
+const isPlainDesktop = process.env.DESKTOP === 'plain' || seed % 2 === 1
 /** So late a desktop may tell its lists. */
-const TOLD_MS = 1000
+const MAX_UPDATE_DELAY_MS = 1000
 
 test(`hundreds of faults later nothing hangs, nothing ran twice, everything is live (seed ${seed})`, async () => {
-  const random = randomFrom(seed)
+  const random = seededRandom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
-  const clock: ManualClock = new ManualClock(Date.now(), () => weather.calm())
-  const weather = new Weather(clock)
-  const desktop = await startDemoDesktop({ clock, plain })
+  const clock: ManualClock = new ManualClock(Date.now(), () => networkSimulator.untilIdle())
+  const networkSimulator = new NetworkSimulator(clock)
+  const desktop = await startDemoDesktop({ clock, plain: isPlainDesktop })
   const phoneClock = new CountingClock(clock)
-  const network = weather.over(nodeNetwork(phoneClock))
+  const network = networkSimulator.wrap(nodeNetwork(phoneClock))
   const code = parsePairingLink(await desktop.newPairingLink())
   const link = new TarnLink(network, await redeemPairingLink(network, code, 'Test phone'))
 
   const [thread] = await desktop.threads()
   if (!thread) throw new Error('The desktop has no thread')
-  const longThreadId = await desktop.addHistory(100)
+  const longThreadId = await desktop.addLongChat(100)
   const { length: longChat } = JSON.stringify(await desktop.thread(longThreadId))
   const heard = Array.from({ length: 6 }, () => new Set<string>())
   const follow = (tag: string, payload: object, into?: Set<string>) =>
@@ -64,7 +64,7 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
         })
         .then(
           () => settle(commandId, 'done'),
-          failure => settle(commandId, deliveryAfter(failure)),
+          failure => settle(commandId, deliveryStatus(failure)),
         )
     },
     function action() {
@@ -87,13 +87,13 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
     },
     () => link.wake(random() < 0.5 ? 'short' : 'long'),
     function anotherNetwork() {
-      weather.changeNetwork()
+      networkSimulator.changeNetwork()
       if (random() < 0.7) clock.after(below(5000), () => link.wake(random() < 0.5 ? 'short' : 'long'))
     },
-    () => desktop.dropEveryLink(),
+    () => desktop.dropConnections(),
     function slowNetwork() {
-      weather.slowDown(below(100_000) / longChat)
-      clock.after(below(120_000), () => weather.slowDown(0))
+      networkSimulator.slowDown(below(100_000) / longChat)
+      clock.after(below(120_000), () => networkSimulator.slowDown(0))
       const stop = follow('orchestration.subscribeThread', { threadId: longThreadId })
       clock.after(below(60_000), stop)
     },
@@ -103,11 +103,11 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
     },
   ]
 
-  async function everythingIsLive(title: string) {
+  async function expectAllStreamsLive(title: string) {
     for (const into of heard) into.clear()
     const change = { type: 'thread.meta.update', commandId: randomUUID(), threadId: thread!.id, title }
-    await desktop.ask('orchestration.dispatchCommand', change)
-    await clock.advance(TOLD_MS)
+    await desktop.request('orchestration.dispatchCommand', change)
+    await clock.advance(MAX_UPDATE_DELAY_MS)
     expect(
       heard.map(values => [...values].join().includes(title)),
       title,
@@ -115,28 +115,28 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
   }
 
   for (let storm = 0; storm < STORMS; storm++) {
-    await desktop.startFaults({ seed: below(1e9), oneIn: 5, upToMs: 4000 })
+    await desktop.startRandomFaults({ seed: below(1e9), oneIn: 5, upToMs: 4000 })
     for (let round = 0; round < ROUNDS; round++) {
       await steps[below(random() < 0.7 ? 3 : steps.length)]?.()
       await clock.advance(below(random() < 0.1 ? 30_000 : 1500))
     }
-    await desktop.behave()
-    weather.slowDown(0)
+    await desktop.clearFaults()
+    networkSimulator.slowDown(0)
     await clock.advance(240_000)
 
     expect(open).toEqual(new Set())
     expect(link.currentState).toBe('open')
-    await everythingIsLive(`After storm ${storm}`)
+    await expectAllStreamsLive(`After storm ${storm}`)
 
     // No way that died without a word is taken for a living one for long, however soon after the last.
     for (let death = 0; death < 3; death++) {
       await clock.advance(below(40_000))
       if (random() < 0.5) steps[below(3)]?.()
       await clock.advance(below(100))
-      weather.changeNetwork()
+      networkSimulator.changeNetwork()
       if (random() < 0.5) steps[below(3)]?.()
       await clock.advance(35_000)
-      await everythingIsLive(`After death ${death} of storm ${storm}`)
+      await expectAllStreamsLive(`After death ${death} of storm ${storm}`)
     }
 
     // And no slow one for a dead one.
@@ -144,18 +144,18 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
     const states: string[] = []
     const stopStates = link.onState(state => states.push(state))
     const secondsForChat = 10 + below(200)
-    weather.slowDown((secondsForChat * 1000) / longChat)
+    networkSimulator.slowDown((secondsForChat * 1000) / longChat)
     const stopChat = follow('orchestration.subscribeThread', { threadId: longThreadId }, chat)
     await clock.advance(secondsForChat * 1000 + 5000)
     expect([chat.size > 0, states]).toEqual([true, []])
     stopChat()
     stopStates()
-    weather.slowDown(0)
+    networkSimulator.slowDown(0)
     await clock.advance(240_000)
   }
 
-  expect(weather.links).toBeGreaterThan(150)
-  const renamings = await desktop.received('thread.meta.update')
+  expect(networkSimulator.connectionCount).toBeGreaterThan(150)
+  const renamings = await desktop.receivedRequests('thread.meta.update')
   for (const [id, outcome] of commands) {
     const arrived = renamings.filter(
       ({ payload, outcome }) => payload.title === `Named by ${id}` && outcome !== 'refused',
@@ -163,27 +163,27 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
     const times = { done: [1], 'not sent': [0], refused: [0], unsure: [0, 1] }[outcome]
     expect(times, `${id} ended as "${outcome}"`).toContain(arrived.length)
   }
-  const runs = (await desktop.received('git.runStackedAction')).map(({ payload }) => payload.actionId)
+  const runs = (await desktop.receivedRequests('git.runStackedAction')).map(({ payload }) => payload.actionId)
   expect(runs.length).toBeGreaterThan(50)
   expect(new Set(runs).size).toBe(runs.length)
 
-  await desktop.goAway()
+  await desktop.goOffline()
   await clock.advance(700)
   for (let call = 0; call < 40; call++) steps[call % 3]?.()
   await clock.advance(700)
   link.dispose()
   await clock.advance(0)
   expect(open).toEqual(new Set())
-  expect([phoneClock.waiting, weather.openSockets]).toEqual([0, 0])
+  expect([phoneClock.pendingTimers, networkSimulator.openSockets]).toEqual([0, 0])
   await desktop.close()
 }, 120_000)
 
 /** Watches the phone's network, to tell when everything that was under way has arrived. */
-class Weather {
-  links = 0
+class NetworkSimulator {
+  connectionCount = 0
   openSockets = 0
-  private network = 0
-  private stirred = true
+  private currentNetwork = 0
+  private hadActivity = true
   private msPerCharacter = 0
   private readonly clock: Clock
 
@@ -193,7 +193,7 @@ class Weather {
 
   /** As from home to the street: what was open is dead, and neither end is told. */
   changeNetwork(): void {
-    this.network++
+    this.currentNetwork++
   }
 
   /** What is on its way keeps its pace. */
@@ -201,11 +201,11 @@ class Weather {
     this.msPerCharacter = msPerCharacter
   }
 
-  over(network: LinkNetwork): LinkNetwork {
-    const stir = () => {
-      this.stirred = true
+  wrap(network: NetworkServices): NetworkServices {
+    const markActivity = () => {
+      this.hadActivity = true
     }
-    const slowness = async () => {
+    const delayIfSlow = async () => {
       if (this.msPerCharacter > 0) await new Promise<void>(resolve => this.clock.after(2000, resolve))
     }
     return {
@@ -213,44 +213,44 @@ class Weather {
       http: {
         ...network.http,
         async fetchWithKeepAliveEviction(...request) {
-          stir()
-          await slowness()
-          return network.http.fetchWithKeepAliveEviction(...request).finally(stir)
+          markActivity()
+          await delayIfSlow()
+          return network.http.fetchWithKeepAliveEviction(...request).finally(markActivity)
         },
       },
       openSocket: (url, headers, events) => {
-        stir()
+        markActivity()
         this.openSockets++
         let isCounted = true
-        const openedOver = this.network
-        const isDead = () => this.network !== openedOver
-        let quietAt = 0
-        const leave = () => {
+        const ownNetwork = this.currentNetwork
+        const isDead = () => this.currentNetwork !== ownNetwork
+        let deliveredAt = 0
+        const uncount = () => {
           if (isCounted) this.openSockets--
           isCounted = false
         }
         const socket = network.openSocket(url, headers, {
           opened: () => {
             if (isDead()) return
-            stir()
-            this.links++
+            markActivity()
+            this.connectionCount++
             events.opened()
           },
           received: text => {
-            const arrive = () => {
+            const deliver = () => {
               if (isDead() || !isCounted) return
-              stir()
+              markActivity()
               events.received(text)
             }
             const now = this.clock.now()
-            quietAt = Math.max(quietAt, now) + text.length * this.msPerCharacter
-            if (quietAt > now) this.clock.after(quietAt - now, arrive)
-            else arrive()
+            deliveredAt = Math.max(deliveredAt, now) + text.length * this.msPerCharacter
+            if (deliveredAt > now) this.clock.after(deliveredAt - now, deliver)
+            else deliver()
           },
           closed: code => {
             if (isDead()) return
-            stir()
-            leave()
+            markActivity()
+            uncount()
             events.closed(code)
           },
         })
@@ -260,12 +260,12 @@ class Weather {
           },
           send(text) {
             if (isDead()) return
-            stir()
+            markActivity()
             socket.send(text)
           },
           close() {
-            stir()
-            leave()
+            markActivity()
+            uncount()
             socket.close()
           },
         }
@@ -274,10 +274,10 @@ class Weather {
   }
 
   /** A message between two ends on one machine takes a few turns of the event loop. */
-  async calm(): Promise<void> {
+  async untilIdle(): Promise<void> {
     for (let quietTurns = 0; quietTurns < 12; quietTurns++) {
-      if (this.stirred) quietTurns = 0
-      this.stirred = false
+      if (this.hadActivity) quietTurns = 0
+      this.hadActivity = false
       await new Promise(resolve => setImmediate(resolve))
     }
   }
@@ -285,7 +285,7 @@ class Weather {
 
 /** Only the phone's own timers. */
 class CountingClock implements Clock {
-  waiting = 0
+  pendingTimers = 0
   private readonly clock: Clock
 
   constructor(clock: Clock) {
@@ -297,32 +297,32 @@ class CountingClock implements Clock {
   }
 
   after(ms: number, run: () => void): Stop {
-    const leave = this.enter()
+    const uncount = this.countTimer()
     const stop = this.clock.after(ms, () => {
-      leave()
+      uncount()
       run()
     })
     return () => {
-      leave()
+      uncount()
       stop()
     }
   }
 
   every(ms: number, run: () => void): Stop {
-    const leave = this.enter()
+    const uncount = this.countTimer()
     const stop = this.clock.every(ms, run)
     return () => {
-      leave()
+      uncount()
       stop()
     }
   }
 
-  private enter(): Stop {
-    let waits = true
-    this.waiting++
+  private countTimer(): Stop {
+    let isPending = true
+    this.pendingTimers++
     return () => {
-      if (waits) this.waiting--
-      waits = false
+      if (isPending) this.pendingTimers--
+      isPending = false
     }
   }
 }

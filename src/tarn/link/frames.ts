@@ -1,25 +1,27 @@
 // The frames that cross the socket, and what a failure in one of them says.
-import { ComputerRefused, senseless, type TarnRpcError } from './failures'
+import { ComputerReportedError, invalidResponseError, type TarnRpcError } from './failures'
 
-export const PING = '{"_tag":"Ping"}'
-export const PONG = '{"_tag":"Pong"}'
+export const PING_FRAME = '{"_tag":"Ping"}'
+export const PONG_FRAME = '{"_tag":"Pong"}'
 
 /** `payload` is JSON already: a stream that resumes does not write it again. */
-export function requestFrame(id: string, tag: string, payload: string): string {
-  return `{"_tag":"Request","id":"${id}","tag":${JSON.stringify(tag)},"payload":${payload},"headers":[]}`
+export function createRequestFrame(id: string, tag: string, payloadJson: string): string {
+  return `{"_tag":"Request","id":"${id}","tag":${JSON.stringify(tag)},"payload":${payloadJson},"headers":[]}`
 }
 
-export function ackFrame(requestId: unknown): string {
+export function createAcknowledgementFrame(requestId: unknown): string {
   return JSON.stringify({ _tag: 'Ack', requestId })
 }
 
-export function interruptFrame(requestId: string): string {
+export function createInterruptFrame(requestId: string): string {
   return JSON.stringify({ _tag: 'Interrupt', requestId })
 }
 
 /** What a defect names: "Unknown request tag: git.status". */
-export function unknownTagIn(defect: unknown): string | null {
-  return typeof defect === 'string' ? (/^Unknown request tag: (.+)$/.exec(defect)?.[1] ?? null) : null
+export function parseUnknownRequestTag(errorMessage: unknown): string | null {
+  return typeof errorMessage === 'string'
+    ? (/^Unknown request tag: (.+)$/.exec(errorMessage)?.[1] ?? null)
+    : null
 }
 
 interface FoundError {
@@ -30,15 +32,15 @@ interface FoundError {
 }
 
 const MAX_DEPTH = 8
-const NESTED_IN = ['error', 'defect', 'cause', 'failure', 'left', 'right'] as const
+const WRAPPER_FIELDS = ['error', 'defect', 'cause', 'failure', 'left', 'right'] as const
 const DEFAULT_RETRY_MS = 250
 
 export function failureError(cause: unknown): TarnRpcError {
   const found = findError(cause, 0)
-  if (!found) return senseless()
-  if (!found.retryable) return new ComputerRefused(found.message, found.code)
+  if (!found) return invalidResponseError()
+  if (!found.retryable) return new ComputerReportedError(found.message, found.code)
   const retryAfterMs = found.retryAfterMs ?? DEFAULT_RETRY_MS
-  return new ComputerRefused(found.message, found.code, { delivery: 'not sent', retryAfterMs })
+  return new ComputerReportedError(found.message, found.code, { delivery: 'not sent', retryAfterMs })
 }
 
 /** The desktop wraps its errors in layers that differ by where they arose; the outermost message counts. */
@@ -54,7 +56,7 @@ function findError(value: unknown, depth: number): FoundError | null {
       ...(typeof retryAfterMs === 'number' && { retryAfterMs }),
     }
   }
-  const inner = [...NESTED_IN.map(name => fields[name]), ...(Array.isArray(value) ? value : [])]
+  const inner = [...WRAPPER_FIELDS.map(name => fields[name]), ...(Array.isArray(value) ? value : [])]
   for (const each of inner) {
     const found = findError(each, depth + 1)
     if (found) return found

@@ -1,10 +1,16 @@
 // Before a socket opens, the computer says over HTTP whether it still knows this phone and which protocol
 // both speak.
 import { t } from '@/i18n'
-import { listOf, recordOf } from '../tools/payload'
+import { asList, asRecord } from '../tools/payloadValues'
 import type { LinkCredentials } from './desktopLink'
-import { ComputerRefused, TarnRpcError, TarnUnauthorizedError, UPDATE, UPDATE_TARN } from './failures'
-import type { LinkNetwork } from './network'
+import {
+  ComputerReportedError,
+  TarnRpcError,
+  TarnUnauthorizedError,
+  UPDATE_REQUIRED_CODE,
+  UPDATE_TARN,
+} from './failures'
+import type { NetworkServices } from './network'
 
 const EPOCH = '1'
 const REVISION = '3'
@@ -15,8 +21,8 @@ const REQUIRED_CAPABILITIES = [
   'git.worktree-setup-progress',
 ]
 
-const REQUEST_LIMIT_MS = 10_000
-const FIRST_TRY_MS = { cold: 1500, warm: 500 }
+const REQUEST_TIMEOUT_MS = 10_000
+const FIRST_ATTEMPT_TIMEOUT_MS = { cold: 1500, warm: 500 }
 
 export interface NegotiateReply {
   capabilities: ReadonlySet<unknown>
@@ -29,27 +35,30 @@ export interface SocketTarget {
   headers?: Record<string, string>
 }
 
-export interface Handshake {
+export interface HandshakeOptions {
   signal: AbortSignal
   /** The computer has answered before: a first try that takes long is stuck on a dead connection. */
   warm: boolean
 }
 
 export async function socketTarget(
-  network: LinkNetwork,
+  network: NetworkServices,
   { origin, bearer }: LinkCredentials,
-  { signal, warm }: Handshake,
+  { signal, warm }: HandshakeOptions,
 ): Promise<{ reply: NegotiateReply; target: SocketTarget }> {
   const authorization = `Bearer ${bearer}`
-  const ask = (path: string, init: RequestInit = {}) =>
+  const fetchPath = (path: string, init: RequestInit = {}) =>
     network.http.fetchWithKeepAliveEviction(origin + path, init, {
       signal,
-      timeoutMs: REQUEST_LIMIT_MS,
-      firstAttemptTimeoutMs: warm ? FIRST_TRY_MS.warm : FIRST_TRY_MS.cold,
+      timeoutMs: REQUEST_TIMEOUT_MS,
+      firstAttemptTimeoutMs: warm ? FIRST_ATTEMPT_TIMEOUT_MS.warm : FIRST_ATTEMPT_TIMEOUT_MS.cold,
     })
-  const identify = network.canSendSocketHeaders ? checkSession : fetchSocketToken
+  const authorize = network.canSendSocketHeaders ? checkSession : fetchSocketToken
 
-  const [token, reply] = await Promise.all([identify(ask, { authorization }), negotiate(ask, network)])
+  const [token, reply] = await Promise.all([
+    authorize(fetchPath, { authorization }),
+    negotiate(fetchPath, network),
+  ])
 
   const query = new URLSearchParams({
     'x-tarn-client-build': network.clientBuild,
@@ -67,20 +76,29 @@ export async function socketTarget(
   }
 }
 
-type Ask = (path: string, init?: RequestInit) => Promise<Response>
+type FetchPath = (path: string, init?: RequestInit) => Promise<Response>
 
-async function checkSession(ask: Ask, headers: Record<string, string>): Promise<null> {
-  const body = await readAnswer(await ask('/api/auth/session', { headers }), [401, 403])
+async function checkSession(fetchPath: FetchPath, headers: Record<string, string>): Promise<null> {
+  const body = await readResponse(await fetchPath('/api/auth/session', { headers }), [401, 403])
   if (body.authenticated !== true) throw new TarnUnauthorizedError()
   return null
 }
 
-async function fetchSocketToken(ask: Ask, headers: Record<string, string>): Promise<string | null> {
-  const { token } = await readAnswer(await ask('/api/auth/ws-token', { method: 'POST', headers }), [401, 403])
+async function fetchSocketToken(
+  fetchPath: FetchPath,
+  headers: Record<string, string>,
+): Promise<string | null> {
+  const { token } = await readResponse(
+    await fetchPath('/api/auth/ws-token', { method: 'POST', headers }),
+    [401, 403],
+  )
   return typeof token === 'string' ? token : null
 }
 
-async function negotiate(ask: Ask, { clientBuild, heardTime }: LinkNetwork): Promise<NegotiateReply> {
+async function negotiate(
+  fetchPath: FetchPath,
+  { clientBuild, onServerTime }: NetworkServices,
+): Promise<NegotiateReply> {
   const query = new URLSearchParams({
     'x-tarn-client-build': clientBuild,
     'x-tarn-protocol-epoch': EPOCH,
@@ -88,20 +106,20 @@ async function negotiate(ask: Ask, { clientBuild, heardTime }: LinkNetwork): Pro
     'x-tarn-protocol-max-revision': REVISION,
   })
   for (const name of REQUIRED_CAPABILITIES) query.append('x-tarn-required-capability', name)
-  const response = await ask(`/ws/negotiate?${query}`)
+  const response = await fetchPath(`/ws/negotiate?${query}`)
   const time = Date.parse(response.headers.get('date') ?? '')
-  if (!Number.isNaN(time)) heardTime?.(time)
-  if (response.status === 426) throw new TarnRpcError(t(UPDATE_TARN), UPDATE)
-  const body = await readAnswer(response)
+  if (!Number.isNaN(time)) onServerTime?.(time)
+  if (response.status === 426) throw new TarnRpcError(t(UPDATE_TARN), UPDATE_REQUIRED_CODE)
+  const body = await readResponse(response)
   return {
-    capabilities: new Set(listOf(body.capabilities)),
+    capabilities: new Set(asList(body.capabilities)),
     negotiatedRevision: String(body.negotiatedRevision ?? REVISION),
     serverInstanceId: String(body.serverInstanceId ?? ''),
   }
 }
 
-async function readAnswer(response: Response, unpaired: readonly number[] = []) {
-  if (unpaired.includes(response.status)) throw new TarnUnauthorizedError()
-  if (!response.ok) throw new ComputerRefused(`Tarn refused the connection (${response.status}).`)
-  return recordOf(await response.json())
+async function readResponse(response: Response, unpairedStatuses: readonly number[] = []) {
+  if (unpairedStatuses.includes(response.status)) throw new TarnUnauthorizedError()
+  if (!response.ok) throw new ComputerReportedError(`Tarn refused the connection (${response.status}).`)
+  return asRecord(await response.json())
 }

@@ -2,31 +2,31 @@
 // open for minutes, and neither end is told.
 import type { Clock, Stop } from '../clock'
 
-const PING_EVERY_MS = 5000
+const PING_INTERVAL_MS = 5000
 /** Two questions without an answer. */
-const DOUBT_MS = 8000
-const SILENCE_MS = 25_000
+const SUSPICIOUS_SILENCE_MS = 8000
+const MAX_SILENCE_MS = 25_000
 /** An app that stood still for a while has not read yet what came meanwhile. */
-const LATE_MS = 7500
+const MAX_TICK_GAP_MS = 7500
 /** A phone that just woke sees a long silence at once; the computer gets this long to answer for it. */
 export const SILENCE_PROBE_GRACE_MS = 5000
 
 interface HeartbeatEvents {
-  ping(): void
+  sendPing(): void
   /** A large chat comes as one message, and on a slow network nothing else is heard for as long as it takes. */
-  expectsMuch(): boolean
+  isLongResponsePending(): boolean
   /** It may be dead. Told with every question from then on. */
-  doubted(): void
+  suspectedDead(): void
   /** Nobody can wait for it any longer. */
-  silent(): void
+  timedOut(): void
 }
 
 export class Heartbeat {
-  private lastSignAt = 0
+  private lastActivityAt = 0
   private lastTickAt = 0
   private probeSentAt: number | null = null
   /** Told while the silence was young. What is asked into a long one doesn't explain it. */
-  private isMuchExpected = false
+  private wasLongResponsePending = false
   private stopTicking: Stop | null = null
   private readonly clock: Clock
   private readonly events: HeartbeatEvents
@@ -36,19 +36,19 @@ export class Heartbeat {
     this.events = events
   }
 
-  get quietMs(): number {
-    return this.since(this.lastSignAt)
+  get msSinceLastMessage(): number {
+    return this.millisecondsSince(this.lastActivityAt)
   }
 
   start(): void {
     this.stop()
-    this.heard()
-    this.lastTickAt = this.lastSignAt
-    this.stopTicking = this.clock.every(PING_EVERY_MS, () => this.tick())
+    this.recordActivity()
+    this.lastTickAt = this.lastActivityAt
+    this.stopTicking = this.clock.every(PING_INTERVAL_MS, () => this.pingOrReportSilence())
   }
 
-  heard(): void {
-    this.lastSignAt = this.clock.now()
+  recordActivity(): void {
+    this.lastActivityAt = this.clock.now()
     this.probeSentAt = null
   }
 
@@ -57,28 +57,29 @@ export class Heartbeat {
     this.stopTicking = null
   }
 
-  private tick(): void {
-    const { quietMs, events } = this
-    const isLate = this.since(this.lastTickAt) > LATE_MS
+  private pingOrReportSilence(): void {
+    const { msSinceLastMessage, events } = this
+    const isLate = this.millisecondsSince(this.lastTickAt) > MAX_TICK_GAP_MS
     this.lastTickAt = this.clock.now()
     if (isLate) {
-      events.ping()
+      events.sendPing()
       return
     }
-    if (quietMs > SILENCE_MS) {
+    if (msSinceLastMessage > MAX_SILENCE_MS) {
       this.probeSentAt ??= this.clock.now()
-      if (this.since(this.probeSentAt) >= SILENCE_PROBE_GRACE_MS) {
-        events.silent()
+      if (this.millisecondsSince(this.probeSentAt) >= SILENCE_PROBE_GRACE_MS) {
+        events.timedOut()
         return
       }
     }
-    events.ping()
-    if (quietMs <= DOUBT_MS) this.isMuchExpected = events.expectsMuch()
-    else if (quietMs > SILENCE_MS || !this.isMuchExpected) events.doubted()
+    events.sendPing()
+    if (msSinceLastMessage <= SUSPICIOUS_SILENCE_MS)
+      this.wasLongResponsePending = events.isLongResponsePending()
+    else if (msSinceLastMessage > MAX_SILENCE_MS || !this.wasLongResponsePending) events.suspectedDead()
   }
 
   /** After the phone's time was set back nobody knows how long it was. Taken for short, it would hide a dead link. */
-  private since(time: number): number {
+  private millisecondsSince(time: number): number {
     return Math.abs(this.clock.now() - time)
   }
 }

@@ -1,8 +1,8 @@
 // What the link is handed by the phone it runs on.
 import type { Clock } from '../clock'
-import type { PlatformHttp } from '../platformFetch'
+import type { PlatformHttpClient } from '../platformFetch'
 
-export interface SocketEvents {
+export interface SocketEventHandlers {
   opened(): void
   received(text: string): void
   /** For whoever expects more than text. */
@@ -18,14 +18,18 @@ export interface LinkSocket {
   close(): void
 }
 
-export interface LinkNetwork {
+export interface NetworkServices {
   clock: Clock
-  http: PlatformHttp
-  openSocket(url: string, headers: Record<string, string> | undefined, events: SocketEvents): LinkSocket
+  http: PlatformHttpClient
+  openSocket(
+    url: string,
+    headers: Record<string, string> | undefined,
+    events: SocketEventHandlers,
+  ): LinkSocket
   /** Browsers can't put headers on a socket: there the address carries a short-lived token instead. */
   canSendSocketHeaders: boolean
   /** The app's version, by which the computer knows what it talks to. */
   clientBuild: string
   /** What time it is on the computer, as each connection begins. */
-  heardTime?(at: number): void
+  onServerTime?(at: number): void
 }

@@ -11,7 +11,7 @@ export const WS_REQUEST_CLASS_LIMITS: Readonly<Record<RequestClass, number>> = {
 }
 
 /** Every tag that is not listed is "standard". */
-const TAGS: Readonly<Record<Exclude<RequestClass, 'standard'>, readonly string[]>> = {
+const TAGS_BY_CLASS: Readonly<Record<Exclude<RequestClass, 'standard'>, readonly string[]>> = {
   control: [
     'server.getRuntimeStatus',
     'orchestration.dispatchCommand',
@@ -86,11 +86,11 @@ const TAGS: Readonly<Record<Exclude<RequestClass, 'standard'>, readonly string[]
   ],
 }
 
-const classes = new Map<string, RequestClass>()
-for (const [name, tags] of Object.entries(TAGS) as [RequestClass, readonly string[]][]) {
-  for (const tag of tags) classes.set(tag, name)
+const classByTag = new Map<string, RequestClass>()
+for (const [name, tags] of Object.entries(TAGS_BY_CLASS) as [RequestClass, readonly string[]][]) {
+  for (const tag of tags) classByTag.set(tag, name)
 }
 
-export function classifyWsRequest(tag: string): RequestClass {
-  return classes.get(tag) ?? 'standard'
+export function classifyWsRequest(requestTag: string): RequestClass {
+  return classByTag.get(requestTag) ?? 'standard'
 }

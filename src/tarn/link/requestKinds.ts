@@ -11,15 +11,15 @@
  * - "replaces": as "sets", but what goes by it may be more than the user saw: somebody may have added to it since, or put
  *   something else in its place. It carries what he saw, and leaves only while that holds.
  */
-type Kind = 'reads' | 'makes' | 'sets' | 'replaces'
+type RequestKind = 'reads' | 'makes' | 'sets' | 'replaces'
 
 /**
  * What is "at once": as long as a phone that was just taken up needs to find its computer over a slow network, and whoever
  * pressed still looks at what he pressed.
  */
-export const AT_ONCE_MS = 8000
+export const MAX_SEND_DELAY_MS = 8000
 
-export const REQUESTS = {
+export const REQUEST_KIND_BY_TAG = {
   'automation.archiveRun': 'sets',
   'automation.cancelRun': 'sets',
   'automation.create': 'makes',
@@ -180,18 +180,18 @@ export const REQUESTS = {
   'todo.list': 'reads',
   'todo.subscribe': 'reads',
   'todo.update': 'sets',
-} as const satisfies Record<string, Kind>
+} as const satisfies Record<string, RequestKind>
 
-type Of<Wanted extends Kind> = {
-  [Tag in keyof typeof REQUESTS]: (typeof REQUESTS)[Tag] extends Wanted ? Tag : never
-}[keyof typeof REQUESTS]
+type TagOfKind<Kind extends RequestKind> = {
+  [Tag in keyof typeof REQUEST_KIND_BY_TAG]: (typeof REQUEST_KIND_BY_TAG)[Tag] extends Kind ? Tag : never
+}[keyof typeof REQUEST_KIND_BY_TAG]
 
-export type Reading = Of<'reads'>
-export type Making = Of<'makes'>
-export type Setting = Of<'sets'>
+export type ReadTag = TagOfKind<'reads'>
+export type MakeTag = TagOfKind<'makes'>
+export type SetTag = TagOfKind<'sets'>
 /** Saving a note on a page makes one, and deleting it takes the answers to it along. */
-export type Replacing = Of<'replaces'> | 'pages.textCommentMutate'
+export type ReplaceTag = TagOfKind<'replaces'> | 'pages.textCommentMutate'
 
-export const READINGS = (Object.keys(REQUESTS) as (keyof typeof REQUESTS)[]).filter(
-  (tag): tag is Reading => REQUESTS[tag] === 'reads',
-)
+export const READ_REQUEST_TAGS = (
+  Object.keys(REQUEST_KIND_BY_TAG) as (keyof typeof REQUEST_KIND_BY_TAG)[]
+).filter((tag): tag is ReadTag => REQUEST_KIND_BY_TAG[tag] === 'reads')

@@ -1,48 +1,52 @@
 // Threads that are shared with guests, at most one share for each.
-import { type Clock, inTime, type Stop } from '../clock'
-import { follow } from '../link/ask'
-import { tooLate } from '../link/failures'
+import { type Clock, type Stop, withTimeout } from '../clock'
+import { openStream } from '../link/checkedLink'
+import { timeoutError } from '../link/failures'
 import { LiveState } from './liveState'
-import type { LiveLink } from './openThread'
+import type { StreamingLink } from './openThread'
 import type { GuestShare } from './records'
-import { type GuestShareItem, guestShareItem } from './shapes'
-import type { Told } from './told'
+import { type GuestShareEvent, guestShareEventShape } from './shapes'
+import type { SyncTracker } from './syncTracker'
 
-const ANSWER_MS = 10_000
+const SNAPSHOT_TIMEOUT_MS = 10_000
 
 /** By thread. */
 type SharesByThread = ReadonlyMap<string, GuestShare>
-export type LiveGuestShares = LiveState<SharesByThread, GuestShareItem>
+export type LiveSharesWithGuests = LiveState<SharesByThread, GuestShareEvent>
 
-export const liveGuestShares = (link: LiveLink, clock: Clock, told: Told): LiveGuestShares =>
-  new LiveState<SharesByThread, GuestShareItem>(link, clock, told, {
+export const createLiveSharesWithGuests = (
+  link: StreamingLink,
+  clock: Clock,
+  sync: SyncTracker,
+): LiveSharesWithGuests =>
+  new LiveState<SharesByThread, GuestShareEvent>(link, clock, sync, {
     stream: 'guestShare.subscribe',
-    event: guestShareItem,
-    start: new Map(),
+    eventShape: guestShareEventShape,
+    initialState: new Map(),
     apply: applyGuestShareEvent,
-    isWhole,
-    ask: way => toldFirst(way, clock),
+    isSnapshot,
+    readAll: way => readSnapshot(way, clock),
   })
 
-const isWhole = ({ type }: GuestShareItem) => type === 'snapshot'
+const isSnapshot = ({ type }: GuestShareEvent) => type === 'snapshot'
 
 /** The computer tells all of them only to whoever begins to follow. */
-async function toldFirst(link: LiveLink, clock: Clock): Promise<GuestShareItem> {
+async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestShareEvent> {
   let stop: Stop = () => {}
-  const told = new Promise<GuestShareItem>(resolve => {
-    stop = follow(link, 'guestShare.subscribe', {}, guestShareItem, items => {
-      const whole = items.find(isWhole)
-      if (whole) resolve(whole)
+  const firstSnapshot = new Promise<GuestShareEvent>(resolve => {
+    stop = openStream(link, 'guestShare.subscribe', {}, guestShareEventShape, items => {
+      const snapshot = items.find(isSnapshot)
+      if (snapshot) resolve(snapshot)
     })
   })
-  return inTime(clock, ANSWER_MS, told, tooLate).finally(stop)
+  return withTimeout(clock, SNAPSHOT_TIMEOUT_MS, firstSnapshot, timeoutError).finally(stop)
 }
 
 /** The same map when the event tells nothing new. */
-export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareItem): SharesByThread {
+export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareEvent): SharesByThread {
   const { type, share, threadId, shareId } = event
   if (type === 'snapshot' && event.shares) return new Map(event.shares.map(each => [each.threadId, each]))
-  if (type === 'upsert' && share) return new Map(shares).set(share.threadId, withLink(share, shares))
+  if (type === 'upsert' && share) return new Map(shares).set(share.threadId, withInviteUrl(share, shares))
   if (type !== 'remove' || threadId === undefined || !shares.has(threadId)) return shares
   // A share with another id was made after the one that is removed.
   const isOlder = Boolean(shareId) && shares.get(threadId)?.id !== shareId
@@ -50,7 +54,7 @@ export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareIt
 }
 
 /** The link is there for as long as the share, also where only the answer that made it tells it. */
-function withLink(share: GuestShare, shares: SharesByThread): GuestShare {
+function withInviteUrl(share: GuestShare, shares: SharesByThread): GuestShare {
   const known = shares.get(share.threadId)
   return share.inviteUrl || known?.id !== share.id ? share : { ...share, inviteUrl: known.inviteUrl }
 }

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { systemClock } from '../clock'
 import { TarnLink } from '../link/TarnLink'
 import { parsePairingLink } from '../pairing/pairingLink'
-import { redeemPairingLink } from '../pairing/redeem'
+import { redeemPairingLink } from '../pairing/redeemPairingLink'
 import { structuralEqual } from '../structuralEqual'
 import { nodeNetwork } from '../testing/nodeNetwork'
 import { TarnLive } from './tarnLive'
@@ -66,8 +66,8 @@ test.each([
     look => live.watch(id, look),
     () => (live.cached(id)?.activities?.length ?? 0) > grown,
   )
-  if (fate === 'breaks') await desktop.dropEveryLink()
-  await desktop.untilQuiet(id)
+  if (fate === 'breaks') await desktop.dropConnections()
+  await desktop.untilIdle(id)
   const there = JSON.parse(JSON.stringify(await desktop.thread(id)))
   await until(
     look => live.watch(id, look),
@@ -81,7 +81,7 @@ test('what another device changes shows on the phone', async () => {
   const { id } = [...live.threads.values()][0]!
   await live.pinThread(id, true, crypto.randomUUID())
   expect(live.pinnedThreadIds.has(id)).toBe(true)
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.meta.update',
     commandId: crypto.randomUUID(),
     createdAt: new Date().toISOString(),

@@ -2,8 +2,8 @@ import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/tas
 import { expect, test } from 'vitest'
 import { ManualClock, settle } from '../testing/manualClock'
 import { ScriptedLink } from '../testing/scriptedLink'
-import { type LiveTasks, latestRun, listedTasks, liveTasks, runsOf, unreadRunCount } from './tasks'
-import { LISTS, Told } from './told'
+import { PROJECTS_AND_THREADS_TOPIC, SyncTracker } from './syncTracker'
+import { createLiveTasks, type LiveTasks, latestRun, listedTasks, runsOf, unreadRunCount } from './tasks'
 
 const task = (id: string, more: Partial<AutomationTask> = {}): AutomationTask => ({
   id,
@@ -30,10 +30,10 @@ const run = (id: string, automationId: string, more: Partial<AutomationRun> = {}
 })
 const TAG = 'automation.subscribe'
 
-function follow() {
+function startLiveTasks() {
   const link = new ScriptedLink()
   const clock = new ManualClock()
-  const tasks = liveTasks(link, clock, new Told())
+  const tasks = createLiveTasks(link, clock, new SyncTracker())
   let told = 0
   tasks.subscribe(() => told++)
   const names = () => tasks.snapshot().state.tasks.map(({ name }) => name)
@@ -41,15 +41,15 @@ function follow() {
 }
 
 test('nothing is known until everything was told, and what says the same tells nobody', async () => {
-  const { link, clock, tasks, names, told } = follow()
+  const { link, clock, tasks, names, told } = startLiveTasks()
   link.push(TAG, { type: 'definition-upserted', definition: task('early') })
-  expect(tasks.snapshot().known).toBe(false)
+  expect(tasks.snapshot().isLoaded).toBe(false)
   link.push(TAG, { type: 'snapshot', definitions: [task('a'), task('b')], runs: [run('1', 'a')] })
-  expect([tasks.snapshot().known, names()]).toEqual([true, ['a', 'b']])
+  expect([tasks.snapshot().isLoaded, names()]).toEqual([true, ['a', 'b']])
   const { state } = tasks.snapshot()
   const before = told()
   link.push(TAG, { type: 'snapshot', definitions: [task('a'), task('b')], runs: [run('1', 'a')] })
-  await tasks.change(
+  await tasks.sendChange(
     async () => task('b'),
     definition => ({ type: 'definition-upserted', definition }),
   )
@@ -61,54 +61,56 @@ test('nothing is known until everything was told, and what says the same tells n
 })
 
 test('a computer whose stream does not begin with everything is asked, and newer events stand on top', async () => {
-  const { link, clock, tasks, names } = follow()
+  const { link, clock, tasks, names } = startLiveTasks()
   let answer = (_: unknown) => {}
-  link.answer('automation.list', () => new Promise(resolve => (answer = resolve)))
+  link.respond('automation.list', () => new Promise(resolve => (answer = resolve)))
   await clock.advance(2000)
-  expect(link.asked('automation.list')).toBe(1)
+  expect(link.requestCount('automation.list')).toBe(1)
   link.push(TAG, { type: 'definition-upserted', definition: task('a', { name: 'renamed' }) })
   link.push(TAG, { type: 'definition-deleted', automationId: 'b' })
   answer({ definitions: [task('a'), task('b'), task('c')], runs: [] })
   await clock.advance(0)
   expect(names()).toEqual(['renamed', 'c'])
 
-  tasks.beginAfresh()
-  link.answer('automation.list', () => {
+  tasks.scheduleRefreshIfOutdated()
+  link.respond('automation.list', () => {
     throw new Error('away')
   })
   await clock.advance(2000)
   expect([tasks.snapshot().error, names()]).toEqual(['away', ['renamed', 'c']])
-  link.answer('automation.list', () => ({ definitions: [task('d')], runs: [] }))
+  link.respond('automation.list', () => ({ definitions: [task('d')], runs: [] }))
   await clock.advance(4000)
   expect([tasks.snapshot().error, names()]).toEqual([null, ['d']])
 })
 
 test('a long list that is on its way over a slow network is not asked for again, also by whoever wants it as it is now', async () => {
-  const { link, clock, tasks, names } = follow()
+  const { link, clock, tasks, names } = startLiveTasks()
   const brought: (() => void)[] = []
-  link.answer('server.getEnvironment', () => new Promise<void>(resolve => brought.push(resolve)))
+  link.respond('server.getEnvironment', () => new Promise<void>(resolve => brought.push(resolve)))
   await clock.advance(20_000)
-  const now = tasks.now()
+  const now = tasks.getSyncedState()
   link.push(TAG, { type: 'snapshot', definitions: [task('a')], runs: [] })
   for (const bring of brought) bring()
   expect([(await now).tasks, names()]).toEqual([[task('a')], ['a']])
   await clock.advance(60_000)
-  expect(link.asked('automation.list')).toBe(0)
+  expect(link.requestCount('automation.list')).toBe(0)
 })
 
-test.each<[when: string, happen: (at: { clock: ManualClock; lists: Told; tasks: LiveTasks }) => unknown]>([
-  ['once the lists are told', ({ lists }) => lists.tell(LISTS)],
+test.each<
+  [when: string, happen: (at: { clock: ManualClock; lists: SyncTracker; tasks: LiveTasks }) => unknown]
+>([
+  ['once the lists are told', ({ lists }) => lists.markSynced(PROJECTS_AND_THREADS_TOPIC)],
   ['at once beside a page of tasks', ({ tasks }) => tasks.subscribe(() => {})],
   ['in the end where no lists come', ({ clock }) => clock.advance(10_000)],
 ])('a mere count of runs is followed %s', async (_, happen) => {
-  const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new Told()]
-  const tasks = liveTasks(link, clock, lists)
+  const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new SyncTracker()]
+  const tasks = createLiveTasks(link, clock, lists)
   tasks.subscribeAfterLists(() => {})
   await clock.advance(20_000)
-  expect(link.following(TAG)).toHaveLength(0)
+  expect(link.openStreams(TAG)).toHaveLength(0)
   await happen({ clock, lists, tasks })
   await settle()
-  expect(link.following(TAG)).toHaveLength(1)
+  expect(link.openStreams(TAG)).toHaveLength(1)
 })
 
 test('lists leave out what nobody looks for, and know the newest run of each task', () => {
@@ -154,9 +156,9 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
 })
 
 test('what was told since a change was asked for is newer than its answer', async () => {
-  const { link, tasks, names } = follow()
+  const { link, tasks, names } = startLiveTasks()
   const asked = (answer: Promise<AutomationTask>) =>
-    tasks.change(
+    tasks.sendChange(
       () => answer,
       definition => ({ type: 'definition-upserted', definition }),
     )

@@ -1,66 +1,66 @@
 // Something that the computer keeps telling: everything at first, then each change. It is followed from the first
 // look at it on, and holds what is known through every trouble with the link.
-import { type Clock, inTime, type Stop } from '../clock'
-import { type AskOptions, follow, hearAll } from '../link/ask'
-import { unreachable } from '../link/failures'
-import type { Reading } from '../link/requestKinds'
+import { type Clock, type Stop, withTimeout } from '../clock'
+import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/checkedLink'
+import { unreachableError } from '../link/failures'
+import type { ReadTag } from '../link/requestKinds'
 import { Listeners } from '../listeners'
 import type { Shape } from '../shapes/shapes'
-import type { LiveLink } from './openThread'
-import { LISTS, type Told } from './told'
+import type { StreamingLink } from './openThread'
+import { PROJECTS_AND_THREADS_TOPIC, type SyncTracker } from './syncTracker'
 
 /** How long a stream may take to tell everything before it is asked for. */
-const WHOLE_WAIT_MS = 2000
-const AGAIN_MS = 4000
-const LISTS_WAIT_MS = 30_000
+const SNAPSHOT_TIMEOUT_MS = 2000
+const RETRY_MS = 4000
+const LISTS_TIMEOUT_MS = 30_000
 
-export interface Known<State> {
+export interface LoadableState<State> {
   /** As it was at the start while nothing is known. */
   readonly state: State
   /** The computer told everything at least once. */
-  readonly known: boolean
+  readonly isLoaded: boolean
   /** Why it can't be read just now. */
   readonly error: string | null
 }
 
-interface Telling<State, Event> {
-  stream: Reading
-  event: Shape<Event>
-  start: State
+interface LiveSource<State, Event> {
+  stream: ReadTag
+  eventShape: Shape<Event>
+  initialState: State
   /** The very same state when the event tells nothing new. */
   apply(state: State, event: Event): State
   /** The event replaces everything. */
-  isWhole(event: Event): boolean
+  isSnapshot(event: Event): boolean
   /** Asks for everything, as one event. */
-  ask(link: LiveLink, options?: AskOptions): Promise<Event>
+  readAll(link: StreamingLink, options?: RequestOptionsWithTimeout): Promise<Event>
 }
 
 export class LiveState<State, Event> {
-  private told: Known<State>
+  private latest: LoadableState<State>
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
-  private stopWait: Stop | null = null
+  private stopReadTimer: Stop | null = null
   /** For each reading and each change under way, what was told since it was asked for: its answer may be older. */
-  private readonly readings = new Set<Event[]>()
-  private readonly changes = new Set<Event[]>()
-  private readonly link: LiveLink
+  private readonly pendingReads = new Set<Event[]>()
+  private readonly pendingChanges = new Set<Event[]>()
+  private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly current: Told
-  private readonly telling: Telling<State, Event>
+  private readonly sync: SyncTracker
+  private readonly source: LiveSource<State, Event>
 
-  constructor(link: LiveLink, clock: Clock, current: Told, telling: Telling<State, Event>) {
-    this.current = current
+  constructor(link: StreamingLink, clock: Clock, sync: SyncTracker, source: LiveSource<State, Event>) {
+    this.sync = sync
     this.link = link
     this.clock = clock
-    this.telling = telling
-    this.told = { state: telling.start, known: false, error: null }
+    this.source = source
+    this.latest = { state: source.initialState, isLoaded: false, error: null }
   }
 
   /** The same object until something in it changed. */
-  readonly snapshot = (): Known<State> => this.told
+  readonly snapshot = (): LoadableState<State> => this.latest
 
   readonly subscribe = (listener: () => void): Stop => {
-    this.follow()
+    this.startStream()
     return this.listeners.add(listener)
   }
 
@@ -69,112 +69,121 @@ export class LiveState<State, Event> {
    * lists is asked all the same.
    */
   readonly subscribeAfterLists = (listener: () => void): Stop => {
-    const follow = () => this.follow()
-    inTime(this.clock, LISTS_WAIT_MS, this.current.until(LISTS), unreachable).then(follow, follow)
+    const start = () => this.startStream()
+    withTimeout(
+      this.clock,
+      LISTS_TIMEOUT_MS,
+      this.sync.whenSynced(PROJECTS_AND_THREADS_TOPIC),
+      unreachableError,
+    ).then(start, start)
     return this.listeners.add(listener)
   }
 
   /** For who needs it only where others follow it. */
-  readonly listen = (listener: () => void): Stop => this.listeners.add(listener)
+  readonly subscribePassively = (listener: () => void): Stop => this.listeners.add(listener)
 
   stop(): void {
     this.stopStream?.()
-    this.stopWait?.()
+    this.stopReadTimer?.()
   }
 
   /** What was missed is told when the stream begins afresh, or else it is asked for. */
-  beginAfresh(): void {
-    if (this.stopStream && !this.current.has(this.telling.stream)) this.readAfter(WHOLE_WAIT_MS)
+  scheduleRefreshIfOutdated(): void {
+    if (this.stopStream && !this.sync.isSynced(this.source.stream))
+      this.scheduleFullStateRequest(SNAPSHOT_TIMEOUT_MS)
   }
 
   /** Asks for everything now. What happens meanwhile stands on top of the answer. */
-  async read(options?: AskOptions): Promise<State> {
-    const since: Event[] = []
-    this.readings.add(since)
+  async fetchState(options?: RequestOptionsWithTimeout): Promise<State> {
+    const newerEvents: Event[] = []
+    this.pendingReads.add(newerEvents)
     try {
-      const whole = await this.telling.ask(this.link, options)
-      this.show([whole, ...since])
-      return this.told.state
+      const snapshot = await this.source.readAll(this.link, options)
+      this.applyEvents([snapshot, ...newerEvents])
+      return this.latest.state
     } catch (failure) {
-      this.become({ ...this.told, error: failure instanceof Error ? failure.message : String(failure) })
-      if (this.stopStream) this.readAfter(AGAIN_MS)
+      this.setStateAndNotify({
+        ...this.latest,
+        error: failure instanceof Error ? failure.message : String(failure),
+      })
+      if (this.stopStream) this.scheduleFullStateRequest(RETRY_MS)
       throw failure
     } finally {
-      this.readings.delete(since)
+      this.pendingReads.delete(newerEvents)
     }
   }
 
   /** As it is by now. Where the stream tells everything, it isn't asked for: on a slow network it would come twice. */
-  async now(options?: AskOptions): Promise<State> {
-    await hearAll(this.link, options?.leavesWithinMs)
-    if (!this.current.has(this.telling.stream)) return this.read(options)
-    this.become({ ...this.told, error: null })
-    return this.told.state
+  async getSyncedState(options?: RequestOptionsWithTimeout): Promise<State> {
+    await receivePendingEvents(this.link, options?.sendWithinMs)
+    if (!this.sync.isSynced(this.source.stream)) return this.fetchState(options)
+    this.setStateAndNotify({ ...this.latest, error: null })
+    return this.latest.state
   }
 
   /** The answer to a change shows before the stream tells of it, under whatever was told since it was asked for. */
-  async change<Answer>(ask: () => Promise<Answer>, told: (answer: Answer) => Event): Promise<Answer> {
-    const since: Event[] = []
-    this.changes.add(since)
+  async sendChange<Answer>(send: () => Promise<Answer>, toEvent: (answer: Answer) => Event): Promise<Answer> {
+    const newerEvents: Event[] = []
+    this.pendingChanges.add(newerEvents)
     try {
-      const answer = await ask()
-      const event = told(answer)
+      const response = await send()
+      const event = toEvent(response)
       // Only readings may be older than it: a change that was asked for later is newer.
-      for (const reading of this.readings) reading.push(event)
-      this.show([event, ...since])
-      return answer
+      for (const pendingRead of this.pendingReads) pendingRead.push(event)
+      this.applyEvents([event, ...newerEvents])
+      return response
     } finally {
-      this.changes.delete(since)
+      this.pendingChanges.delete(newerEvents)
     }
   }
 
-  private hear(events: readonly Event[]): void {
-    for (const since of [...this.readings, ...this.changes]) since.push(...events)
-    if (events.some(event => this.telling.isWhole(event))) this.current.tell(this.telling.stream)
-    this.show(events)
+  private receiveEvents(events: readonly Event[]): void {
+    for (const newerEvents of [...this.pendingReads, ...this.pendingChanges]) newerEvents.push(...events)
+    if (events.some(event => this.source.isSnapshot(event))) this.sync.markSynced(this.source.stream)
+    this.applyEvents(events)
   }
 
-  private follow(): void {
+  private startStream(): void {
     if (this.stopStream) return
-    const { stream, event } = this.telling
-    this.stopStream = follow(
+    const { stream, eventShape } = this.source
+    this.stopStream = openStream(
       this.link,
       stream,
       {},
-      event,
-      events => this.hear(events),
+      eventShape,
+      events => this.receiveEvents(events),
       () => {
-        this.current.end(stream)
-        this.beginAfresh()
+        this.sync.markStreamEnded(stream)
+        this.scheduleRefreshIfOutdated()
       },
     )
-    this.beginAfresh()
+    this.scheduleRefreshIfOutdated()
   }
 
-  private readAfter(ms: number): void {
-    this.stopWait?.()
-    this.stopWait = this.clock.after(ms, () => {
-      this.stopWait = null
+  private scheduleFullStateRequest(delayMs: number): void {
+    this.stopReadTimer?.()
+    this.stopReadTimer = this.clock.after(delayMs, () => {
+      this.stopReadTimer = null
       // The failure is told beside what is known.
-      this.now().catch(() => {})
+      this.getSyncedState().catch(() => {})
     })
   }
 
-  private show(events: readonly Event[]): void {
-    const state = events.reduce((now, event) => this.telling.apply(now, event), this.told.state)
-    if (!events.some(event => this.telling.isWhole(event))) {
-      this.become({ ...this.told, state })
+  private applyEvents(events: readonly Event[]): void {
+    const state = events.reduce((now, event) => this.source.apply(now, event), this.latest.state)
+    if (!events.some(event => this.source.isSnapshot(event))) {
+      this.setStateAndNotify({ ...this.latest, state })
       return
     }
-    this.stopWait?.()
-    this.stopWait = null
-    this.become({ state, known: true, error: null })
+    this.stopReadTimer?.()
+    this.stopReadTimer = null
+    this.setStateAndNotify({ state, isLoaded: true, error: null })
   }
 
-  private become(told: Known<State>): void {
-    const { state, known, error } = this.told
-    if (told.state === state && told.known === known && told.error === error) return
-    this.told = told
-    this.listeners.tell()
+  private setStateAndNotify(next: LoadableState<State>): void {
+    const { state, isLoaded, error } = this.latest
+    if (next.state === state && next.isLoaded === isLoaded && next.error === error) return
+    this.latest = next
+    this.listeners.notify()
   }
 }

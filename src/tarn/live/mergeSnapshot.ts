@@ -4,53 +4,58 @@ import { structuralEqual } from '../structuralEqual'
 import type { Thread, ThreadActivity, ThreadMessage } from './records'
 
 /** The held record itself when the fresh one says nothing new. */
-export function mergeSnapshot(held: Thread | null, fresh: Thread): Thread {
-  if (!held) return fresh
-  const messages = mergeList(held.messages, fresh.messages, sameMessage)
-  const activities = mergeList(held.activities, fresh.activities, structuralEqual)
-  if (messages === held.messages && activities === held.activities && sameHeader(held, fresh)) return held
-  return { ...fresh, messages, activities }
+export function mergeSnapshot(currentThread: Thread | null, newThread: Thread): Thread {
+  if (!currentThread) return newThread
+  const messages = mergeList(currentThread.messages, newThread.messages, isSameMessage)
+  const activities = mergeList(currentThread.activities, newThread.activities, structuralEqual)
+  if (
+    messages === currentThread.messages &&
+    activities === currentThread.activities &&
+    isSameHeader(currentThread, newThread)
+  )
+    return currentThread
+  return { ...newThread, messages, activities }
 }
 
 /** The fresh record as it is, made of the held messages and activities wherever they are equal. */
-export function withHeldParts(held: Thread | null, fresh: Thread): Thread {
-  if (!held) return fresh
+export function reuseEqualMessagesAndActivities(currentThread: Thread | null, newThread: Thread): Thread {
+  if (!currentThread) return newThread
   return {
-    ...fresh,
-    messages: mergeList(held.messages, fresh.messages, structuralEqual),
-    activities: mergeList(held.activities, fresh.activities, structuralEqual),
+    ...newThread,
+    messages: mergeList(currentThread.messages, newThread.messages, structuralEqual),
+    activities: mergeList(currentThread.activities, newThread.activities, structuralEqual),
   }
 }
 
 /** The held list itself when the fresh one has the same elements in the same places. */
 function mergeList<Item extends ThreadMessage | ThreadActivity>(
-  held: Item[] | undefined,
+  current: Item[] | undefined,
   fresh: Item[] | undefined,
-  same: (held: Item, fresh: Item) => boolean,
+  isSame: (held: Item, fresh: Item) => boolean,
 ): Item[] {
-  if (!held) return fresh ?? []
-  const heldById = new Map(held.map(item => [item.id, item]))
+  if (!current) return fresh ?? []
+  const currentById = new Map(current.map(item => [item.id, item]))
   const merged = (fresh ?? []).map(item => {
-    const known = heldById.get(item.id)
-    return known && same(known, item) ? known : item
+    const known = currentById.get(item.id)
+    return known && isSame(known, item) ? known : item
   })
-  const unchanged = merged.length === held.length && merged.every((item, place) => item === held[place])
-  return unchanged ? held : merged
+  const unchanged = merged.length === current.length && merged.every((item, place) => item === current[place])
+  return unchanged ? current : merged
 }
 
 /** A few cheap fields: this runs over every message whenever an open thread is read again. */
-function sameMessage(held: ThreadMessage, fresh: ThreadMessage): boolean {
+function isSameMessage(current: ThreadMessage, fresh: ThreadMessage): boolean {
   return (
-    held.text === fresh.text &&
-    held.streaming === fresh.streaming &&
-    held.turnId === fresh.turnId &&
+    current.text === fresh.text &&
+    current.streaming === fresh.streaming &&
+    current.turnId === fresh.turnId &&
     // Events never tell who sent a message for the user; only the fresh record does.
-    held.dispatchOrigin === fresh.dispatchOrigin &&
-    (held.attachments?.length ?? 0) === (fresh.attachments?.length ?? 0)
+    current.dispatchOrigin === fresh.dispatchOrigin &&
+    (current.attachments?.length ?? 0) === (fresh.attachments?.length ?? 0)
   )
 }
 
-const PLAIN_HEADER = [
+const PRIMITIVE_HEADER_FIELDS = [
   'title',
   'updatedAt',
   'runtimeMode',
@@ -61,16 +66,16 @@ const PLAIN_HEADER = [
   'hasPendingUserInput',
 ] as const satisfies readonly (keyof Thread)[]
 
-const DEEP_HEADER = [
+const OBJECT_HEADER_FIELDS = [
   'latestTurn',
   'session',
   'modelSelection',
   'pendingInteractions',
 ] as const satisfies readonly (keyof Thread)[]
 
-function sameHeader(held: Thread, fresh: Thread): boolean {
+function isSameHeader(current: Thread, fresh: Thread): boolean {
   return (
-    PLAIN_HEADER.every(field => held[field] === fresh[field]) &&
-    DEEP_HEADER.every(field => structuralEqual(held[field], fresh[field]))
+    PRIMITIVE_HEADER_FIELDS.every(field => current[field] === fresh[field]) &&
+    OBJECT_HEADER_FIELDS.every(field => structuralEqual(current[field], fresh[field]))
   )
 }

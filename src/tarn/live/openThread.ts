@@ -1,34 +1,34 @@
 // One thread in full, kept current by its own subscription for as long as somebody looks at it.
 import type { Clock, Stop } from '../clock'
-import { type AskOptions, ask, follow, hearAll } from '../link/ask'
+import { openStream, query, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/checkedLink'
 import type { DesktopLink } from '../link/desktopLink'
-import { disposed } from '../link/failures'
-import { Waits } from '../link/waits'
+import { linkClosedError } from '../link/failures'
+import { WaitQueue } from '../link/waitQueue'
 import { Listeners } from '../listeners'
-import type { Shaped } from '../shapes/shapes'
+import type { ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import { isRecord, recordOf, timeOf } from '../tools/payload'
-import { mergeSnapshot, withHeldParts } from './mergeSnapshot'
+import { asRecord, isRecord, parseIsoTime } from '../tools/payloadValues'
+import { mergeSnapshot, reuseEqualMessagesAndActivities } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './records'
-import { type ThreadDetail, threadItem, threadReply } from './shapes'
-import { ASKED, isInteraction, isRunning, ThreadChange } from './threadEvents'
-import { LISTS, type Told } from './told'
+import { type ThreadDetail, threadDetailResponseShape, threadStreamItemShape } from './shapes'
+import { PROJECTS_AND_THREADS_TOPIC, type SyncTracker } from './syncTracker'
+import { isInteraction, isRunning, QUESTION_ACTIVITY_KIND_PATTERN, ThreadEventApplier } from './threadEvents'
 
-export type LiveLink = Pick<DesktopLink, 'request' | 'stream'>
+export type StreamingLink = Pick<DesktopLink, 'request' | 'stream'>
 
-const FIRST_ANSWER_MS = 10_000
+const FIRST_SNAPSHOT_TIMEOUT_MS = 10_000
 /** Lets a burst of events that all ask for a fresh read cost a single one. */
-const REFETCH_MS = 250
-const REFETCH_AGAIN_MS = 600
+const REFETCH_DELAY_MS = 250
+const REFETCH_RETRY_MS = 600
 /** A computer may tell so late. */
-const LATE_MS = 1000
+const OUTDATED_REPLY_RETRY_MS = 1000
 /** While a long chat comes over a slow network, nothing else does: then it is read anew at most a fifth of the time. */
-const SLOW_MS = 2000
-const RESTS_FOR_EACH_READ = 4
-const LONGEST_REST_MS = 120_000
+const SLOW_READ_MS = 2000
+const PAUSE_FACTOR = 4
+const MAX_PAUSE_MS = 120_000
 
 /** What lists tell of it as well, and at once. */
-const LISTED = [
+const LISTED_FIELDS = [
   'title',
   'modelSelection',
   'runtimeMode',
@@ -39,8 +39,8 @@ const LISTED = [
 ] as const satisfies readonly (keyof Thread)[]
 
 /** What a read that is older than the events already applied still tells better than they do. */
-const HEADER = [
-  ...LISTED,
+const HEADER_FIELDS = [
+  ...LISTED_FIELDS,
   'session',
   'pendingInteractions',
   'hasPendingApprovals',
@@ -55,74 +55,85 @@ export class OpenThread {
   /** The newest event that set the session, and how new the snapshot is of all other header fields. */
   private sessionSequence = 0
   private headerSequence = 0
-  private readonly untilAnswered: Waits
+  private readonly snapshotWaits: WaitQueue
   private stopRefetch: Stop | null = null
-  private askedAt = 0
+  private subscribedAt = 0
   /** How long it took to come the last time. */
-  private tookMs = 0
+  private lastReadMs = 0
   /** "ended" by the computer: the link asks again, but ever more rarely, and one day no more. */
-  private stream: 'open' | 'ended' | 'closed' = 'open'
+  private streamState: 'open' | 'ended' | 'closed' = 'open'
   private stopStream: Stop
   private readonly id: string
-  private readonly link: LiveLink
+  private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly told: Told
-  private readonly onNews: (thread: Thread) => void
+  private readonly sync: SyncTracker
+  private readonly onChange: (thread: Thread) => void
 
-  /** `onNews` is told of every change, also while nobody watches. */
-  constructor(id: string, link: LiveLink, clock: Clock, told: Told, onNews: (thread: Thread) => void) {
+  /** `onChange` is told of every change, also while nobody watches. */
+  constructor(
+    id: string,
+    link: StreamingLink,
+    clock: Clock,
+    sync: SyncTracker,
+    onChange: (thread: Thread) => void,
+  ) {
     this.id = id
     this.link = link
     this.clock = clock
-    this.untilAnswered = new Waits(clock)
-    this.told = told
-    this.onNews = onNews
+    this.snapshotWaits = new WaitQueue(clock)
+    this.sync = sync
+    this.onChange = onChange
     this.stopStream = this.subscribe()
   }
 
   private subscribe(): Stop {
-    this.stream = 'open'
-    this.askedAt = this.clock.now()
-    return follow(
+    this.streamState = 'open'
+    this.subscribedAt = this.clock.now()
+    return openStream(
       this.link,
       'orchestration.subscribeThread',
       { threadId: this.id, batchReplay: true },
-      threadItem,
-      items => this.receive(items),
+      threadStreamItemShape,
+      items => this.receiveStreamItems(items),
       () => {
-        this.stream = 'ended'
-        this.askedAt = this.clock.now()
+        this.streamState = 'ended'
+        this.subscribedAt = this.clock.now()
         // When it ends before it said anything, whoever waits may as well ask directly.
-        this.untilAnswered.endAll()
-        this.told.end(this.id)
+        this.snapshotWaits.releaseAll()
+        this.sync.markStreamEnded(this.id)
       },
     )
   }
 
   /** There is news of the thread: it may have begun only now, after the phone had asked for it in vain. */
-  revive(isNew = false): void {
-    if (this.stream !== 'ended' && !(isNew && !this.thread)) return
+  resubscribeIfNeeded(isNewThread = false): void {
+    if (this.streamState !== 'ended' && !(isNewThread && !this.thread)) return
     this.stopStream()
-    this.told.end(this.id)
+    this.sync.markStreamEnded(this.id)
     this.stopStream = this.subscribe()
   }
 
   /** Other words have taken the place of a message, and of all that had followed it `before`. */
-  takeOut(messageId: string, { messages = [], activities = [] }: Thread): void {
+  removeReplacedMessages(messageId: string, { messages = [], activities = [] }: Thread): void {
     const { thread } = this
-    const place = messages.findIndex(({ id }) => id === messageId)
-    const said = messages[place]
-    if (!thread || !said) return
-    const worked = activities.filter(({ createdAt }) => timeOf(createdAt) >= timeOf(said.createdAt))
-    const gone = new Set([...messages.slice(place + 1), ...worked].map(({ id }) => id))
+    const index = messages.findIndex(({ id }) => id === messageId)
+    const replaced = messages[index]
+    if (!thread || !replaced) return
+    const laterActivities = activities.filter(
+      ({ createdAt }) => parseIsoTime(createdAt) >= parseIsoTime(replaced.createdAt),
+    )
+    const removedIds = new Set([...messages.slice(index + 1), ...laterActivities].map(({ id }) => id))
     // The new words may keep its id.
-    const isLeft = (item: { id: string }) => item !== said && !gone.has(item.id)
-    const left = { messages: thread.messages?.filter(isLeft), activities: thread.activities?.filter(isLeft) }
-    this.thread = { ...thread, ...left }
-    this.tell()
+    const shouldKeep = (item: { id: string }) => item !== replaced && !removedIds.has(item.id)
+    const remaining = {
+      messages: thread.messages?.filter(shouldKeep),
+      activities: thread.activities?.filter(shouldKeep),
+    }
+    this.thread = { ...thread, ...remaining }
+    this.notify()
   }
 
-  get watched(): boolean {
+  get hasListeners(): boolean {
     return this.listeners.count > 0
   }
 
@@ -131,121 +142,128 @@ export class OpenThread {
   }
 
   /** The record once there is one; null when the computer has no such thread. */
-  async read(): Promise<Thread | null> {
-    const mayCome = () => !this.thread && this.stream === 'open'
-    if (mayCome()) await this.untilAnswered.wait(FIRST_ANSWER_MS)
+  async waitForThread(): Promise<Thread | null> {
+    const isSnapshotPending = () => !this.thread && this.streamState === 'open'
+    if (isSnapshotPending()) await this.snapshotWaits.waitForRelease(FIRST_SNAPSHOT_TIMEOUT_MS)
     // Over a slow network it may be on its way: asked for again, it would come twice, and hold up everything else.
-    if (mayCome()) await Promise.race([hearAll(this.link), this.told.until(this.id, () => !mayCome())])
-    return this.thread ?? this.readAnew()
+    if (isSnapshotPending())
+      await Promise.race([
+        receivePendingEvents(this.link),
+        this.sync.whenSynced(this.id, () => !isSnapshotPending()),
+      ])
+    return this.thread ?? this.reload()
   }
 
   /** The record once it is current; null when the computer has no such thread. */
-  async readNow(): Promise<Thread | null> {
-    if (this.told.lacks(this.id)) this.refetch(0)
-    await this.told.until(this.id, () => this.stream !== 'open')
-    if (this.told.has(this.id)) return this.thread
-    if (this.stream === 'closed') throw disposed()
-    return this.readAnew()
+  async waitForSyncedThread(): Promise<Thread | null> {
+    if (this.sync.needsRefetch(this.id)) this.refetch(0)
+    await this.sync.whenSynced(this.id, () => this.streamState !== 'open')
+    if (this.sync.isSynced(this.id)) return this.thread
+    if (this.streamState === 'closed') throw linkClosedError()
+    return this.reload()
   }
 
   /** Reads the thread anew once that costs others little. Until then, the lists tell what it is called and runs with. */
-  refetchWhenCheap(): void {
+  scheduleThrottledRefetch(): void {
     // One pending read serves everyone who asks.
     if (this.stopRefetch) return
-    const isSlow = this.tookMs > SLOW_MS && this.told.has(LISTS)
-    this.refetch(isSlow ? Math.min(RESTS_FOR_EACH_READ * this.tookMs, LONGEST_REST_MS) : REFETCH_MS)
+    const isSlow = this.lastReadMs > SLOW_READ_MS && this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
+    this.refetch(isSlow ? Math.min(PAUSE_FACTOR * this.lastReadMs, MAX_PAUSE_MS) : REFETCH_DELAY_MS)
   }
 
-  private refetch(delay = REFETCH_MS, tryAgain = true): void {
-    if (this.stream === 'closed') return
+  private refetch(delayMs = REFETCH_DELAY_MS, canRetry = true): void {
+    if (this.streamState === 'closed') return
     this.stopRefetch?.()
-    this.stopRefetch = this.clock.after(delay, () => {
+    this.stopRefetch = this.clock.after(delayMs, () => {
       this.stopRefetch = null
       // Beside its stream, a long one would come twice over a slow network.
-      const isWanted = () => !this.told.isComing(this.id)
-      if (!isWanted()) this.refetch(REFETCH_AGAIN_MS, tryAgain)
-      else
-        this.readAnew(tryAgain, { isWanted }).catch(() => tryAgain && this.refetch(REFETCH_AGAIN_MS, false))
+      const isWanted = () => !this.sync.isStreamPending(this.id)
+      if (!isWanted()) this.refetch(REFETCH_RETRY_MS, canRetry)
+      else this.reload(canRetry, { isWanted }).catch(() => canRetry && this.refetch(REFETCH_RETRY_MS, false))
     })
   }
 
-  private async readAnew(tryAgain = true, options?: AskOptions): Promise<Thread | null> {
-    const tellsRest = this.told.ask(this.id)
-    const askedAt = this.clock.now()
-    const heard = this.sequence
-    const detail = await this.fetch(options)
-    this.noteTime(askedAt)
+  private async reload(canRetry = true, options?: RequestOptionsWithTimeout): Promise<Thread | null> {
+    const markRead = this.sync.beginRefetch(this.id)
+    const startedAt = this.clock.now()
+    const sequenceBefore = this.sequence
+    const detail = await this.requestThreadDetail(options)
+    this.recordReadDuration(startedAt)
     if (!detail) return null
-    this.fold(detail)
-    tellsRest()
+    this.mergeThreadDetail(detail)
+    markRead()
     // It says how things stood before what it was asked for. A long one isn't worth another read.
     const { snapshotSequence: sequence } = detail
-    const isOld = sequence > 0 && sequence < heard && this.tookMs < SLOW_MS
-    if (isOld && tryAgain && !this.stopRefetch) this.refetch(LATE_MS, false)
+    const isOutdated = sequence > 0 && sequence < sequenceBefore && this.lastReadMs < SLOW_READ_MS
+    if (isOutdated && canRetry && !this.stopRefetch) this.refetch(OUTDATED_REPLY_RETRY_MS, false)
     // Its own stream may have said more meanwhile.
     return this.thread ?? detail.thread
   }
 
   close(): void {
-    this.stream = 'closed'
+    this.streamState = 'closed'
     this.stopStream()
     this.stopRefetch?.()
-    this.untilAnswered.endAll()
-    this.told.end(this.id)
+    this.snapshotWaits.releaseAll()
+    this.sync.markStreamEnded(this.id)
   }
 
-  private receive(items: readonly ThreadItem[]): void {
-    this.stream = 'open'
+  private receiveStreamItems(items: readonly ThreadItem[]): void {
+    this.streamState = 'open'
     const before = this.thread
-    const batch = new Batch(this.clock.now())
+    const batch = new EventBatch(this.clock.now())
     for (const item of items) {
       if (item.kind === 'snapshot') {
-        this.applyBatch(batch)
-        this.takeSnapshot(item.snapshot)
+        this.applyEventBatch(batch)
+        this.applySnapshot(item.snapshot)
       } else {
-        for (const event of item.events ?? []) this.follow(event, batch)
-        if (item.event) this.follow(item.event, batch)
+        for (const event of item.events ?? []) this.addEventToBatch(event, batch)
+        if (item.event) this.addEventToBatch(item.event, batch)
       }
     }
-    this.applyBatch(batch)
-    this.told.begin(this.id)
+    this.applyEventBatch(batch)
+    this.sync.markStreamStarted(this.id)
     if (batch.needsRefetch) {
-      this.told.miss(this.id)
-      if (batch.isPressing) this.refetch()
-      else this.refetchWhenCheap()
+      this.sync.requireRefetch(this.id)
+      if (batch.isUrgent) this.refetch()
+      else this.scheduleThrottledRefetch()
     }
-    if (this.thread !== before) this.tell()
+    if (this.thread !== before) this.notify()
   }
 
   /** Its record in the lists has changed. The lists may tell late. */
-  takeListed(listed: Thread): void {
+  applyThreadSummary(threadSummary: Thread): void {
     const { thread } = this
-    if (!thread || listed.updatedAt < thread.updatedAt) return
-    if (LISTED.every(field => structuralEqual(thread[field], listed[field]))) return
-    this.thread = { ...thread, ...Object.fromEntries(LISTED.map(field => [field, listed[field]])) }
-    this.tell()
+    if (!thread || threadSummary.updatedAt < thread.updatedAt) return
+    if (LISTED_FIELDS.every(field => structuralEqual(thread[field], threadSummary[field]))) return
+    this.thread = {
+      ...thread,
+      ...Object.fromEntries(LISTED_FIELDS.map(field => [field, threadSummary[field]])),
+    }
+    this.notify()
   }
 
-  private applyBatch(batch: Batch): void {
-    this.thread = batch.finish() ?? this.thread
+  private applyEventBatch(batch: EventBatch): void {
+    this.thread = batch.finishThreadUpdate() ?? this.thread
   }
 
-  private noteTime(askedAt: number): void {
-    this.tookMs = this.clock.now() - Math.max(askedAt, this.told.bringsSince)
+  private recordReadDuration(startedAt: number): void {
+    this.lastReadMs = this.clock.now() - Math.max(startedAt, this.sync.deliveringSince)
   }
 
-  private takeSnapshot(detail: ThreadDetail | undefined): void {
+  private applySnapshot(detail: ThreadDetail | undefined): void {
     if (!detail) return
-    if (!structuralEqual(this.thread, detail.thread)) this.thread = withHeldParts(this.thread, detail.thread)
+    if (!structuralEqual(this.thread, detail.thread))
+      this.thread = reuseEqualMessagesAndActivities(this.thread, detail.thread)
     this.sequence = this.headerSequence = this.sessionSequence = detail.snapshotSequence
     this.stopRefetch?.()
     this.stopRefetch = null
-    this.untilAnswered.endAll()
+    this.snapshotWaits.releaseAll()
     // A chat may be told whole again at any time.
-    if (this.told.tell(this.id)) this.noteTime(this.askedAt)
+    if (this.sync.markSynced(this.id)) this.recordReadDuration(this.subscribedAt)
   }
 
-  private follow(event: ThreadEvent, batch: Batch): void {
+  private addEventToBatch(event: ThreadEvent, batch: EventBatch): void {
     if (!this.thread) {
       batch.needsRefetch = true
       return
@@ -256,98 +274,99 @@ export class OpenThread {
       this.sequence = event.sequence
       if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
     }
-    batch.apply(this.thread, event)
+    batch.applyEvent(this.thread, event)
   }
 
-  private tell(): void {
-    this.listeners.tell()
-    if (this.thread) this.onNews(this.thread)
+  private notify(): void {
+    this.listeners.notify()
+    if (this.thread) this.onChange(this.thread)
   }
 
-  private async fetch(options?: AskOptions): Promise<ThreadDetail | null> {
-    const question = { threadId: this.id }
-    const reply = await ask(
+  private async requestThreadDetail(options?: RequestOptionsWithTimeout): Promise<ThreadDetail | null> {
+    const payload = { threadId: this.id }
+    const reply = await query(
       this.link,
       'orchestration.getThreadDetailSnapshot',
-      question,
-      threadReply,
+      payload,
+      threadDetailResponseShape,
       options,
     )
     const { thread, snapshotSequence = 0 } = reply
     return thread ? { thread, snapshotSequence } : null
   }
 
-  private fold(fresh: ThreadDetail): void {
-    const held = this.thread
+  private mergeThreadDetail(fresh: ThreadDetail): void {
+    const current = this.thread
     const sequence = fresh.snapshotSequence
     // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
-    const isOvertaken = sequence > 0 && sequence < this.headerSequence
-    if (this.stream === 'closed' || (held && isOvertaken)) return
+    const isOutdated = sequence > 0 && sequence < this.headerSequence
+    if (this.streamState === 'closed' || (current && isOutdated)) return
     this.headerSequence = Math.max(this.headerSequence, sequence)
-    if (held && sequence < this.sequence) {
-      this.thread = { ...held, ...this.headerOf(fresh) }
+    if (current && sequence < this.sequence) {
+      this.thread = { ...current, ...this.selectNewerHeaderFields(fresh) }
     } else {
-      this.thread = mergeSnapshot(held, fresh.thread)
+      this.thread = mergeSnapshot(current, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)
     }
-    this.untilAnswered.endAll()
-    if (this.thread !== held) this.tell()
+    this.snapshotWaits.releaseAll()
+    if (this.thread !== current) this.notify()
   }
 
-  private headerOf({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
-    const header: Partial<Thread> = Object.fromEntries(HEADER.map(field => [field, thread[field]]))
+  private selectNewerHeaderFields({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
+    const header: Partial<Thread> = Object.fromEntries(HEADER_FIELDS.map(field => [field, thread[field]]))
     // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
     if (snapshotSequence < this.sessionSequence) delete header.session
     // Nor must the user be kept from what it doesn't know of yet: that of a new chat may name no sequence.
-    const asked = this.thread?.activities?.findLast(isInteraction)
-    if (asked && !thread.activities?.some(({ id }) => id === asked.id)) delete header.pendingInteractions
+    const lastInteraction = this.thread?.activities?.findLast(isInteraction)
+    if (lastInteraction && !thread.activities?.some(({ id }) => id === lastInteraction.id))
+      delete header.pendingInteractions
     return header
   }
 }
 
 /** The events of one batch, applied together: its lists are copied once, however many words came. */
-class Batch {
+class EventBatch {
   needsRefetch = false
   /** The user may be asked something else than the events say. */
-  isPressing = false
-  private change: ThreadChange | null = null
+  isUrgent = false
+  private update: ThreadEventApplier | null = null
   private readonly now: number
 
   constructor(now: number) {
     this.now = now
   }
 
-  apply(thread: Thread, event: ThreadEvent): void {
-    this.change ??= new ThreadChange(thread, this.now)
-    this.change.apply(event)
-    const { thread: after } = this.change
-    const asks = isAskingUser(event)
-    if (!asks && !saysTooLittle(event, after)) return
+  applyEvent(thread: Thread, event: ThreadEvent): void {
+    this.update ??= new ThreadEventApplier(thread, this.now)
+    this.update.applyEvent(event)
+    const { thread: after } = this.update
+    const changesInteraction = isInteractionEvent(event)
+    if (!changesInteraction && !needsFullRead(event, after)) return
     this.needsRefetch = true
     // Whatever happens may also take back what is asked.
-    this.isPressing ||= asks ? !saysWhatIsAsked(event) : isAsking(after)
+    this.isUrgent ||= changesInteraction ? !isKnownInteraction(event) : hasPendingInteraction(after)
   }
 
-  finish(): Thread | null {
-    const thread = this.change?.thread ?? null
-    this.change = null
+  finishThreadUpdate(): Thread | null {
+    const thread = this.update?.thread ?? null
+    this.update = null
     return thread
   }
 }
 
 /** The latest turn comes only with a fresh read. */
-function saysTooLittle({ type }: ThreadEvent, after: Thread): boolean {
+function needsFullRead({ type }: ThreadEvent, after: Thread): boolean {
   if (type === 'thread.session-set') return !isRunning(after.session)
   return type !== 'thread.message-sent' && type !== 'thread.activity-appended'
 }
 
-const isAsking = ({ pendingInteractions }: Thread) =>
+const hasPendingInteraction = ({ pendingInteractions }: Thread) =>
   pendingInteractions?.some(({ status, resolvedAt }) => status === 'pending' && !resolvedAt) ?? false
 
-const isAskingUser = ({ type, payload }: ThreadEvent) =>
+const isInteractionEvent = ({ type, payload }: ThreadEvent) =>
   type === 'thread.activity-appended' && isRecord(payload) && isInteraction(payload.activity)
 
-const saysWhatIsAsked = ({ payload }: ThreadEvent) =>
-  ASKED.test(String(recordOf(recordOf(payload).activity).kind))
+const isKnownInteraction = ({ payload }: ThreadEvent) =>
+  QUESTION_ACTIVITY_KIND_PATTERN.test(String(asRecord(asRecord(payload).activity).kind))
 
-type ThreadItem = Shaped<typeof threadItem>
+type ThreadItem = ShapeValue<typeof threadStreamItemShape>

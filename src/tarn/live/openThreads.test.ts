@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { dropped } from '../link/failures'
+import { connectionLostError } from '../link/failures'
 import { ManualClock } from '../testing/manualClock'
 import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { ScriptedLink } from '../testing/scriptedLink'
 import { OpenThreads } from './openThreads'
 import type { Thread, ThreadEvent } from './records'
-import { LISTS, Told } from './told'
+import { PROJECTS_AND_THREADS_TOPIC, SyncTracker } from './syncTracker'
 
 const STREAM = 'orchestration.subscribeThread'
 const READ = 'orchestration.getThreadDetailSnapshot'
@@ -13,15 +13,15 @@ const READ = 'orchestration.getThreadDetailSnapshot'
 let link: ScriptedLink
 let clock: ManualClock
 let threads: OpenThreads
-let current: Told
-const told = vi.fn()
+let sync: SyncTracker
+const listener = vi.fn()
 
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
-  current = new Told(clock)
-  threads = new OpenThreads(link, clock, current, () => {})
-  told.mockReset()
+  sync = new SyncTracker(clock)
+  threads = new OpenThreads(link, clock, sync, () => {})
+  listener.mockReset()
 })
 
 const detail = (fields: Partial<Thread> = {}) => sampleThread({ messages: [], activities: [], ...fields })
@@ -30,7 +30,7 @@ const pushSnapshot = (thread: Thread, sequence?: number) =>
   link.push(STREAM, { kind: 'snapshot', snapshot: snapshotOf(thread, sequence) })
 const push = (...events: ThreadEvent[]) =>
   link.push(STREAM, ...events.map(event => ({ kind: 'event', event })))
-const word = (text: string, sequence?: number) => messageSent({ text, streaming: true }, sequence)
+const textChunk = (text: string, sequence?: number) => messageSent({ text, streaming: true }, sequence)
 const text = () => threads.cached('thread')?.messages?.[0]?.text
 const sessionSet = (session: object, sequence?: number): ThreadEvent => ({
   type: 'thread.session-set',
@@ -42,48 +42,53 @@ describe('a thread that is opened', () => {
   test('is there with its first snapshot', async () => {
     const opened = threads.thread('thread')
     expect(threads.cached('thread')).toBeNull()
-    expect(link.following(STREAM)[0]?.payload).toEqual({ threadId: 'thread', batchReplay: true })
+    expect(link.openStreams(STREAM)[0]?.payload).toEqual({ threadId: 'thread', batchReplay: true })
     pushSnapshot(detail(), 3)
     expect((await opened)?.id).toBe('thread')
-    expect(link.asked(READ)).toBe(0)
+    expect(link.requestCount(READ)).toBe(0)
   })
 
   test.each<[string, () => unknown]>([
     ['stays silent', () => clock.advance(10_000)],
-    ['ends at once', () => link.end(STREAM)],
+    ['ends at once', () => link.endStream(STREAM)],
   ])('is read directly when its stream %s', async (_, happens) => {
-    link.answer(READ, () => snapshotOf(detail({ messages: [sampleMessage({ text: 'Hel' })] }), 4))
+    link.respond(READ, () => snapshotOf(detail({ messages: [sampleMessage({ text: 'Hel' })] }), 4))
     const opened = threads.thread('thread')
     await happens()
     expect((await opened)?.messages).toHaveLength(1)
-    push(word('old', 4), word('lo', 5))
+    push(textChunk('old', 4), textChunk('lo', 5))
     expect(text()).toBe('Hello')
   })
 
   test('may not exist', async () => {
-    link.answer(READ, () => null)
+    link.respond(READ, () => null)
     const opened = threads.thread('thread')
-    link.end(STREAM)
+    link.endStream(STREAM)
     expect(await opened).toBeNull()
   })
 })
 
 describe('events', () => {
   beforeEach(() => {
-    threads.watch('thread', told)
+    threads.watch('thread', listener)
     pushSnapshot(detail(), 10)
-    told.mockReset()
-    link.answer(READ, () => snapshotOf(detail(), 10))
+    listener.mockReset()
+    link.respond(READ, () => snapshotOf(detail(), 10))
   })
 
   test('are applied once, in one go and without a fresh read', async () => {
-    push(word('a', 11), word('b', 12))
-    link.push(STREAM, { kind: 'replay', events: [word('b', 12), word('c', 15)] }, { kind: 'event' }, null)
-    push(word('again', 15), word('!'))
+    push(textChunk('a', 11), textChunk('b', 12))
+    link.push(
+      STREAM,
+      { kind: 'replay', events: [textChunk('b', 12), textChunk('c', 15)] },
+      { kind: 'event' },
+      null,
+    )
+    push(textChunk('again', 15), textChunk('!'))
     expect(text()).toBe('abc!')
-    expect(told).toHaveBeenCalledTimes(3)
+    expect(listener).toHaveBeenCalledTimes(3)
     await clock.advance(1000)
-    expect(link.asked(READ)).toBe(0)
+    expect(link.requestCount(READ)).toBe(0)
   })
 
   test.each<[string, ThreadEvent[], number]>([
@@ -102,44 +107,44 @@ describe('events', () => {
   ])('%s: %#', async (_, events, reads) => {
     push(...events)
     await clock.advance(249)
-    expect(link.asked(READ)).toBe(0)
+    expect(link.requestCount(READ)).toBe(0)
     await clock.advance(1000)
-    expect(link.asked(READ)).toBe(reads)
+    expect(link.requestCount(READ)).toBe(reads)
   })
 })
 
 test('events before the first snapshot wait for a fresh read', async () => {
-  threads.watch('thread', told)
-  link.answer(READ, () => snapshotOf(detail({ title: 'Read' }), 7))
-  push(word('lost', 7), word('lost too', 8))
+  threads.watch('thread', listener)
+  link.respond(READ, () => snapshotOf(detail({ title: 'Read' }), 7))
+  push(textChunk('lost', 7), textChunk('lost too', 8))
   expect(threads.cached('thread')).toBeNull()
   await clock.advance(250)
   expect(threads.cached('thread')?.title).toBe('Read')
-  expect([link.asked(READ), told.mock.calls.length]).toEqual([1, 1])
+  expect([link.requestCount(READ), listener.mock.calls.length]).toEqual([1, 1])
 })
 
 describe('a fresh read', () => {
   const rename: ThreadEvent = { type: 'thread.renamed' }
 
   beforeEach(() => {
-    threads.watch('thread', told)
+    threads.watch('thread', listener)
     pushSnapshot(detail({ messages: [sampleMessage({ text: 'Hel', streaming: true })] }), 10)
-    told.mockReset()
+    listener.mockReset()
   })
 
   test('that says nothing new keeps the record and tells nobody', async () => {
     const held = threads.cached('thread')
-    link.answer(READ, () => snapshotOf(structuredClone(held) ?? detail(), 11))
+    link.respond(READ, () => snapshotOf(structuredClone(held) ?? detail(), 11))
     push(rename)
     await clock.advance(250)
     expect(threads.cached('thread')).toBe(held)
-    expect(told).not.toHaveBeenCalled()
+    expect(listener).not.toHaveBeenCalled()
   })
 
   test('that is older than the words on screen tells only what events do not', async () => {
-    push(word('lo', 12), rename)
+    push(textChunk('lo', 12), rename)
     const messages = threads.cached('thread')?.messages
-    link.answer(READ, () =>
+    link.respond(READ, () =>
       snapshotOf(detail({ title: 'New', hasPendingApprovals: true, isPinned: true }), 11),
     )
     await clock.advance(250)
@@ -149,11 +154,11 @@ describe('a fresh read', () => {
       isPinned: false,
     })
     expect(threads.cached('thread')?.messages).toBe(messages)
-    expect(told).toHaveBeenCalledTimes(2)
+    expect(listener).toHaveBeenCalledTimes(2)
   })
 
   test('that names no sequence still tells that the user is asked', async () => {
-    link.answer(READ, () => snapshotOf(detail({ hasPendingApprovals: true })))
+    link.respond(READ, () => snapshotOf(detail({ hasPendingApprovals: true })))
     push(rename)
     await clock.advance(250)
     expect([threads.cached('thread')?.hasPendingApprovals, text()]).toEqual([true, 'Hel'])
@@ -161,7 +166,7 @@ describe('a fresh read', () => {
 
   test('never ends a session that began after it', async () => {
     push(sessionSet({ status: 'stopped' }, 11))
-    link.answer(READ, () => snapshotOf(detail({ session: { status: 'stopped' } }), 11))
+    link.respond(READ, () => snapshotOf(detail({ session: { status: 'stopped' } }), 11))
     push(sessionSet({ status: 'running', activeTurnId: 'next' }, 12))
     await clock.advance(250)
     expect(threads.cached('thread')?.session?.status).toBe('running')
@@ -169,7 +174,7 @@ describe('a fresh read', () => {
 
   test.each([11, 0, undefined])('of %s never takes back what the user was asked after it', async sequence => {
     pushSnapshot(detail({ pendingInteractions: [] }), 10)
-    link.answer(READ, () => snapshotOf(detail({ pendingInteractions: [] }), sequence))
+    link.respond(READ, () => snapshotOf(detail({ pendingInteractions: [] }), sequence))
     const activity = sampleActivity({ kind: 'approval.requested', payload: { requestId: 'r' } })
     push(rename, { type: 'thread.activity-appended', payload: { activity }, sequence: 12 })
     await clock.advance(250)
@@ -180,7 +185,7 @@ describe('a fresh read', () => {
     const payload = { requestId: 'r' }
     const activities = [sampleActivity({ kind: 'approval.requested', payload })]
     pushSnapshot(detail({ activities, pendingInteractions: [{ ...payload, status: 'pending' }] }), 10)
-    link.answer(READ, () => snapshotOf(detail({ activities, pendingInteractions: [] }), 11))
+    link.respond(READ, () => snapshotOf(detail({ activities, pendingInteractions: [] }), 11))
     push({ ...rename, sequence: 11 }, sessionSet({ status: 'running', activeTurnId: 't' }, 12))
     await clock.advance(250)
     expect(threads.cached('thread')?.pendingInteractions).toEqual([])
@@ -188,26 +193,26 @@ describe('a fresh read', () => {
 
   test('makes the thread current with one answer, also with one that names no sequence', async () => {
     const text = { title: 'New' }
-    link.answer(READ, () => snapshotOf(detail(text)))
+    link.respond(READ, () => snapshotOf(detail(text)))
     push({ type: 'thread.renamed', sequence: 11 })
-    expect(current.has('thread')).toBe(false)
-    const now = threads.threadNow('thread')
+    expect(sync.isSynced('thread')).toBe(false)
+    const now = threads.getSyncedThread('thread')
     await clock.advance(60_000)
-    expect([(await now)?.title, link.asked(READ), current.has('thread')]).toEqual(['New', 1, true])
+    expect([(await now)?.title, link.requestCount(READ), sync.isSynced('thread')]).toEqual(['New', 1, true])
   })
 
   test('that tells how things stood before what it was asked for is made once more', async () => {
-    link.answer(READ, () => snapshotOf(detail({ runtimeMode: 'full-access' }), 10))
+    link.respond(READ, () => snapshotOf(detail({ runtimeMode: 'full-access' }), 10))
     push({ ...rename, sequence: 11 })
     await clock.advance(250)
-    link.answer(READ, () => snapshotOf(detail({ runtimeMode: 'approval-required' }), 10))
+    link.respond(READ, () => snapshotOf(detail({ runtimeMode: 'approval-required' }), 10))
     await clock.advance(60_000)
-    expect([threads.cached('thread')?.runtimeMode, link.asked(READ)]).toEqual(['approval-required', 2])
+    expect([threads.cached('thread')?.runtimeMode, link.requestCount(READ)]).toEqual(['approval-required', 2])
   })
 
   test('that was overtaken by a later one is dropped', async () => {
     const answers: ((reply: unknown) => void)[] = []
-    link.answer(READ, () => new Promise(resolve => answers.push(resolve)))
+    link.respond(READ, () => new Promise(resolve => answers.push(resolve)))
     push(rename)
     await clock.advance(250)
     push(rename)
@@ -220,18 +225,18 @@ describe('a fresh read', () => {
   })
 
   test('that fails is tried once more, and then with the next event', async () => {
-    link.answer(READ, () => Promise.reject(new Error('dropped')))
+    link.respond(READ, () => Promise.reject(new Error('dropped')))
     push(rename)
     await clock.advance(60_000)
-    expect(link.asked(READ)).toBe(2)
+    expect(link.requestCount(READ)).toBe(2)
     push(rename)
     await clock.advance(250)
-    expect(link.asked(READ)).toBe(3)
+    expect(link.requestCount(READ)).toBe(3)
   })
 })
 
 test('a new snapshot after a lost link counts from its own sequence and keeps what is equal', () => {
-  threads.watch('thread', told)
+  threads.watch('thread', listener)
   const messages = [sampleMessage({ id: 'kept' }), sampleMessage({ id: 'grown' })]
   pushSnapshot(detail({ messages }), 50)
   const before = threads.cached('thread')
@@ -252,29 +257,29 @@ describe('a long thread over a slow network', () => {
   test('is not asked for again while it comes', async () => {
     const opened = threads.thread('thread')
     let bringRest = () => {}
-    link.answer('server.getEnvironment', () => new Promise<void>(resolve => (bringRest = resolve)))
+    link.respond('server.getEnvironment', () => new Promise<void>(resolve => (bringRest = resolve)))
     await clock.advance(SLOW_MS)
     pushSnapshot(detail())
     bringRest()
-    expect([(await opened)?.id, link.asked(READ)]).toEqual(['thread', 0])
+    expect([(await opened)?.id, link.requestCount(READ)]).toEqual(['thread', 0])
   })
 
   test('is given once it is there, whatever else is on its way', async () => {
     const opened = threads.thread('thread')
-    link.answer('server.getEnvironment', () => new Promise(() => {}))
+    link.respond('server.getEnvironment', () => new Promise(() => {}))
     await clock.advance(SLOW_MS)
     pushSnapshot(detail())
     expect((await opened)?.id).toBe('thread')
   })
 
   test('is read anew rarely while lists tell how it stands, and what the user is asked shows without that', async () => {
-    threads.watch('thread', told)
+    threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     pushSnapshot(detail({ pendingInteractions: [] }))
-    current.tell(LISTS)
+    sync.markSynced(PROJECTS_AND_THREADS_TOPIC)
     push(sessionSet({ status: 'ready' }))
     const latestTurn = { turnId: 'one', state: 'error' }
-    threads.takeListed(new Map([['thread', sampleThread({ latestTurn })]]), null)
+    threads.applyThreadSummaries(new Map([['thread', sampleThread({ latestTurn })]]), null)
     expect(threads.cached('thread')?.latestTurn).toEqual(latestTurn)
     const asked = () => threads.cached('thread')?.pendingInteractions
     const interaction = (id: string, kind: string) =>
@@ -288,7 +293,7 @@ describe('a long thread over a slow network', () => {
     interaction('1', 'approval.requested')
     expect(asked()).toEqual([])
     await clock.advance(4 * SLOW_MS - 1)
-    expect(link.asked(READ)).toBe(0)
+    expect(link.requestCount(READ)).toBe(0)
   })
 
   test.each([
@@ -297,41 +302,41 @@ describe('a long thread over a slow network', () => {
     ['that is told again unasked after a silence is not slow', true, true, 1],
   ])('%s', async (_, isHere, isNetworkThere, reads) => {
     const first = { since: clock.now() }
-    current.serveOver(first)
-    threads.watch('thread', told)
+    sync.switchConnection(first)
+    threads.watch('thread', listener)
     if (isHere) pushSnapshot(detail())
     await clock.advance(SLOW_MS)
-    if (isNetworkThere) current.serveOver({ since: clock.now() })
-    void current.goOnOver(first, () => new Promise(() => {}))
+    if (isNetworkThere) sync.switchConnection({ since: clock.now() })
+    void sync.resumeConnection(first, () => new Promise(() => {}))
     pushSnapshot(detail())
-    current.tell(LISTS)
+    sync.markSynced(PROJECTS_AND_THREADS_TOPIC)
     push({ type: 'thread.renamed' })
     await clock.advance(250)
-    expect(link.asked(READ)).toBe(reads)
+    expect(link.requestCount(READ)).toBe(reads)
   })
 
-  const asks = (kind: string): ThreadEvent => {
+  const interactionEvent = (kind: string): ThreadEvent => {
     const activity = sampleActivity({ kind, payload: { requestId: 'r' } })
     return { type: 'thread.activity-appended', payload: { activity } }
   }
   test.each([
-    ['in a way that this app doesn’t know', [asks('permission.requested')]],
+    ['in a way that this app doesn’t know', [interactionEvent('permission.requested')]],
     [
       'and its work is heard to have ended',
-      [asks('approval.requested'), sessionSet({ status: 'interrupted' })],
+      [interactionEvent('approval.requested'), sessionSet({ status: 'interrupted' })],
     ],
   ])('is read anew at once when the user is asked something %s', async (_, events) => {
-    threads.watch('thread', told)
+    threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     pushSnapshot(detail({ pendingInteractions: [] }))
-    current.tell(LISTS)
+    sync.markSynced(PROJECTS_AND_THREADS_TOPIC)
     push(...events)
     await clock.advance(250)
-    expect(link.asked(READ)).toBe(1)
+    expect(link.requestCount(READ)).toBe(1)
   })
 
   test('is read anew at once when its work ends while the user is asked something', async () => {
-    threads.watch('thread', told)
+    threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     const payload = { requestId: 'r' }
     pushSnapshot(
@@ -340,77 +345,77 @@ describe('a long thread over a slow network', () => {
         pendingInteractions: [{ ...payload, status: 'pending' }],
       }),
     )
-    current.tell(LISTS)
+    sync.markSynced(PROJECTS_AND_THREADS_TOPIC)
     push(sessionSet({ status: 'interrupted' }))
     await clock.advance(250)
-    expect(link.asked(READ)).toBe(1)
+    expect(link.requestCount(READ)).toBe(1)
   })
 
   const first = { since: 0 }
   test.each<[string, () => void, number]>([
     ['tells it whole', () => pushSnapshot(detail()), 0],
-    ['ends', () => link.end(STREAM), 1],
+    ['ends', () => link.endStream(STREAM), 1],
     ['tells only what is new', () => push(messageSent({})), 1],
-    ['goes on over the old one, which was only silent', () => current.serveOver(first), 1],
+    ['goes on over the old one, which was only silent', () => sync.switchConnection(first), 1],
   ])(
     'whose read is lost with its connection is read anew only once its stream %s',
     async (_, happens, reads) => {
-      current.serveOver(first)
-      threads.watch('thread', told)
+      sync.switchConnection(first)
+      threads.watch('thread', listener)
       pushSnapshot(detail())
-      link.answer(READ, () => {
-        current.serveOver({ since: clock.now() })
-        link.answer(READ, () => snapshotOf(detail()))
-        throw dropped()
+      link.respond(READ, () => {
+        sync.switchConnection({ since: clock.now() })
+        link.respond(READ, () => snapshotOf(detail()))
+        throw connectionLostError()
       })
       push({ type: 'thread.renamed' })
       await clock.advance(SLOW_MS)
-      expect(link.asked(READ)).toBe(1)
+      expect(link.requestCount(READ)).toBe(1)
       happens()
       await clock.advance(SLOW_MS)
-      expect(link.asked(READ)).toBe(1 + reads)
+      expect(link.requestCount(READ)).toBe(1 + reads)
     },
   )
 
   test('is not read anew for what a new snapshot tells', async () => {
-    threads.watch('thread', told)
+    threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     pushSnapshot(detail())
-    current.tell(LISTS)
+    sync.markSynced(PROJECTS_AND_THREADS_TOPIC)
     push(sessionSet({ status: 'ready' }))
     pushSnapshot(detail())
     await clock.advance(10 * SLOW_MS)
-    expect(link.asked(READ)).toBe(0)
+    expect(link.requestCount(READ)).toBe(0)
   })
 })
 
 describe('an open thread', () => {
   test('outlives its last watcher by a minute', async () => {
-    link.answer(READ, () => null)
-    const leave = threads.watch('thread', told)
+    link.respond(READ, () => null)
+    const leave = threads.watch('thread', listener)
     pushSnapshot(detail())
     await clock.advance(120_000)
     leave()
     await clock.advance(59_999)
-    const leaveAgain = threads.watch('thread', told)
+    const leaveAgain = threads.watch('thread', listener)
     await clock.advance(120_000)
-    expect(link.following(STREAM)).toHaveLength(1)
+    expect(link.openStreams(STREAM)).toHaveLength(1)
     leaveAgain()
     await clock.advance(60_000)
-    expect(link.following(STREAM)).toHaveLength(0)
+    expect(link.openStreams(STREAM)).toHaveLength(0)
     expect(threads.cached('thread')).toBeNull()
-    expect(clock.waiting).toBe(0)
+    expect(clock.pendingTimers).toBe(0)
   })
 
   test('is read anew for everyone who comes to look at it later', async () => {
-    link.answer(READ, () => null)
-    threads.watch('thread', told)
+    link.respond(READ, () => null)
+    threads.watch('thread', listener)
     await clock.advance(250)
-    expect(link.asked(READ)).toBe(0)
+    expect(link.requestCount(READ)).toBe(0)
     pushSnapshot(detail())
-    threads.watch('thread', told)
+    threads.watch('thread', listener)
     await clock.advance(250)
-    expect(link.asked(READ)).toBe(1)
+    expect(link.requestCount(READ)).toBe(1)
   })
 
   test('that nobody watched closes a minute after it was read', async () => {
@@ -418,6 +423,6 @@ describe('an open thread', () => {
     pushSnapshot(detail())
     await read
     await clock.advance(60_000)
-    expect(link.following(STREAM)).toHaveLength(0)
+    expect(link.openStreams(STREAM)).toHaveLength(0)
   })
 })

@@ -1,24 +1,24 @@
 // The threads that are held in full. Each stays for a minute after the last one who looked at it left.
 import type { Clock, Stop } from '../clock'
-import { type LiveLink, OpenThread } from './openThread'
+import { OpenThread, type StreamingLink } from './openThread'
 import type { Thread } from './records'
-import type { Told } from './told'
+import type { SyncTracker } from './syncTracker'
 
 const IDLE_MS = 60_000
 
 export class OpenThreads {
   private readonly open = new Map<string, OpenThread>()
-  private readonly stopIdle = new Map<OpenThread, Stop>()
-  private readonly link: LiveLink
+  private readonly idleTimers = new Map<OpenThread, Stop>()
+  private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly told: Told
-  private readonly onNews: (thread: Thread) => void
+  private readonly sync: SyncTracker
+  private readonly onChange: (thread: Thread) => void
 
-  constructor(link: LiveLink, clock: Clock, told: Told, onNews: (thread: Thread) => void) {
+  constructor(link: StreamingLink, clock: Clock, sync: SyncTracker, onChange: (thread: Thread) => void) {
     this.link = link
     this.clock = clock
-    this.told = told
-    this.onNews = onNews
+    this.sync = sync
+    this.onChange = onChange
   }
 
   /** Null unless the thread is held already. */
@@ -27,54 +27,57 @@ export class OpenThreads {
   }
 
   thread(threadId: string): Promise<Thread | null> {
-    return this.ensure(threadId).read()
+    return this.ensure(threadId).waitForThread()
   }
 
-  async threadNow(threadId: string): Promise<Thread | null> {
+  async getSyncedThread(threadId: string): Promise<Thread | null> {
     const entry = this.ensure(threadId)
-    const leave = this.stay(threadId, entry, () => {})
+    const leave = this.watchAndKeepOpen(threadId, entry, () => {})
     try {
-      return await entry.readNow()
+      return await entry.waitForSyncedThread()
     } finally {
       leave()
     }
   }
 
   watch(threadId: string, listener: () => void): Stop {
-    const wasHeld = this.cached(threadId) !== null
+    const wasLoaded = this.cached(threadId) !== null
     const entry = this.ensure(threadId)
     // What is held may be a minute old in the parts that events don't tell.
-    if (wasHeld) entry.refetchWhenCheap()
-    entry.revive()
-    return this.stay(threadId, entry, listener)
+    if (wasLoaded) entry.scheduleThrottledRefetch()
+    entry.resubscribeIfNeeded()
+    return this.watchAndKeepOpen(threadId, entry, listener)
   }
 
-  private stay(threadId: string, entry: OpenThread, listener: () => void): Stop {
+  private watchAndKeepOpen(threadId: string, entry: OpenThread, listener: () => void): Stop {
     const stop = entry.watch(listener)
-    this.keep(entry)
+    this.cancelIdleClose(entry)
     return () => {
       stop()
-      if (!entry.watched && this.open.get(threadId) === entry) this.closeWhenIdle(threadId, entry)
+      if (!entry.hasListeners && this.open.get(threadId) === entry) this.closeWhenIdle(threadId, entry)
     }
   }
 
-  takeOut(messageId: string, before: Thread): void {
-    this.open.get(before.id)?.takeOut(messageId, before)
+  removeReplacedMessages(replacedMessageId: string, earlierThread: Thread): void {
+    this.open.get(earlierThread.id)?.removeReplacedMessages(replacedMessageId, earlierThread)
   }
 
   /** What the lists tell now, where that is another thing than `before`. */
-  takeListed(now: ReadonlyMap<string, Thread>, before: ReadonlyMap<string, Thread> | null): void {
+  applyThreadSummaries(
+    listedThreads: ReadonlyMap<string, Thread>,
+    previouslyListed: ReadonlyMap<string, Thread> | null,
+  ): void {
     for (const [id, entry] of this.open) {
-      const [listed, was] = [now.get(id), before?.get(id)]
+      const [listed, was] = [listedThreads.get(id), previouslyListed?.get(id)]
       if (!listed || listed === was) continue
-      entry.revive(before !== null && !was)
-      entry.takeListed(listed)
+      entry.resubscribeIfNeeded(previouslyListed !== null && !was)
+      entry.applyThreadSummary(listed)
     }
   }
 
   closeAll(): void {
     for (const entry of this.open.values()) {
-      this.keep(entry)
+      this.cancelIdleClose(entry)
       entry.close()
     }
     this.open.clear()
@@ -83,24 +86,24 @@ export class OpenThreads {
   private ensure(threadId: string): OpenThread {
     const known = this.open.get(threadId)
     if (known) return known
-    const entry = new OpenThread(threadId, this.link, this.clock, this.told, this.onNews)
+    const entry = new OpenThread(threadId, this.link, this.clock, this.sync, this.onChange)
     this.open.set(threadId, entry)
     this.closeWhenIdle(threadId, entry)
     return entry
   }
 
   private closeWhenIdle(threadId: string, entry: OpenThread): void {
-    this.keep(entry)
+    this.cancelIdleClose(entry)
     const close = () => {
-      this.stopIdle.delete(entry)
+      this.idleTimers.delete(entry)
       this.open.delete(threadId)
       entry.close()
     }
-    this.stopIdle.set(entry, this.clock.after(IDLE_MS, close))
+    this.idleTimers.set(entry, this.clock.after(IDLE_MS, close))
   }
 
-  private keep(entry: OpenThread): void {
-    this.stopIdle.get(entry)?.()
-    this.stopIdle.delete(entry)
+  private cancelIdleClose(entry: OpenThread): void {
+    this.idleTimers.get(entry)?.()
+    this.idleTimers.delete(entry)
   }
 }

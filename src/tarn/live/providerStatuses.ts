@@ -1,45 +1,51 @@
 // The agents on the computer and how they are: the desktop tells whenever one of them changes.
 import type { Stop } from '../clock'
-import { follow } from '../link/ask'
+import { openStream } from '../link/checkedLink'
 import { Listeners } from '../listeners'
-import { NewestAnswer } from './newestAnswer'
-import type { LiveLink } from './openThread'
+import type { StreamingLink } from './openThread'
 import type { ProviderStatus } from './records'
-import { providerStatuses } from './shapes'
+import { providerStatusesResponseShape } from './shapes'
+import { StaleResponseGuard } from './staleResponseGuard'
 
 export class ProviderStatuses {
   /** Null until the first ones came. */
   list: ProviderStatus[] | null = null
-  private readonly answers = new NewestAnswer()
+  private readonly responseGuard = new StaleResponseGuard()
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
-  private readonly link: LiveLink
+  private readonly link: StreamingLink
 
-  constructor(link: LiveLink) {
+  constructor(link: StreamingLink) {
     this.link = link
   }
 
   set(list: ProviderStatus[]): void {
     this.list = list
-    this.listeners.tell()
+    this.listeners.notify()
   }
 
   /** Call it before asking for a list: it gives the newest once the answer is there, which may have been told since. */
-  newest(): (answer: ProviderStatus[]) => ProviderStatus[] {
-    const isNewest = this.answers.ask()
-    return answer => (isNewest() ? answer : (this.list ?? answer))
+  createStaleResponseReplacer(): (response: ProviderStatus[]) => ProviderStatus[] {
+    const isNewest = this.responseGuard.createNewestResponseCheck()
+    return response => (isNewest() ? response : (this.list ?? response))
   }
 
   onChange(listener: () => void): Stop {
-    this.follow()
+    this.startStream()
     return this.listeners.add(listener)
   }
 
-  follow(): void {
-    this.stopStream ??= follow(this.link, 'server.subscribeProviderStatuses', {}, providerStatuses, items => {
-      this.answers.told()
-      for (const { providers } of items) this.set(providers)
-    })
+  startStream(): void {
+    this.stopStream ??= openStream(
+      this.link,
+      'server.subscribeProviderStatuses',
+      {},
+      providerStatusesResponseShape,
+      items => {
+        this.responseGuard.ignorePendingResponses()
+        for (const { providers } of items) this.set(providers)
+      },
+    )
   }
 
   stop(): void {

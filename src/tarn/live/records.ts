@@ -1,4 +1,4 @@
-// The desktop's records as they come over the link: projects, threads, and what happens in them. `shapes.ts` checks
+// The desktop's records as they come over the link: projects, threads, and what happens in them. `usageShapes.ts` checks
 // them where they enter. They are never changed in place: a change is a new object that shares
 // every part which stayed the same. Times are ISO-8601 texts, ids are the desktop's own.
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '../conversation/buildConversation'
-import { read } from '../shapes/shapes'
+import { readValue } from '../shapes/shapes'
 import { sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
-import { thread as threadShape } from './shapes'
+import { threadShape } from './shapes'
 
-const readThread = (value: unknown) => read(threadShape, value, 'test')
+const readThread = (value: unknown) => readValue(threadShape, value, 'test')
 const question = sampleMessage({ id: 'q', role: 'user', text: 'Go' })
 const work = sampleActivity({ id: 'a', kind: 'tool.completed' })
 

@@ -1,20 +1,20 @@
-// What the desktop's records have to look like to be shown: `records.ts` says what each field means.
+// What the desktop's records have to look like to be shown: `spaceShapes.ts` says what each field means.
 import {
   anything,
   entries,
   flag,
+  INVALID,
   id,
   list,
+  lossless,
   nullable,
   number,
-  ODD,
   oneOf,
   optional,
   or,
   record,
-  returned,
   type Shape,
-  type Shaped,
+  type ShapeValue,
   text,
 } from '../shapes/shapes'
 import type {
@@ -34,22 +34,22 @@ import type {
   ThreadTurn,
 } from './records'
 
-const fields = record({})
-const optionValue: Shape<string | boolean> = value =>
-  typeof value === 'string' || typeof value === 'boolean' ? value : ODD
+const anyObject = record({})
+const optionValueShape: Shape<string | boolean> = value =>
+  typeof value === 'string' || typeof value === 'boolean' ? value : INVALID
 
-export const modelSelection = returned(
+export const modelSelectionShape = lossless(
   record<ModelSelection>({
     provider: id,
     instanceId: optional(text),
     model: or(text, 'default'),
-    options: optional(entries(optionValue)),
+    options: optional(entries(optionValueShape)),
   }),
 )
 
 // ---- Agents
 
-export const providerStatus = record<ProviderStatus>({
+export const providerStatusShape = record<ProviderStatus>({
   provider: id,
   instanceId: id,
   enabled: optional(flag),
@@ -63,11 +63,11 @@ export const providerStatus = record<ProviderStatus>({
 })
 
 /** A reply that names no providers at all must not pass for "there are none". */
-export const providerStatuses = record({ providers: list(providerStatus) })
+export const providerStatusesResponseShape = record({ providers: list(providerStatusShape) })
 
 // ---- One thread
 
-export const messageAttachment = record<MessageAttachment>({
+export const messageAttachmentShape = record<MessageAttachment>({
   type: or(text, 'file'),
   id,
   name: or(text, ''),
@@ -75,11 +75,11 @@ export const messageAttachment = record<MessageAttachment>({
   sizeBytes: or(number, 0),
 })
 
-const message = record<ThreadMessage>({
+const messageShape = record<ThreadMessage>({
   id,
   role: or(text, ''),
   text: or(text, ''),
-  attachments: optional(list(messageAttachment)),
+  attachments: optional(list(messageAttachmentShape)),
   dispatchMode: optional(oneOf('steer', 'queue')),
   startsNewTurn: optional(flag),
   turnId: nullable(text),
@@ -90,7 +90,7 @@ const message = record<ThreadMessage>({
 })
 
 /** What agents put into the payload is read by `tools/payload`. */
-const activity = record<ThreadActivity>({
+const activityShape = record<ThreadActivity>({
   id,
   kind: text,
   summary: or(text, ''),
@@ -99,7 +99,7 @@ const activity = record<ThreadActivity>({
   createdAt: or(text, ''),
 })
 
-const turn = record<ThreadTurn>({
+const turnShape = record<ThreadTurn>({
   turnId: id,
   state: or(text, ''),
   requestedAt: nullable(text),
@@ -107,20 +107,20 @@ const turn = record<ThreadTurn>({
   completedAt: nullable(text),
 })
 
-const session = record<ThreadSession>({
+const sessionShape = record<ThreadSession>({
   status: text,
   activeTurnId: nullable(text),
   lastError: nullable(text),
 })
 
-const interaction = record<PendingInteraction>({
+const interactionShape = record<PendingInteraction>({
   requestId: id,
   status: or(text, ''),
   resolvedAt: nullable(text),
   lifecycleGeneration: nullable(text),
 })
 
-const pullRequest = record<PullRequest>({
+const pullRequestShape = record<PullRequest>({
   number,
   title: or(text, ''),
   url: or(text, ''),
@@ -128,20 +128,20 @@ const pullRequest = record<PullRequest>({
   mergeQueued: optional(flag),
 })
 
-export const thread = record<Thread>({
+export const threadShape = record<Thread>({
   id,
   projectId: id,
   title: or(text, ''),
-  modelSelection,
+  modelSelection: modelSelectionShape,
   runtimeMode: or(text, 'approval-required'),
   interactionMode: nullable(text),
   branch: nullable(text),
   worktreePath: nullable(text),
-  latestTurn: nullable(turn),
-  session: nullable(session),
-  messages: optional(list(message)),
-  activities: optional(list(activity)),
-  pendingInteractions: nullable(list(interaction)),
+  latestTurn: nullable(turnShape),
+  session: nullable(sessionShape),
+  messages: optional(list(messageShape)),
+  activities: optional(list(activityShape)),
+  pendingInteractions: nullable(list(interactionShape)),
   hasPendingApprovals: optional(flag),
   hasPendingUserInput: optional(flag),
   createdAt: or(text, ''),
@@ -152,39 +152,39 @@ export const thread = record<Thread>({
   parentThreadId: nullable(text),
   subagentAgentId: nullable(text),
   sidechatSourceThreadId: nullable(text),
-  spaceItem: nullable(fields),
+  spaceItem: nullable(anyObject),
   listedAfterFirstSend: optional(flag),
   canvasEditedAt: nullable(text),
-  lastKnownPr: nullable(pullRequest),
+  lastKnownPr: nullable(pullRequestShape),
 })
 
 /** The sequence is that of the newest event that the thread contains. */
-const threadDetail = record({ thread, snapshotSequence: or(number, 0) })
-export type ThreadDetail = Shaped<typeof threadDetail>
+const threadDetailShape = record({ thread: threadShape, snapshotSequence: or(number, 0) })
+export type ThreadDetail = ShapeValue<typeof threadDetailShape>
 
 /** The reply of "orchestration.getThreadDetailSnapshot": empty when the computer has no such thread. */
-export const threadReply = or<Partial<ThreadDetail>>(threadDetail, {})
+export const threadDetailResponseShape = or<Partial<ThreadDetail>>(threadDetailShape, {})
 
-const threadEvent = record<ThreadEvent>({
+const threadEventShape = record<ThreadEvent>({
   type: text,
-  payload: nullable(fields),
+  payload: nullable(anyObject),
   sequence: optional(number),
 })
 
 /** One item of "orchestration.subscribeThread". */
-export const threadItem = record({
+export const threadStreamItemShape = record({
   kind: optional(text),
-  snapshot: optional(threadDetail),
-  events: optional(list(threadEvent)),
-  event: optional(threadEvent),
+  snapshot: optional(threadDetailShape),
+  events: optional(list(threadEventShape)),
+  event: optional(threadEventShape),
 })
 
 /** While `streaming`, `text` is what came since the last event, and then all of it. */
-export const messageSent = record({
+export const messageSentPayloadShape = record({
   messageId: id,
   role: or(text, ''),
   text: or(text, ''),
-  attachments: optional(list(messageAttachment)),
+  attachments: optional(list(messageAttachmentShape)),
   turnId: optional(id),
   streaming: or(flag, false),
   dispatchMode: optional(oneOf('steer', 'queue')),
@@ -192,24 +192,24 @@ export const messageSent = record({
   createdAt: optional(text),
   updatedAt: optional(text),
 })
-export type MessageSent = Shaped<typeof messageSent>
+export type MessageSentPayload = ShapeValue<typeof messageSentPayloadShape>
 
-export const activityAppended = record({ activity })
-export const sessionSet = record({ session: nullable(session) })
+export const activityAppendedPayloadShape = record({ activity: activityShape })
+export const sessionSetPayloadShape = record({ session: nullable(sessionShape) })
 
 // ---- The shell
 
-const project = record<DesktopProject>({
+const projectShape = record<DesktopProject>({
   id,
   title: or(text, ''),
   workspaceRoot: or(text, ''),
   kind: optional(oneOf('project', 'chat', 'group')),
-  defaultModelSelection: nullable(modelSelection),
+  defaultModelSelection: nullable(modelSelectionShape),
   isPinned: optional(flag),
   updatedAt: or(text, ''),
 })
 
-const sidebarItem = record<SidebarOrderItem>({
+const sidebarItemShape = record<SidebarOrderItem>({
   itemType: or(text, ''),
   key: text,
   destination: or(text, ''),
@@ -217,29 +217,33 @@ const sidebarItem = record<SidebarOrderItem>({
   sortOrder: or(number, 0),
 })
 
-const sidebar = {
-  sidebarOrderItems: nullable(list(sidebarItem)),
+const sidebarFields = {
+  sidebarOrderItems: nullable(list(sidebarItemShape)),
   sidebarOrderRevision: anything,
 }
 
-export const shellSnapshot = record({ projects: list(project), threads: list(thread), ...sidebar })
-export type ShellSnapshot = Shaped<typeof shellSnapshot>
+export const shellSnapshotShape = record({
+  projects: list(projectShape),
+  threads: list(threadShape),
+  ...sidebarFields,
+})
+export type ShellSnapshot = ShapeValue<typeof shellSnapshotShape>
 
 /** One item of "orchestration.subscribeShell": what it tells lies in the field of its kind. */
-export const shellItem = record({
+export const shellStreamItemShape = record({
   kind: optional(text),
-  snapshot: optional(shellSnapshot),
-  project: optional(project),
+  snapshot: optional(shellSnapshotShape),
+  project: optional(projectShape),
   projectId: optional(text),
-  thread: optional(thread),
+  thread: optional(threadShape),
   threadId: optional(text),
-  ...sidebar,
+  ...sidebarFields,
 })
-export type ShellItem = Shaped<typeof shellItem>
+export type ShellStreamItem = ShapeValue<typeof shellStreamItemShape>
 
 // ---- Guest shares
 
-export const guestShare = record<GuestShare>({
+export const guestShareShape = record<GuestShare>({
   id: or(text, ''),
   threadId: id,
   inviteUrl: nullable(text),
@@ -249,11 +253,11 @@ export const guestShare = record<GuestShare>({
 })
 
 /** One item of "guestShare.subscribe". */
-export const guestShareItem = record({
+export const guestShareEventShape = record({
   type: text,
-  shares: optional(list(guestShare)),
-  share: optional(guestShare),
+  shares: optional(list(guestShareShape)),
+  share: optional(guestShareShape),
   threadId: optional(text),
   shareId: optional(text),
 })
-export type GuestShareItem = Shaped<typeof guestShareItem>
+export type GuestShareEvent = ShapeValue<typeof guestShareEventShape>

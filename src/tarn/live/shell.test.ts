@@ -1,13 +1,18 @@
 import { describe, expect, test } from 'vitest'
-import { list, read } from '../shapes/shapes'
+import { list, readValue } from '../shapes/shapes'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import type { SidebarOrderItem } from './records'
-import { shellItem } from './shapes'
-import { applyShellItems as applyItems, EMPTY_SHELL, pinnedThreads, type Shell } from './shell'
+import { shellStreamItemShape } from './shapes'
+import {
+  applyShellItems as applyItems,
+  NO_PROJECTS_AND_THREADS,
+  type ProjectsAndThreads,
+  pinnedThreadIds,
+} from './shell'
 
 /** As they come over the link. */
-const applyShellItems = (shell: Shell, items: unknown[]) =>
-  applyItems(shell, read(list(shellItem), items, 'test') ?? [])
+const applyShellItems = (shell: ProjectsAndThreads, items: unknown[]) =>
+  applyItems(shell, readValue(list(shellStreamItemShape), items, 'test') ?? [])
 const snapshot = (fields: object = {}) => ({
   kind: 'snapshot',
   snapshot: {
@@ -24,7 +29,7 @@ const pin = (id: string, sortOrder: number, fields: Partial<SidebarOrderItem> = 
   sortOrder,
   ...fields,
 })
-const held = applyShellItems(EMPTY_SHELL, [snapshot()])
+const held = applyShellItems(NO_PROJECTS_AND_THREADS, [snapshot()])
 
 describe('what changes nothing keeps the shell', () => {
   test.each<[string, object]>([
@@ -40,8 +45,8 @@ describe('what changes nothing keeps the shell', () => {
 })
 
 test('an empty first snapshot makes the shell ready', () => {
-  const ready = applyShellItems(EMPTY_SHELL, [snapshot({ projects: [], threads: [] })])
-  expect(ready).not.toBe(EMPTY_SHELL)
+  const ready = applyShellItems(NO_PROJECTS_AND_THREADS, [snapshot({ projects: [], threads: [] })])
+  expect(ready).not.toBe(NO_PROJECTS_AND_THREADS)
   expect(ready.ready).toBe(true)
 })
 
@@ -72,7 +77,7 @@ test.each([
   ['projects', [sampleProject({ id: 'first' }), sampleProject({ id: 'second' })]],
   ['threads', [sampleThread({ id: 'first' }), sampleThread({ id: 'second' })]],
 ] as const)('a snapshot that differs only in the order of its %s reorders them', (field, items) => {
-  const before = applyShellItems(EMPTY_SHELL, [snapshot({ [field]: items })])
+  const before = applyShellItems(NO_PROJECTS_AND_THREADS, [snapshot({ [field]: items })])
   const after = applyShellItems(before, [snapshot({ [field]: items.toReversed() })])
   expect([...after[field].keys()]).toEqual(['second', 'first'])
 })
@@ -90,17 +95,17 @@ describe('pins', () => {
       pin('', 0, { key: 'other:x' }),
     ]
     const shell = applyShellItems(held, [snapshot({ sidebarOrderItems, sidebarOrderRevision: 4 })])
-    expect(pinnedThreads(shell)).toEqual(['b', 'z', 'late'])
+    expect(pinnedThreadIds(shell)).toEqual(['b', 'z', 'late'])
     expect(shell.sidebarOrder?.revision).toBe(4)
   })
 
   test('come from the threads only while the desktop sends no order', () => {
     const threads = [sampleThread({ id: 'a', isPinned: true }), sampleThread({ id: 'b' })]
     const ordered = applyShellItems(held, [snapshot({ threads, sidebarOrderItems: [] })])
-    expect(pinnedThreads(ordered)).toEqual([])
+    expect(pinnedThreadIds(ordered)).toEqual([])
     const unordered = applyShellItems(ordered, [snapshot({ threads })])
     expect(unordered.sidebarOrder).toBeNull()
-    expect(pinnedThreads(unordered)).toEqual(['a'])
+    expect(pinnedThreadIds(unordered)).toEqual(['a'])
   })
 
   test('any change may bring a new order, which keeps the known revision', () => {
@@ -111,7 +116,7 @@ describe('pins', () => {
       sidebarOrderItems: [pin('a', 0)],
     }
     const second = applyShellItems(first, [item])
-    expect(pinnedThreads(second)).toEqual(['a'])
+    expect(pinnedThreadIds(second)).toEqual(['a'])
     expect(second.sidebarOrder?.revision).toBe('r1')
     expect(applyShellItems(second, [item])).toBe(second)
   })

@@ -1,9 +1,9 @@
 // The desktop's shell as the phone holds it: every project, every thread in short, and the order of the sidebar.
 import { structuralEqual } from '../structuralEqual'
 import type { DesktopProject, SidebarOrderItem, Thread } from './records'
-import type { ShellItem, ShellSnapshot } from './shapes'
+import type { ShellSnapshot, ShellStreamItem } from './shapes'
 
-export interface Shell {
+export interface ProjectsAndThreads {
   /** False until the desktop sent its first snapshot, and true from then on. */
   readonly ready: boolean
   /** Both in the desktop's order; what is new stands last. */
@@ -19,7 +19,7 @@ export interface SidebarOrder {
   readonly revision: unknown
 }
 
-export const EMPTY_SHELL: Shell = {
+export const NO_PROJECTS_AND_THREADS: ProjectsAndThreads = {
   ready: false,
   projects: new Map(),
   threads: new Map(),
@@ -27,46 +27,53 @@ export const EMPTY_SHELL: Shell = {
 }
 
 /** The shell after one batch of its stream; the same object when nothing changed. */
-export function applyShellItems(shell: Shell, items: readonly ShellItem[]): Shell {
-  const change = new ShellChanges(shell)
+export function applyShellItems(
+  shell: ProjectsAndThreads,
+  items: readonly ShellStreamItem[],
+): ProjectsAndThreads {
+  const change = new ShellUpdate(shell)
   for (const item of items) change.apply(item)
   return change.shell
 }
 
 /** Without its lists a snapshot tells nothing: it must not empty what the phone shows. */
-export const isShellSnapshot = ({ kind, snapshot }: ShellItem) =>
+export const isShellSnapshot = ({ kind, snapshot }: ShellStreamItem) =>
   kind === 'snapshot' && snapshot !== undefined
 
 /** Copies each map at most once, however many items a batch has. */
-class ShellChanges {
-  shell: Shell
+class ShellUpdate {
+  shell: ProjectsAndThreads
   private projects: Map<string, DesktopProject> | null = null
   private threads: Map<string, Thread> | null = null
 
-  constructor(shell: Shell) {
+  constructor(shell: ProjectsAndThreads) {
     this.shell = shell
   }
 
-  apply(item: ShellItem): void {
+  apply(item: ShellStreamItem): void {
     if (item.kind === 'snapshot') {
-      this.snapshot(item.snapshot)
+      this.applySnapshot(item.snapshot)
       return
     }
     if (item.kind === 'project-upserted') this.putProject(item.project)
     else if (item.kind === 'project-removed') this.removeProject(item.projectId)
     else if (item.kind === 'thread-removed') this.removeThread(item.threadId)
     else this.putThread(item.thread)
-    this.takeOrder(takeSidebarOrder(this.shell.sidebarOrder, item))
+    this.setSidebarOrder(takeSidebarOrder(this.shell.sidebarOrder, item))
   }
 
-  private snapshot(snapshot: ShellSnapshot | undefined): void {
+  private applySnapshot(snapshot: ShellSnapshot | undefined): void {
     if (!snapshot) return
     const { projects, threads } = this.shell
     const order = snapshot.sidebarOrderItems ? takeSidebarOrder(this.shell.sidebarOrder, snapshot) : null
-    const newOrder = order !== this.shell.sidebarOrder
-    if (newOrder || !holdsAll(projects, snapshot.projects) || !holdsAll(threads, snapshot.threads)) {
-      this.projects = keepingHeld(projects, snapshot.projects)
-      this.threads = keepingHeld(threads, snapshot.threads)
+    const hasNewOrder = order !== this.shell.sidebarOrder
+    if (
+      hasNewOrder ||
+      !hasSameItems(projects, snapshot.projects) ||
+      !hasSameItems(threads, snapshot.threads)
+    ) {
+      this.projects = reuseEqualItems(projects, snapshot.projects)
+      this.threads = reuseEqualItems(threads, snapshot.threads)
       this.shell = { ready: true, projects: this.projects, threads: this.threads, sidebarOrder: order }
     } else if (!this.shell.ready) {
       this.shell = { ...this.shell, ready: true }
@@ -75,27 +82,27 @@ class ShellChanges {
 
   private putProject(project: DesktopProject | undefined): void {
     if (!project || structuralEqual(this.shell.projects.get(project.id), project)) return
-    this.ownProjects().set(project.id, project)
+    this.editableProjects().set(project.id, project)
   }
 
   private putThread(thread: Thread | undefined): void {
     if (!thread || structuralEqual(this.shell.threads.get(thread.id), thread)) return
-    this.ownThreads().set(thread.id, thread)
+    this.editableThreads().set(thread.id, thread)
   }
 
   private removeProject(id = ''): void {
-    if (this.shell.projects.has(id)) this.ownProjects().delete(id)
+    if (this.shell.projects.has(id)) this.editableProjects().delete(id)
   }
 
   private removeThread(id = ''): void {
-    if (this.shell.threads.has(id)) this.ownThreads().delete(id)
+    if (this.shell.threads.has(id)) this.editableThreads().delete(id)
   }
 
-  private takeOrder(sidebarOrder: SidebarOrder | null): void {
+  private setSidebarOrder(sidebarOrder: SidebarOrder | null): void {
     if (sidebarOrder !== this.shell.sidebarOrder) this.shell = { ...this.shell, sidebarOrder }
   }
 
-  private ownProjects(): Map<string, DesktopProject> {
+  private editableProjects(): Map<string, DesktopProject> {
     if (!this.projects) {
       this.projects = new Map(this.shell.projects)
       this.shell = { ...this.shell, projects: this.projects }
@@ -103,7 +110,7 @@ class ShellChanges {
     return this.projects
   }
 
-  private ownThreads(): Map<string, Thread> {
+  private editableThreads(): Map<string, Thread> {
     if (!this.threads) {
       this.threads = new Map(this.shell.threads)
       this.shell = { ...this.shell, threads: this.threads }
@@ -113,37 +120,43 @@ class ShellChanges {
 }
 
 /** True if both have equal items in the same order, which is the order that lists show. */
-function holdsAll<Item extends { id: string }>(held: ReadonlyMap<string, Item>, fresh: Item[]): boolean {
-  const current = [...held.values()]
+function hasSameItems<Item extends { id: string }>(
+  previous: ReadonlyMap<string, Item>,
+  fresh: Item[],
+): boolean {
+  const current = [...previous.values()]
   return (
     current.length === fresh.length && fresh.every((item, index) => structuralEqual(current[index], item))
   )
 }
 
-function keepingHeld<Item extends { id: string }>(
-  held: ReadonlyMap<string, Item>,
+function reuseEqualItems<Item extends { id: string }>(
+  previous: ReadonlyMap<string, Item>,
   fresh: Item[],
 ): Map<string, Item> {
   const merged = new Map<string, Item>()
   for (const item of fresh) {
-    const known = held.get(item.id)
+    const known = previous.get(item.id)
     merged.set(item.id, known && structuralEqual(known, item) ? known : item)
   }
   return merged
 }
 
-type SidebarOrderSource = Pick<ShellItem, 'sidebarOrderItems' | 'sidebarOrderRevision'>
+type SidebarOrderSource = Pick<ShellStreamItem, 'sidebarOrderItems' | 'sidebarOrderRevision'>
 
 /** The held order, unless the source brings another. An empty list is an order too. */
-export function takeSidebarOrder(held: SidebarOrder | null, source: SidebarOrderSource): SidebarOrder | null {
+export function takeSidebarOrder(
+  previous: SidebarOrder | null,
+  source: SidebarOrderSource,
+): SidebarOrder | null {
   const { sidebarOrderItems: items, sidebarOrderRevision } = source
-  if (!items) return held
-  const fresh = { items, revision: sidebarOrderRevision ?? held?.revision }
-  return structuralEqual(held, fresh) ? held : fresh
+  if (!items) return previous
+  const fresh = { items, revision: sidebarOrderRevision ?? previous?.revision }
+  return structuralEqual(previous, fresh) ? previous : fresh
 }
 
 /** The shell after a read that was made for the order alone: of everything else, events tell better. */
-export function shellAfterOrderRead(shell: Shell, snapshot: ShellSnapshot): Shell {
+export function applySidebarOrder(shell: ProjectsAndThreads, snapshot: ShellSnapshot): ProjectsAndThreads {
   if (snapshot.sidebarOrderItems) {
     const sidebarOrder = takeSidebarOrder(shell.sidebarOrder, snapshot)
     return sidebarOrder === shell.sidebarOrder ? shell : { ...shell, sidebarOrder }
@@ -159,7 +172,7 @@ export function shellAfterOrderRead(shell: Shell, snapshot: ShellSnapshot): Shel
 }
 
 /** The threads that are pinned, in the order of the desktop's sidebar. */
-export function pinnedThreads({ sidebarOrder, threads }: Shell): string[] {
+export function pinnedThreadIds({ sidebarOrder, threads }: ProjectsAndThreads): string[] {
   if (!sidebarOrder)
     return [...threads.values()].filter(thread => thread.isPinned === true).map(({ id }) => id)
   return sidebarOrder.items

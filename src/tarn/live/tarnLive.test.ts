@@ -12,13 +12,13 @@ const DISPATCH = 'orchestration.dispatchCommand'
 let link: ScriptedLink
 let clock: ManualClock
 let live: TarnLive
-const told = vi.fn()
+const listener = vi.fn()
 
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
   live = new TarnLive(link, clock)
-  told.mockReset()
+  listener.mockReset()
 })
 
 const pin = (id: string): SidebarOrderItem => ({
@@ -45,28 +45,28 @@ describe('the shell', () => {
     link.push(SHELL, snapshot())
     await soon
     await live.whenShellReady()
-    expect(clock.waiting).toBe(0)
+    expect(clock.pendingTimers).toBe(0)
   })
 
   test('has a thread followed anew that the phone asked for before it began', () => {
-    const following = () => link.following('orchestration.subscribeThread')
-    live.watch('new', told)
+    const following = () => link.openStreams('orchestration.subscribeThread')
+    live.watch('new', listener)
     const [early] = following()
     link.push(SHELL, snapshot())
     expect(following()).toEqual([early])
-    link.end('orchestration.subscribeThread')
+    link.endStream('orchestration.subscribeThread')
     link.push(SHELL, { kind: 'thread-upserted', thread: sampleThread({ id: 'new' }) })
     expect(following()).toHaveLength(1)
     expect(following()).not.toContain(early)
   })
 
   test('tells once for each batch, and never when nothing changed', () => {
-    live.onShell(told)
+    live.onShell(listener)
     link.push(SHELL, snapshot(), { kind: 'thread-removed', threadId: 'b' })
-    expect(told).toHaveBeenCalledTimes(1)
+    expect(listener).toHaveBeenCalledTimes(1)
     const before = live.snapshot()
     link.push(SHELL, { kind: 'thread-removed', threadId: 'b' })
-    expect(told).toHaveBeenCalledTimes(1)
+    expect(listener).toHaveBeenCalledTimes(1)
     expect(live.snapshot()).toBe(before)
   })
 })
@@ -79,15 +79,15 @@ describe('pinning', () => {
 
   test('asks the computer and then shows what it says', async () => {
     link.push(SHELL, snapshot(order([], 'r1')))
-    live.onShell(told)
-    link.answer(DISPATCH, () => ({}))
-    link.answer(READ_SHELL, () => shellOf(order(['b'], 'r2')))
+    live.onShell(listener)
+    link.respond(DISPATCH, () => ({}))
+    link.respond(READ_SHELL, () => shellOf(order(['b'], 'r2')))
     const pinned = live.pinThread('b', true, 'command')
     expect(live.pinnedThreadIds.size).toBe(0)
     await pinned
     expect([...live.pinnedThreadIds]).toEqual(['b'])
     expect(live.sidebarOrderRevision).toBe('r2')
-    expect(told).toHaveBeenCalledTimes(1)
+    expect(listener).toHaveBeenCalledTimes(1)
     expect(JSON.stringify(link.requests[0]?.payload)).toBe(
       '{"type":"sidebar-section.thread.place","commandId":"command","threadId":"b","sectionId":null,' +
         '"destination":"pinned","beforeThreadId":null,"sectionCreatedAt":null,' +
@@ -99,7 +99,7 @@ describe('pinning', () => {
     const ordered = (revision: string) => ({ sidebarOrderItems: [], sidebarOrderRevision: revision })
     link.push(SHELL, { kind: 'snapshot', snapshot: { ...shellOf({}), ...ordered('r1') } })
     let answer = (_: object) => {}
-    link.answer(READ_SHELL, () => new Promise(resolve => (answer = resolve)))
+    link.respond(READ_SHELL, () => new Promise(resolve => (answer = resolve)))
     const reading = live.refreshSidebarOrder()
     await settle()
     link.push(SHELL, { kind: 'snapshot', snapshot: { ...shellOf({}), ...ordered('r3') } })
@@ -110,67 +110,70 @@ describe('pinning', () => {
 
   test('succeeded once the computer took it, also when the order could not be read again', async () => {
     link.push(SHELL, snapshot())
-    link.answer(DISPATCH, () => ({}))
-    link.answer(READ_SHELL, () => Promise.reject(new Error('dropped')))
+    link.respond(DISPATCH, () => ({}))
+    link.respond(READ_SHELL, () => Promise.reject(new Error('dropped')))
     await live.pinThread('b', false, 'command')
     expect(link.requests[0]?.payload).not.toHaveProperty('expectedSidebarOrderRevision')
     expect(live.sidebarOrderOlderThan(20_000)).toBe(true)
   })
 
   test('fails when the computer refuses', async () => {
-    link.answer(DISPATCH, () => Promise.reject(new Error('No')))
+    link.respond(DISPATCH, () => Promise.reject(new Error('No')))
     await expect(live.pinThread('b', true, 'command')).rejects.toThrow('No')
-    expect(link.asked(READ_SHELL)).toBe(0)
+    expect(link.requestCount(READ_SHELL)).toBe(0)
   })
 
   test('goes on from the order as it is by now where another pin was first', async () => {
     link.push(SHELL, snapshot(order([], 'r1')))
-    link.answer(READ_SHELL, () => shellOf(order(['a'], 'r2')))
-    link.answer(DISPATCH, payload => {
+    link.respond(READ_SHELL, () => shellOf(order(['a'], 'r2')))
+    link.respond(DISPATCH, payload => {
       if (JSON.stringify(payload).includes('"r1"')) throw new Error('The order has changed.')
     })
     await live.pinThread('b', true, 'command')
-    expect(link.asked(DISPATCH)).toBe(2)
-    link.answer(DISPATCH, () => Promise.reject(new Error('No')))
+    expect(link.requestCount(DISPATCH)).toBe(2)
+    link.respond(DISPATCH, () => Promise.reject(new Error('No')))
     await expect(live.pinThread('b', true, 'command')).rejects.toThrow('No')
-    expect(link.asked(DISPATCH)).toBe(3)
+    expect(link.requestCount(DISPATCH)).toBe(3)
   })
 
   test('from a computer without an order is read from the threads alone', async () => {
     link.push(SHELL, snapshot())
     const held = live.threads.get('a')
-    live.onShell(told)
+    live.onShell(listener)
     const threads = [sampleThread({ id: 'a', title: 'Not taken' }), sampleThread({ id: 'new' })]
-    link.answer(READ_SHELL, () => shellOf({ threads }))
+    link.respond(READ_SHELL, () => shellOf({ threads }))
     await live.refreshSidebarOrder()
     expect(live.threads.get('a')).toBe(held)
-    expect(told).not.toHaveBeenCalled()
-    link.answer(READ_SHELL, () => shellOf({ threads: [sampleThread({ id: 'b', isPinned: true })] }))
+    expect(listener).not.toHaveBeenCalled()
+    link.respond(READ_SHELL, () => shellOf({ threads: [sampleThread({ id: 'b', isPinned: true })] }))
     await live.refreshSidebarOrder()
     expect([...live.pinnedThreadIds]).toEqual(['b'])
     expect([...live.threads.keys()]).toEqual(['a', 'b'])
-    expect(told).toHaveBeenCalledTimes(1)
+    expect(listener).toHaveBeenCalledTimes(1)
   })
 })
 
 test('the state of the agents is followed from the first interest on', () => {
   const STATUSES = 'server.subscribeProviderStatuses'
-  expect(link.following(STATUSES)).toHaveLength(0)
-  live.onProviderStatuses(told)
+  expect(link.openStreams(STATUSES)).toHaveLength(0)
+  live.onProviderStatuses(listener)
   live.watchProviderStatuses()
-  expect(link.following(STATUSES)).toHaveLength(1)
+  expect(link.openStreams(STATUSES)).toHaveLength(1)
   link.push(STATUSES, { providers: [{ provider: 'codex', instanceId: 'codex' }] }, { providers: null }, null)
-  expect(told).toHaveBeenCalledTimes(1)
+  expect(listener).toHaveBeenCalledTimes(1)
   expect(live.providerStatuses).toHaveLength(1)
 })
 
 test('of two answers about agents the one that was asked for last holds, in whatever order they come', () => {
-  const [first, second] = [live.newestProviderStatuses(), live.newestProviderStatuses()]
+  const [first, second] = [
+    live.createStaleProviderStatusesReplacer(),
+    live.createStaleProviderStatusesReplacer(),
+  ]
   const [older, newer] = [[], [{ provider: 'codex', instanceId: 'codex' }]]
   live.setProviderStatuses(second(newer))
   live.setProviderStatuses(first(older))
   expect(live.providerStatuses).toBe(newer)
-  live.setProviderStatuses(live.newestProviderStatuses()(older))
+  live.setProviderStatuses(live.createStaleProviderStatusesReplacer()(older))
   expect(live.providerStatuses).toBe(older)
 })
 
@@ -178,33 +181,33 @@ test('guest shares follow the computer, newer shares first', () => {
   const SHARES = 'guestShare.subscribe'
   const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })
   const shown = () => [...live.guestShares.snapshot().state.values()].map(({ id }) => id)
-  live.guestShares.subscribe(told)
+  live.guestShares.subscribe(listener)
   link.push(SHARES, { type: 'snapshot', shares: [share('1'), share('9', 'other')] }, 'noise')
   link.push(SHARES, { type: 'upsert', share: share('2') })
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '1' })
   expect(shown()).toEqual(['2', '9'])
-  expect(told).toHaveBeenCalledTimes(2)
+  expect(listener).toHaveBeenCalledTimes(2)
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
   link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
   expect(shown()).toEqual(['9'])
-  expect(told).toHaveBeenCalledTimes(3)
+  expect(listener).toHaveBeenCalledTimes(3)
 })
 
 test('nothing is left when the computer is let go', async () => {
-  live.onProviderStatuses(told)
-  live.guestShares.subscribe(told)
-  live.watch('t', told)
-  link.answer('orchestration.getThreadDetailSnapshot', () => Promise.reject(new Error('Disconnected')))
+  live.onProviderStatuses(listener)
+  live.guestShares.subscribe(listener)
+  live.watch('t', listener)
+  link.respond('orchestration.getThreadDetailSnapshot', () => Promise.reject(new Error('Disconnected')))
   const waiting = [live.whenShellReady(), live.thread('t')].map(wait =>
     expect(wait).rejects.toThrow('Disconnected'),
   )
   live.dispose()
   await Promise.all(waiting)
   await settle()
-  expect(clock.waiting).toBe(0)
+  expect(clock.pendingTimers).toBe(0)
   expect(
     [SHELL, 'server.subscribeProviderStatuses', 'orchestration.subscribeThread'].flatMap(tag =>
-      link.following(tag),
+      link.openStreams(tag),
     ),
   ).toEqual([])
 })

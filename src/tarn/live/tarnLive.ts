@@ -1,89 +1,92 @@
 // The phone's live picture of one computer: its projects and threads, the agents' state, guest shares, and every
 // thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
 
-import { type Clock, inTime, type Stop, systemClock } from '../clock'
-import { type AskOptions, ask, type Done, follow } from '../link/ask'
-import { deliveryAfter, disposed, unreachable } from '../link/failures'
-import { Waits } from '../link/waits'
+import { type Clock, type Stop, systemClock, withTimeout } from '../clock'
+import { type EmptyResponse, openStream, query, type RequestOptionsWithTimeout } from '../link/checkedLink'
+import { deliveryStatus, linkClosedError, unreachableError } from '../link/failures'
+import { WaitQueue } from '../link/waitQueue'
 import { Listeners } from '../listeners'
-import { type LiveGuestShares, liveGuestShares } from './guestShares'
-import { NewestAnswer } from './newestAnswer'
-import type { LiveLink } from './openThread'
+import { createLiveSharesWithGuests, type LiveSharesWithGuests } from './guestShares'
+import type { StreamingLink } from './openThread'
 import { OpenThreads } from './openThreads'
 import { ProviderStatuses } from './providerStatuses'
 import type { DesktopProject, ProviderStatus, Thread } from './records'
-import { type ShellItem, shellItem, shellSnapshot } from './shapes'
+import { type ShellStreamItem, shellSnapshotShape, shellStreamItemShape } from './shapes'
 import {
   applyShellItems,
-  EMPTY_SHELL,
+  applySidebarOrder,
   isShellSnapshot,
-  pinnedThreads,
-  type Shell,
-  shellAfterOrderRead,
+  NO_PROJECTS_AND_THREADS,
+  type ProjectsAndThreads,
+  pinnedThreadIds,
 } from './shell'
-import { type LiveTasks, liveTasks } from './tasks'
-import { type LiveTodos, liveTodos } from './todos'
-import { LISTS, Told } from './told'
+import { StaleResponseGuard } from './staleResponseGuard'
+import { PROJECTS_AND_THREADS_TOPIC, SyncTracker } from './syncTracker'
+import { createLiveTasks, type LiveTasks } from './tasks'
+import { createLiveTodos, type LiveTodos } from './todos'
 
-const SHELL_WAIT_MS = 10_000
-const MOST_PLACINGS = 3
+const SHELL_TIMEOUT_MS = 10_000
+const MAX_PIN_ATTEMPTS = 3
 
 export class TarnLive {
-  private shell = EMPTY_SHELL
+  private shell = NO_PROJECTS_AND_THREADS
   private readonly shellListeners = new Listeners()
-  private readonly threadTellings = new Set<(thread: Thread) => void>()
-  private readonly untilReady: Waits
-  private pinned: { of: Shell; ids: ReadonlySet<string> } = { of: EMPTY_SHELL, ids: new Set() }
+  private readonly threadListeners = new Set<(thread: Thread) => void>()
+  private readonly shellWaits: WaitQueue
+  private pinned: { of: ProjectsAndThreads; ids: ReadonlySet<string> } = {
+    of: NO_PROJECTS_AND_THREADS,
+    ids: new Set(),
+  }
   private orderReadAt = 0
-  private readonly orders = new NewestAnswer()
-  readonly told: Told
+  private readonly orderGuard = new StaleResponseGuard()
+  readonly sync: SyncTracker
   private readonly openThreads: OpenThreads
   private readonly statuses: ProviderStatuses
-  private followedTasks: LiveTasks | null = null
-  private followedTodos: LiveTodos | null = null
-  private followedShares: LiveGuestShares | null = null
+  private liveTasks: LiveTasks | null = null
+  private liveTodos: LiveTodos | null = null
+  private liveGuestShares: LiveSharesWithGuests | null = null
   private readonly stopShell: Stop
-  private readonly link: LiveLink
+  private readonly link: StreamingLink
   private readonly clock: Clock
 
-  constructor(link: LiveLink, clock: Clock = systemClock) {
+  constructor(link: StreamingLink, clock: Clock = systemClock) {
     this.link = link
     this.clock = clock
-    this.untilReady = new Waits(clock)
-    this.told = new Told(clock)
-    this.openThreads = new OpenThreads(link, clock, this.told, thread => {
-      if (!this.isTold) this.tellOf(thread)
+    this.shellWaits = new WaitQueue(clock)
+    this.sync = new SyncTracker(clock)
+    this.openThreads = new OpenThreads(link, clock, this.sync, thread => {
+      if (!this.hasSyncedLists) this.notifyThreadListeners(thread)
     })
     this.statuses = new ProviderStatuses(link)
-    this.stopShell = follow(link, 'orchestration.subscribeShell', {}, shellItem, items =>
+    this.stopShell = openStream(link, 'orchestration.subscribeShell', {}, shellStreamItemShape, items =>
       this.applyShell(items),
     )
   }
 
   /** The lists are current. */
-  get isTold(): boolean {
-    return this.told.has(LISTS)
+  get hasSyncedLists(): boolean {
+    return this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
   }
 
-  /** As `Told.goOnOver`. */
-  async goOnOver(...way: Parameters<Told['goOnOver']>): Promise<void> {
-    if (await this.told.goOnOver(...way)) this.shellListeners.tell()
+  /** As `SyncTracker.resumeConnection`. */
+  async resumeConnection(...args: Parameters<SyncTracker['resumeConnection']>): Promise<void> {
+    if (await this.sync.resumeConnection(...args)) this.shellListeners.notify()
   }
 
   dispose(): void {
     this.stopShell()
     this.statuses.stop()
-    this.followedTasks?.stop()
-    this.followedTodos?.stop()
-    this.followedShares?.stop()
-    this.untilReady.endAll(disposed)
+    this.liveTasks?.stop()
+    this.liveTodos?.stop()
+    this.liveGuestShares?.stop()
+    this.shellWaits.releaseAll(linkClosedError)
     this.openThreads.closeAll()
   }
 
   // ---- Projects and threads
 
   /** The same object until something in it changed; `onShell` tells when. */
-  snapshot(): Shell {
+  snapshot(): ProjectsAndThreads {
     return this.shell
   }
 
@@ -109,36 +112,37 @@ export class TarnLive {
    * Each change that the lists tell of a thread, also when others follow at once: `onShell` tells after the last. While
    * the lists are still coming, those of the threads that are held in full.
    */
-  onThreadTold(listener: (thread: Thread) => void): Stop {
-    this.threadTellings.add(listener)
-    return () => this.threadTellings.delete(listener)
+  onThreadUpdate(listener: (thread: Thread) => void): Stop {
+    this.threadListeners.add(listener)
+    return () => this.threadListeners.delete(listener)
   }
 
-  private tellOf(thread: Thread): void {
-    for (const listener of this.threadTellings) listener(thread)
+  private notifyThreadListeners(thread: Thread): void {
+    for (const listener of this.threadListeners) listener(thread)
   }
 
-  async whenShellReady(limitMs = SHELL_WAIT_MS): Promise<void> {
-    if (!this.shell.ready) await this.untilReady.wait(limitMs, unreachable)
+  async whenShellReady(timeoutMs = SHELL_TIMEOUT_MS): Promise<void> {
+    if (!this.shell.ready) await this.shellWaits.waitForRelease(timeoutMs, unreachableError)
   }
 
-  private applyShell(items: readonly ShellItem[]): void {
+  private applyShell(items: readonly ShellStreamItem[]): void {
     const before = this.shell
     this.shell = applyShellItems(before, items)
-    for (const { thread } of items) if (thread) this.tellOf(thread)
+    for (const { thread } of items) if (thread) this.notifyThreadListeners(thread)
     const { threads } = this.shell
-    if (this.shell.sidebarOrder !== before.sidebarOrder) this.orders.told()
-    if (threads !== before.threads) this.openThreads.takeListed(threads, before.ready ? before.threads : null)
-    const whole = items.some(isShellSnapshot)
-    if (whole) {
-      this.told.tell(LISTS)
+    if (this.shell.sidebarOrder !== before.sidebarOrder) this.orderGuard.ignorePendingResponses()
+    if (threads !== before.threads)
+      this.openThreads.applyThreadSummaries(threads, before.ready ? before.threads : null)
+    const hasSnapshot = items.some(isShellSnapshot)
+    if (hasSnapshot) {
+      this.sync.markSynced(PROJECTS_AND_THREADS_TOPIC)
       this.orderReadAt = this.clock.now()
-      this.untilReady.endAll()
-      this.followedTasks?.beginAfresh()
-      this.followedTodos?.beginAfresh()
-      this.followedShares?.beginAfresh()
+      this.shellWaits.releaseAll()
+      this.liveTasks?.scheduleRefreshIfOutdated()
+      this.liveTodos?.scheduleRefreshIfOutdated()
+      this.liveGuestShares?.scheduleRefreshIfOutdated()
     }
-    if (whole || this.shell !== before) this.shellListeners.tell()
+    if (hasSnapshot || this.shell !== before) this.shellListeners.notify()
   }
 
   // ---- Pins
@@ -146,8 +150,11 @@ export class TarnLive {
   /** In the order of the desktop's sidebar. */
   get pinnedThreadIds(): ReadonlySet<string> {
     if (this.pinned.of !== this.shell) {
-      const ids = pinnedThreads(this.shell)
-      this.pinned = { of: this.shell, ids: sameOrder(ids, this.pinned.ids) ? this.pinned.ids : new Set(ids) }
+      const ids = pinnedThreadIds(this.shell)
+      this.pinned = {
+        of: this.shell,
+        ids: isSameOrder(ids, this.pinned.ids) ? this.pinned.ids : new Set(ids),
+      }
     }
     return this.pinned.ids
   }
@@ -161,20 +168,21 @@ export class TarnLive {
     threadId: string,
     pinned: boolean,
     commandId: string,
-    { timeoutMs, ...options }: AskOptions = {},
-  ): Promise<Done> {
-    for (let tries = 1; ; tries++) {
+    { timeoutMs, ...options }: RequestOptionsWithTimeout = {},
+  ): Promise<EmptyResponse> {
+    for (let attempts = 1; ; attempts++) {
       const revision = this.sidebarOrderRevision
       try {
         await this.link.request(
           'orchestration.dispatchCommand',
-          this.placing(threadId, pinned, commandId),
+          this.createPinCommand(threadId, pinned, commandId),
           timeoutMs,
           options,
         )
         break
       } catch (failure) {
-        if (deliveryAfter(failure) !== 'refused' || revision == null || tries === MOST_PLACINGS) throw failure
+        if (deliveryStatus(failure) !== 'refused' || revision == null || attempts === MAX_PIN_ATTEMPTS)
+          throw failure
         // Another pin was first, from here or elsewhere, and the computer tells of it or is asked.
         if (revision === this.sidebarOrderRevision) await this.refreshSidebarOrder().catch(() => {})
         if (revision === this.sidebarOrderRevision) throw failure
@@ -189,7 +197,7 @@ export class TarnLive {
     return {}
   }
 
-  private placing(threadId: string, pinned: boolean, commandId: string): object {
+  private createPinCommand(threadId: string, pinned: boolean, commandId: string): object {
     const revision = this.sidebarOrderRevision
     return {
       type: 'sidebar-section.thread.place',
@@ -206,16 +214,16 @@ export class TarnLive {
 
   async refreshSidebarOrder(): Promise<void> {
     this.orderReadAt = this.clock.now()
-    const isNewest = this.orders.ask()
-    const snapshot = await ask(this.link, 'orchestration.getShellSnapshot', {}, shellSnapshot)
+    const isNewest = this.orderGuard.createNewestResponseCheck()
+    const snapshot = await query(this.link, 'orchestration.getShellSnapshot', {}, shellSnapshotShape)
     if (!isNewest()) return
     const before = this.pinnedThreadIds
-    this.shell = shellAfterOrderRead(this.shell, snapshot)
-    if (this.pinnedThreadIds !== before) this.shellListeners.tell()
+    this.shell = applySidebarOrder(this.shell, snapshot)
+    if (this.pinnedThreadIds !== before) this.shellListeners.notify()
   }
 
-  sidebarOrderOlderThan(ms: number): boolean {
-    return this.clock.now() - this.orderReadAt > ms
+  sidebarOrderOlderThan(maxAgeMs: number): boolean {
+    return this.clock.now() - this.orderReadAt > maxAgeMs
   }
 
   // ---- Agents
@@ -225,8 +233,8 @@ export class TarnLive {
     return this.statuses.list
   }
 
-  newestProviderStatuses(): ReturnType<ProviderStatuses['newest']> {
-    return this.statuses.newest()
+  createStaleProviderStatusesReplacer(): ReturnType<ProviderStatuses['createStaleResponseReplacer']> {
+    return this.statuses.createStaleResponseReplacer()
   }
 
   /** For lists that came as the answer to a request. */
@@ -239,24 +247,24 @@ export class TarnLive {
   }
 
   watchProviderStatuses(): void {
-    this.statuses.follow()
+    this.statuses.startStream()
   }
 
   // ---- Automations, to-dos and guest shares, each followed once somebody looks
 
   get tasks(): LiveTasks {
-    this.followedTasks ??= liveTasks(this.link, this.clock, this.told)
-    return this.followedTasks
+    this.liveTasks ??= createLiveTasks(this.link, this.clock, this.sync)
+    return this.liveTasks
   }
 
   get todos(): LiveTodos {
-    this.followedTodos ??= liveTodos(this.link, this.clock, this.told)
-    return this.followedTodos
+    this.liveTodos ??= createLiveTodos(this.link, this.clock, this.sync)
+    return this.liveTodos
   }
 
-  get guestShares(): LiveGuestShares {
-    this.followedShares ??= liveGuestShares(this.link, this.clock, this.told)
-    return this.followedShares
+  get guestShares(): LiveSharesWithGuests {
+    this.liveGuestShares ??= createLiveSharesWithGuests(this.link, this.clock, this.sync)
+    return this.liveGuestShares
   }
 
   // ---- Threads in full
@@ -267,15 +275,16 @@ export class TarnLive {
   }
 
   /** In short, as long as the lists are current. */
-  listed(threadId: string): Thread | undefined {
-    return this.isTold ? this.threads.get(threadId) : undefined
+  threadSummaryIfSynced(threadId: string): Thread | undefined {
+    return this.hasSyncedLists ? this.threads.get(threadId) : undefined
   }
 
   /** As it was told last, in short or in full. The lists hear first what a chat runs with. */
-  newest(threadId: string): Thread | undefined {
-    const inFull = this.cached(threadId) ?? undefined
-    const now = this.listed(threadId) ?? (this.told.has(threadId) ? inFull : undefined)
-    return now ?? this.threads.get(threadId) ?? inFull
+  newestThreadVersion(threadId: string): Thread | undefined {
+    const fullThread = this.cached(threadId) ?? undefined
+    const syncedThread =
+      this.threadSummaryIfSynced(threadId) ?? (this.sync.isSynced(threadId) ? fullThread : undefined)
+    return syncedThread ?? this.threads.get(threadId) ?? fullThread
   }
 
   /** The whole record, or null when the computer has no such thread. */
@@ -287,20 +296,22 @@ export class TarnLive {
    * The chat as it is at the computer now; null when there is none. It waits for the chat or for the lists, whichever come
    * first: on a slow network all lists take minutes.
    */
-  async threadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
-    const inLists = this.told.until(LISTS).then(() => this.threads.get(threadId) ?? this.thread(threadId))
-    const inFull = this.isTold ? inLists : this.openThreads.threadNow(threadId)
-    return inTime(this.clock, limitMs, Promise.race([inFull, inLists]), unreachable)
+  async getSyncedThread(threadId: string, timeoutMs = SHELL_TIMEOUT_MS): Promise<Thread | null> {
+    const fromLists = this.sync
+      .whenSynced(PROJECTS_AND_THREADS_TOPIC)
+      .then(() => this.threads.get(threadId) ?? this.thread(threadId))
+    const fromStream = this.hasSyncedLists ? fromLists : this.openThreads.getSyncedThread(threadId)
+    return withTimeout(this.clock, timeoutMs, Promise.race([fromStream, fromLists]), unreachableError)
   }
 
   /** The same with all that was said in it. */
-  wholeThreadNow(threadId: string, limitMs = SHELL_WAIT_MS): Promise<Thread | null> {
-    return inTime(this.clock, limitMs, this.openThreads.threadNow(threadId), unreachable)
+  getSyncedFullThread(threadId: string, timeoutMs = SHELL_TIMEOUT_MS): Promise<Thread | null> {
+    return withTimeout(this.clock, timeoutMs, this.openThreads.getSyncedThread(threadId), unreachableError)
   }
 
   /** Other words have taken the place of a message and of all that followed it in `before`. */
-  takeOut(messageId: string, before: Thread): void {
-    this.openThreads.takeOut(messageId, before)
+  removeReplacedMessages(replacedMessageId: string, earlierThread: Thread): void {
+    this.openThreads.removeReplacedMessages(replacedMessageId, earlierThread)
   }
 
   /** Keeps the thread current, and tells after each change of what `cached` gives. */
@@ -309,6 +320,6 @@ export class TarnLive {
   }
 }
 
-function sameOrder(ids: readonly string[], held: ReadonlySet<string>): boolean {
-  return ids.length === held.size && [...held].every((id, place) => id === ids[place])
+function isSameOrder(ids: readonly string[], current: ReadonlySet<string>): boolean {
+  return ids.length === current.size && [...current].every((id, place) => id === ids[place])
 }

@@ -12,24 +12,24 @@ import type { Todo } from '@tarn/shared/automations/todo'
 import {
   either,
   flag,
+  INVALID,
   id,
   list,
+  lossless,
   nullable,
   number,
-  ODD,
   oneOf,
   optional,
   or,
   record,
-  returned,
   type Shape,
-  type Shaped,
+  type ShapeValue,
   text,
   variant,
 } from '../shapes/shapes'
-import { modelSelection } from './shapes'
+import { modelSelectionShape } from './shapes'
 
-const schedule = returned(
+const scheduleShape = lossless(
   record<TaskSchedule>({
     type: text,
     runAt: optional(text),
@@ -41,7 +41,7 @@ const schedule = returned(
   }),
 )
 
-const watchSource = variant('type', {
+const watchSourceShape = variant('type', {
   folder: record({ type: oneOf('folder'), path: text }),
   web: record({ type: oneOf('web'), url: text, format: optional(text) }),
   github: record({
@@ -56,21 +56,23 @@ const watchSource = variant('type', {
   'project-event': record({ type: oneOf('project-event') }),
 })
 
-const single: Shape<PredicateValue> = value =>
-  value === null || ['string', 'number', 'boolean'].includes(typeof value) ? (value as PredicateValue) : ODD
+const scalarShape: Shape<PredicateValue> = value =>
+  value === null || ['string', 'number', 'boolean'].includes(typeof value)
+    ? (value as PredicateValue)
+    : INVALID
 
-const predicate = record<AutomationPredicate>({
+const predicateShape = record<AutomationPredicate>({
   field: text,
   op: text,
-  value: givenOr(either(single, list(single))),
+  value: optionalKeepingNull(either(scalarShape, list(scalarShape))),
 })
 
 /** Null is a value here, unlike elsewhere. */
-function givenOr<Value>(shape: Shape<Value>): Shape<Value | undefined> {
+function optionalKeepingNull<Value>(shape: Shape<Value>): Shape<Value | undefined> {
   return value => (value === undefined ? value : shape(value))
 }
 
-const stateRule = variant('op', {
+const stateRuleShape = variant('op', {
   latest: record({ op: oneOf('latest') }),
   new_items: record({ op: oneOf('new_items'), keyField: optional(text) }),
   diff: record({ op: oneOf('diff'), watch: optional(list(text)) }),
@@ -82,37 +84,37 @@ const stateRule = variant('op', {
     rearmAt: optional(number),
     forTicks: optional(number),
   }),
-  transition: record({ op: oneOf('transition'), field: text, to: single }),
+  transition: record({ op: oneOf('transition'), field: text, to: scalarShape }),
   stale: record({ op: oneOf('stale'), timeField: text, olderThan: text }),
 })
 
-const watch = returned(
+const watchShape = lossless(
   record<TaskWatch>({
     mode: or(text, 'on-change'),
-    sources: or(list(watchSource), []),
-    state: nullable(stateRule),
+    sources: or(list(watchSourceShape), []),
+    state: nullable(stateRuleShape),
     eventFilter: nullable(
       record({
-        filter: nullable(list(predicate)),
+        filter: nullable(list(predicateShape)),
         classify: nullable(record({ fire: text, minConfidence: optional(number) })),
       }),
     ),
   }),
 )
 
-export const automationTask = record<AutomationTask>({
+export const automationTaskShape = record<AutomationTask>({
   id,
   projectId: id,
   name: or(text, ''),
   prompt: or(text, ''),
-  schedule,
-  watch: nullable(watch),
+  schedule: scheduleShape,
+  watch: nullable(watchShape),
   enabled: or(flag, false),
   disabledReason: nullable(text),
   runtimeMode: or(text, 'approval-required'),
   worktreeMode: or(text, 'auto'),
   acknowledgedRisks: or(list(text), []),
-  modelSelection,
+  modelSelection: modelSelectionShape,
   nextRunAt: nullable(text),
   proposalState: nullable(text),
   managedByProject: optional(flag),
@@ -126,7 +128,7 @@ export const automationTask = record<AutomationTask>({
   consecutiveFailureCount: optional(number),
 })
 
-const result = record<RunResult>({
+const resultShape = record<RunResult>({
   unread: optional(flag),
   archivedAt: nullable(text),
   outcome: nullable(text),
@@ -135,7 +137,7 @@ const result = record<RunResult>({
   title: nullable(text),
 })
 
-export const automationRun = record<AutomationRun>({
+export const automationRunShape = record<AutomationRun>({
   id,
   automationId: id,
   status: text,
@@ -143,25 +145,32 @@ export const automationRun = record<AutomationRun>({
   threadId: nullable(text),
   projectId: or(text, ''),
   error: nullable(text),
-  result: nullable(result),
+  result: nullable(resultShape),
   startedAt: nullable(text),
   scheduledFor: nullable(text),
   createdAt: or(text, ''),
 })
 
 /** The reply of "automation.list". A reply without lists must not pass for "there are none". */
-export const automationListing = record({ definitions: list(automationTask), runs: list(automationRun) })
+export const automationListResponseShape = record({
+  definitions: list(automationTaskShape),
+  runs: list(automationRunShape),
+})
 
 /** One item of "automation.subscribe". */
-export const taskEvent = variant('type', {
-  snapshot: record({ type: oneOf('snapshot'), definitions: list(automationTask), runs: list(automationRun) }),
-  'definition-upserted': record({ type: oneOf('definition-upserted'), definition: automationTask }),
+export const taskEventShape = variant('type', {
+  snapshot: record({
+    type: oneOf('snapshot'),
+    definitions: list(automationTaskShape),
+    runs: list(automationRunShape),
+  }),
+  'definition-upserted': record({ type: oneOf('definition-upserted'), definition: automationTaskShape }),
   'definition-deleted': record({ type: oneOf('definition-deleted'), automationId: id }),
-  'run-upserted': record({ type: oneOf('run-upserted'), run: automationRun }),
+  'run-upserted': record({ type: oneOf('run-upserted'), run: automationRunShape }),
 })
-export type TaskEvent = Shaped<typeof taskEvent>
+export type TaskEvent = ShapeValue<typeof taskEventShape>
 
-export const todo = record<Todo>({
+export const todoShape = record<Todo>({
   id,
   title: or(text, ''),
   projectId: nullable(text),
@@ -172,12 +181,12 @@ export const todo = record<Todo>({
   createdAt: or(text, ''),
 })
 
-export const todoListing = record({ todos: list(todo) })
+export const todoListResponseShape = record({ todos: list(todoShape) })
 
 /** One item of "todo.subscribe". */
-export const todoEvent = variant('type', {
-  snapshot: record({ type: oneOf('snapshot'), todos: list(todo) }),
-  'todo-upserted': record({ type: oneOf('todo-upserted'), todo }),
+export const todoEventShape = variant('type', {
+  snapshot: record({ type: oneOf('snapshot'), todos: list(todoShape) }),
+  'todo-upserted': record({ type: oneOf('todo-upserted'), todo: todoShape }),
   'todo-deleted': record({ type: oneOf('todo-deleted'), todoId: id }),
 })
-export type TodoEvent = Shaped<typeof todoEvent>
+export type TodoEvent = ShapeValue<typeof todoEventShape>

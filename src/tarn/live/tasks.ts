@@ -2,15 +2,15 @@
 // one stands.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import type { Clock } from '../clock'
-import { ask } from '../link/ask'
-import { oncePer } from '../once'
+import { query } from '../link/checkedLink'
+import { memoizePerObject } from '../memoizePerObject'
 import { sameItems } from '../sameItems'
 import { structuralEqual } from '../structuralEqual'
-import { timeOf } from '../tools/payload'
+import { parseIsoTime } from '../tools/payloadValues'
 import { LiveState } from './liveState'
-import type { LiveLink } from './openThread'
-import { automationListing, type TaskEvent, taskEvent } from './taskShapes'
-import type { Told } from './told'
+import type { StreamingLink } from './openThread'
+import type { SyncTracker } from './syncTracker'
+import { automationListResponseShape, type TaskEvent, taskEventShape } from './taskShapes'
 
 export interface TaskSnapshot {
   readonly tasks: AutomationTask[]
@@ -28,16 +28,16 @@ export const EMPTY_TASKS: TaskSnapshot = { tasks: [], runs: [] }
 
 export type LiveTasks = LiveState<TaskSnapshot, TaskEvent>
 
-export const liveTasks = (link: LiveLink, clock: Clock, told: Told): LiveTasks =>
-  new LiveState<TaskSnapshot, TaskEvent>(link, clock, told, {
+export const createLiveTasks = (link: StreamingLink, clock: Clock, sync: SyncTracker): LiveTasks =>
+  new LiveState<TaskSnapshot, TaskEvent>(link, clock, sync, {
     stream: 'automation.subscribe',
-    event: taskEvent,
-    start: EMPTY_TASKS,
+    eventShape: taskEventShape,
+    initialState: EMPTY_TASKS,
     apply: applyTaskEvent,
-    isWhole: ({ type }) => type === 'snapshot',
-    ask: async (way, options) => ({
+    isSnapshot: ({ type }) => type === 'snapshot',
+    readAll: async (way, options) => ({
       type: 'snapshot',
-      ...(await ask(way, 'automation.list', {}, automationListing, options)),
+      ...(await query(way, 'automation.list', {}, automationListResponseShape, options)),
     }),
   })
 
@@ -48,36 +48,36 @@ export function applyTaskEvent(snapshot: TaskSnapshot, event: TaskEvent): TaskSn
   const { tasks, runs } = snapshot
   switch (event.type) {
     case 'snapshot':
-      return changed(snapshot, sameItems(tasks, event.definitions), sameItems(runs, event.runs))
+      return updatedSnapshot(snapshot, sameItems(tasks, event.definitions), sameItems(runs, event.runs))
     case 'definition-upserted':
-      return changed(snapshot, withItem(tasks, event.definition), runs)
+      return updatedSnapshot(snapshot, replaceOrAppendItem(tasks, event.definition), runs)
     case 'definition-deleted': {
       const { automationId } = event
-      return changed(
+      return updatedSnapshot(
         snapshot,
-        without(tasks, ({ id }) => id === automationId),
-        without(runs, run => run.automationId === automationId),
+        removeItems(tasks, ({ id }) => id === automationId),
+        removeItems(runs, run => run.automationId === automationId),
       )
     }
     case 'run-upserted':
-      return changed(snapshot, tasks, withItem(runs, event.run))
+      return updatedSnapshot(snapshot, tasks, replaceOrAppendItem(runs, event.run))
     default:
       return snapshot
   }
 }
 
-const changed = (before: TaskSnapshot, tasks: AutomationTask[], runs: AutomationRun[]) =>
+const updatedSnapshot = (before: TaskSnapshot, tasks: AutomationTask[], runs: AutomationRun[]) =>
   before.tasks === tasks && before.runs === runs ? before : { tasks, runs }
 
 /** In its place, or last when it is new. The very same list when it says the same. */
-export function withItem<Item extends { id: string }>(items: Item[], item: Item): Item[] {
-  const place = items.findIndex(({ id }) => id === item.id)
-  if (place < 0) return [...items, item]
-  return structuralEqual(items[place], item) ? items : items.with(place, item)
+export function replaceOrAppendItem<Item extends { id: string }>(items: Item[], item: Item): Item[] {
+  const index = items.findIndex(({ id }) => id === item.id)
+  if (index < 0) return [...items, item]
+  return structuralEqual(items[index], item) ? items : items.with(index, item)
 }
 
-export function without<Item>(items: Item[], isGone: (item: Item) => boolean): Item[] {
-  return items.some(isGone) ? items.filter(item => !isGone(item)) : items
+export function removeItems<Item>(items: Item[], shouldRemove: (item: Item) => boolean): Item[] {
+  return items.some(shouldRemove) ? items.filter(item => !shouldRemove(item)) : items
 }
 
 // ---- Which tasks are listed
@@ -102,7 +102,7 @@ export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: Tarn
   )
 }
 
-const createdAt = oncePer(({ createdAt }: { createdAt: string }) => timeOf(createdAt))
+const createdAt = memoizePerObject(({ createdAt }: { createdAt: string }) => parseIsoTime(createdAt))
 const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => createdAt(b) - createdAt(a)
 
 export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: TarnbotScope): AutomationTask[] {
@@ -118,25 +118,25 @@ export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: Tarn
 
 export const isRunUnread = ({ result }: AutomationRun) => result?.unread === true && !result.archivedAt
 
-const ACTIVE = ['pending', 'claimed', 'running', 'waiting-for-approval']
-export const isRunActive = ({ status }: Pick<AutomationRun, 'status'>) => ACTIVE.includes(status)
+const ACTIVE_STATUSES = ['pending', 'claimed', 'running', 'waiting-for-approval']
+export const isRunActive = ({ status }: Pick<AutomationRun, 'status'>) => ACTIVE_STATUSES.includes(status)
 
 interface TaskRuns {
   /** Without those that the user put away. */
   runs: AutomationRun[]
   latest: AutomationRun | undefined
-  unread: number
+  unreadCount: number
 }
 
 /** Lists ask for every task's runs: they are looked through once for each change. */
-const runsByTask = oncePer((runs: readonly AutomationRun[]): ReadonlyMap<string, TaskRuns> => {
+const runsByTask = memoizePerObject((runs: readonly AutomationRun[]): ReadonlyMap<string, TaskRuns> => {
   const byTask = new Map<string, TaskRuns>()
   for (const run of runs) {
     if (run.result?.archivedAt) continue
-    const own = byTask.get(run.automationId) ?? { runs: [], latest: undefined, unread: 0 }
+    const own = byTask.get(run.automationId) ?? { runs: [], latest: undefined, unreadCount: 0 }
     byTask.set(run.automationId, own)
     own.runs.push(run)
-    if (isRunUnread(run)) own.unread++
+    if (isRunUnread(run)) own.unreadCount++
     if (!own.latest || createdAt(run) > createdAt(own.latest)) own.latest = run
   }
   return byTask
@@ -150,11 +150,12 @@ export const runsOf = ({ runs }: Runs, taskId: string): AutomationRun[] =>
 
 export const latestRun = ({ runs }: Runs, taskId: string) => runsByTask(runs).get(taskId)?.latest
 
-export const unreadRunsOf = ({ runs }: Runs, taskId: string) => runsByTask(runs).get(taskId)?.unread ?? 0
+export const unreadRunCountOfTask = ({ runs }: Runs, taskId: string) =>
+  runsByTask(runs).get(taskId)?.unreadCount ?? 0
 
 /** Of all listed tasks. */
 export function unreadRunCount(snapshot: TaskSnapshot, scope?: TarnbotScope): number {
-  return listedTasks(snapshot, scope).reduce((sum, { id }) => sum + unreadRunsOf(snapshot, id), 0)
+  return listedTasks(snapshot, scope).reduce((sum, { id }) => sum + unreadRunCountOfTask(snapshot, id), 0)
 }
 
 // ---- How a task stands

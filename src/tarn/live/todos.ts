@@ -1,55 +1,56 @@
 // The computer's to-dos as the phone holds them, and the order in which people see them.
 import type { Todo } from '@tarn/shared/automations/todo'
 import type { Clock } from '../clock'
-import { ask } from '../link/ask'
+import { query } from '../link/checkedLink'
 import { sameItems } from '../sameItems'
-import { timeOf } from '../tools/payload'
+import { parseIsoTime } from '../tools/payloadValues'
 import { LiveState } from './liveState'
-import type { LiveLink } from './openThread'
-import { type TodoEvent, todoEvent, todoListing } from './taskShapes'
-import { withItem, without } from './tasks'
-import type { Told } from './told'
+import type { StreamingLink } from './openThread'
+import type { SyncTracker } from './syncTracker'
+import { type TodoEvent, todoEventShape, todoListResponseShape } from './taskShapes'
+import { removeItems, replaceOrAppendItem } from './tasks'
 
 export type LiveTodos = LiveState<Todo[], TodoEvent>
 
-export const liveTodos = (link: LiveLink, clock: Clock, told: Told): LiveTodos =>
-  new LiveState<Todo[], TodoEvent>(link, clock, told, {
+export const createLiveTodos = (link: StreamingLink, clock: Clock, sync: SyncTracker): LiveTodos =>
+  new LiveState<Todo[], TodoEvent>(link, clock, sync, {
     stream: 'todo.subscribe',
-    event: todoEvent,
-    start: [],
+    eventShape: todoEventShape,
+    initialState: [],
     apply: applyTodoEvent,
-    isWhole: ({ type }) => type === 'snapshot',
-    ask: async (way, options) => ({
+    isSnapshot: ({ type }) => type === 'snapshot',
+    readAll: async (way, options) => ({
       type: 'snapshot',
-      ...(await ask(way, 'todo.list', {}, todoListing, options)),
+      ...(await query(way, 'todo.list', {}, todoListResponseShape, options)),
     }),
   })
 
 /** The very same list when the event tells nothing new. */
 export function applyTodoEvent(todos: Todo[], event: TodoEvent): Todo[] {
   if (event.type === 'snapshot') return sameItems(todos, event.todos)
-  if (event.type === 'todo-upserted') return withItem(todos, event.todo)
-  return event.type === 'todo-deleted' ? without(todos, ({ id }) => id === event.todoId) : todos
+  if (event.type === 'todo-upserted') return replaceOrAppendItem(todos, event.todo)
+  return event.type === 'todo-deleted' ? removeItems(todos, ({ id }) => id === event.todoId) : todos
 }
 
-const RANKS = ['urgent', 'high', 'medium', 'low', 'none']
-const LAST = '9999'
+const PRIORITIES = ['urgent', 'high', 'medium', 'low', 'none']
+const NO_DUE_DATE = '9999'
 
 /** A word that this phone doesn't know is no priority. */
-const rankOf = ({ priority }: Todo) => (RANKS.includes(priority) ? RANKS.indexOf(priority) : RANKS.length - 1)
+const priorityRank = ({ priority }: Todo) =>
+  PRIORITIES.includes(priority) ? PRIORITIES.indexOf(priority) : PRIORITIES.length - 1
 
-export function groupTodos(todos: readonly Todo[]): { open: Todo[]; done: Todo[] } {
-  const open = todos.filter(({ completedAt }) => !completedAt)
-  const done = todos.filter(({ completedAt }) => completedAt)
+export function groupTodos(allTodos: readonly Todo[]): { open: Todo[]; done: Todo[] } {
+  const open = allTodos.filter(({ completedAt }) => !completedAt)
+  const done = allTodos.filter(({ completedAt }) => completedAt)
   return {
     open: open.sort(
       (a, b) =>
-        rankOf(a) - rankOf(b) ||
-        compare(a.dueDate || LAST, b.dueDate || LAST) ||
-        timeOf(b.createdAt) - timeOf(a.createdAt),
+        priorityRank(a) - priorityRank(b) ||
+        compareTexts(a.dueDate || NO_DUE_DATE, b.dueDate || NO_DUE_DATE) ||
+        parseIsoTime(b.createdAt) - parseIsoTime(a.createdAt),
     ),
-    done: done.sort((a, b) => timeOf(b.completedAt) - timeOf(a.completedAt)),
+    done: done.sort((a, b) => parseIsoTime(b.completedAt) - parseIsoTime(a.completedAt)),
   }
 }
 
-const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+const compareTexts = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)

@@ -5,7 +5,7 @@ import type { MediaModel } from './jobs'
 /** For a service that offers nothing better. */
 export const DEFAULT_EDIT_MODEL_ID = 'gpt-image-2-official'
 
-const CAN: Readonly<Record<ImageEditMode, (model: MediaModel) => boolean>> = {
+const SUPPORTS_MODE: Readonly<Record<ImageEditMode, (model: MediaModel) => boolean>> = {
   mask: ({ supportsMaskEdits }) => supportsMaskEdits === true,
   'remove-bg': ({ supportsTransparentBackground }) => supportsTransparentBackground === true,
   prompt: ({ supportsReferences }) => supportsReferences !== false,
@@ -23,10 +23,10 @@ export function pickEditModelId(
   const pool = ready.length > 0 ? ready : images
   const named = preferred && preferred !== 'auto' ? preferred : ''
   if (named && pool.length === 0) return named
-  const able = pool.filter(CAN[mode])
+  const capable = pool.filter(SUPPORTS_MODE[mode])
   const model =
-    able.find(({ id }) => id === named) ??
-    able[0] ??
+    capable.find(({ id }) => id === named) ??
+    capable[0] ??
     pool.find(({ id }) => id === DEFAULT_EDIT_MODEL_ID) ??
     pool[0]
   return model?.id ?? DEFAULT_EDIT_MODEL_ID

@@ -1,10 +1,10 @@
 // A picture as text, for requests and messages that carry it inside them.
 import { bytesToBase64 } from '../bytesToBase64'
-import type { UriSource } from './computerAddresses'
+import type { UriSource } from './computerUrls'
 import type { MediaClient } from './mediaClient'
 
 /** A connection can die without a word, and an edit would wait for its picture for good. */
-const PATIENCE_MS = 120_000
+const TIMEOUT_MS = 120_000
 
 /** Null when it can't be had; never rejects. */
 export async function fetchImageAsDataUrl(
@@ -14,13 +14,13 @@ export async function fetchImageAsDataUrl(
   if (!uri) return null
   if (uri.startsWith('data:image/')) return uri
   const controller = new AbortController()
-  const stopTimer = clock.after(PATIENCE_MS, () => controller.abort())
+  const stopTimer = clock.after(TIMEOUT_MS, () => controller.abort())
   try {
-    const reply = await fetch(uri, { headers, signal: controller.signal })
-    if (!reply.ok) return null
-    const [type = ''] = (reply.headers.get('content-type') ?? '').split(';')
+    const response = await fetch(uri, { headers, signal: controller.signal })
+    if (!response.ok) return null
+    const [type = ''] = (response.headers.get('content-type') ?? '').split(';')
     const mimeType = type.trim().startsWith('image/') ? type.trim() : 'image/png'
-    const bytes = new Uint8Array(await reply.arrayBuffer())
+    const bytes = new Uint8Array(await response.arrayBuffer())
     return bytes.length > 0 ? `data:${mimeType};base64,${bytesToBase64(bytes)}` : null
   } catch {
     return null

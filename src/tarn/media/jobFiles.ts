@@ -1,13 +1,13 @@
 // The results of the media service's jobs as files that viewers, players and other apps take, and where each of them
 // is fetched from.
-import { extensionFor, extensionOf } from '../files/kinds'
+import { extensionForMimeType, extensionOf } from '../files/fileKind'
 import type { MediaFile } from '../files/mediaRef'
-import { isPictureAddress, sourceAt, type UriSource } from './computerAddresses'
-import { wordsOfOrder } from './edits/imageEdit'
+import { isComputerImagePath, type UriSource, uriSourceForUntrustedUri } from './computerUrls'
+import { promptForDisplay } from './edits/editPrompts'
 import { isVideoJob, type MediaJob } from './jobs'
-import { type MediaClient, mediaAssetPath, mediaSourceAt } from './mediaClient'
+import { type MediaClient, mediaAssetPath, uriSourceForTrustedUri } from './mediaClient'
 
-const LONGEST_NAME = 36
+const MAX_NAME_CHARS = 36
 
 /** Turns leave ids of their own where a job's would stand: those name nothing that the media service has. */
 export function isMediaJobId(id: string | undefined): id is string {
@@ -19,13 +19,13 @@ export function jobToMediaFile(job: MediaJob): MediaFile & { mimeType: string } 
   const { jobId, prompt, assets: [first] = [] } = job
   const isVideo = isVideoJob(job)
   const mimeType = first?.contentType || (isVideo ? 'video/mp4' : 'image/png')
-  const extension = extensionFor(mimeType.replace(/\/jpg$/i, '/jpeg')) || (isVideo ? 'mp4' : 'png')
+  const extension = extensionForMimeType(mimeType.replace(/\/jpg$/i, '/jpeg')) || (isVideo ? 'mp4' : 'png')
   // By whole letters: half of one can't be shown.
-  const words = [...wordsOfOrder(prompt.trim())].slice(0, LONGEST_NAME).join('').trim() || jobId
+  const title = [...promptForDisplay(prompt.trim())].slice(0, MAX_NAME_CHARS).join('').trim() || jobId
   return {
     id: jobId,
     // A sentence may well hold a point, or end in the name of some other file.
-    name: extensionOf(words) === extension ? words : `${words}.${extension}`,
+    name: extensionOf(title) === extension ? title : `${title}.${extension}`,
     mimeType,
     ref: { path: first?.downloadPath ?? mediaAssetPath(jobId) },
   }
@@ -44,11 +44,13 @@ export function resolveMediaDownloadSource(
   { previewUri = '', jobId }: PictureOrigin,
   client: MediaClient | null,
 ): UriSource | null {
-  const ofService = isMediaJobId(jobId)
+  const isServiceResult = isMediaJobId(jobId)
   if (/^https?:\/\//i.test(previewUri))
-    return ofService ? mediaSourceAt(client, previewUri) : sourceAt(previewUri, client ?? undefined)
+    return isServiceResult
+      ? uriSourceForTrustedUri(client, previewUri)
+      : uriSourceForUntrustedUri(previewUri, client ?? undefined)
   const path = file && 'path' in file.ref ? file.ref.path : ''
-  if (client && isPictureAddress(path)) return mediaSourceAt(client, client.origin + path)
-  if (client && ofService) return mediaSourceAt(client, client.origin + mediaAssetPath(jobId))
+  if (client && isComputerImagePath(path)) return uriSourceForTrustedUri(client, client.origin + path)
+  if (client && isServiceResult) return uriSourceForTrustedUri(client, client.origin + mediaAssetPath(jobId))
   return previewUri ? { uri: previewUri, headers: {} } : null
 }

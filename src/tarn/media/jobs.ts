@@ -1,7 +1,18 @@
 // What the computer's media service tells of the pictures and videos that it makes.
-import { flag, id, list, nullable, number, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import {
+  flag,
+  id,
+  list,
+  nullable,
+  number,
+  optional,
+  or,
+  record,
+  type ShapeValue,
+  text,
+} from '../shapes/shapes'
 
-const asset = record({
+const assetShape = record({
   /** On the computer's own web server when it begins with a slash. */
   downloadPath: text,
   /** Its place among the results of the job. */
@@ -10,10 +21,10 @@ const asset = record({
   contentType: optional(text),
 })
 /** One file that a job made. */
-export type MediaAsset = Shaped<typeof asset>
+export type MediaAsset = ShapeValue<typeof assetShape>
 
 /** `status` is "queued" or "running" while it is being worked on; every other word means that it has settled. */
-export const mediaJob = record({
+export const mediaJobShape = record({
   jobId: id,
   revision: optional(number),
   /** The chat that it belongs to. */
@@ -29,15 +40,15 @@ export const mediaJob = record({
   /** "video" where one was asked for. */
   operation: optional(text),
   persistenceStatus: optional(text),
-  assets: optional(list(asset)),
+  assets: optional(list(assetShape)),
   errorCode: optional(text),
   /** The service's own words. */
   errorMessage: optional(text),
   aspectRatio: optional(text),
 })
-export type MediaJob = Shaped<typeof mediaJob>
+export type MediaJob = ShapeValue<typeof mediaJobShape>
 
-const mediaModel = record({
+const mediaModelShape = record({
   id: text,
   label: text,
   /** "image" or "video". */
@@ -48,33 +59,33 @@ const mediaModel = record({
   supportsTransparentBackground: optional(flag),
   supportsReferences: optional(flag),
 })
-export type MediaModel = Shaped<typeof mediaModel>
+export type MediaModel = ShapeValue<typeof mediaModelShape>
 
-const account = record({ id: text, realm: text })
+const accountShape = record({ id: text, realm: text })
 /** Whose pictures they are. */
-export type MediaAccount = Shaped<typeof account>
+export type MediaAccount = ShapeValue<typeof accountShape>
 
-export const mediaCatalog = record({
-  account: or<MediaAccount | null>(account, null),
-  models: or(list(mediaModel), []),
-  jobs: or(list(mediaJob), []),
+export const mediaCatalogShape = record({
+  account: or<MediaAccount | null>(accountShape, null),
+  models: or(list(mediaModelShape), []),
+  jobs: or(list(mediaJobShape), []),
   nextCursor: nullable(text),
   errorCode: optional(text),
 })
-export type MediaCatalog = Shaped<typeof mediaCatalog>
+export type MediaCatalog = ShapeValue<typeof mediaCatalogShape>
 
-export const mediaHistoryPage = record({
-  account: or<MediaAccount | null>(account, null),
-  jobs: or(list(mediaJob), []),
+export const mediaHistoryPageShape = record({
+  account: or<MediaAccount | null>(accountShape, null),
+  jobs: or(list(mediaJobShape), []),
   /** Null on the last page. */
   nextCursor: or<string | null>(id, null),
 })
-export type MediaHistoryPage = Shaped<typeof mediaHistoryPage>
+export type MediaHistoryPage = ShapeValue<typeof mediaHistoryPageShape>
 
 export function isVideoJob({ operation, videoUrls = [], imageUrls }: MediaJob): boolean {
   return operation === 'video' || (videoUrls.length > 0 && imageUrls.length === 0)
 }
 
-export function isSettled({ status }: Pick<MediaJob, 'status'>): boolean {
+export function isMediaJobFinished({ status }: Pick<MediaJob, 'status'>): boolean {
   return status !== 'queued' && status !== 'running'
 }

@@ -2,52 +2,54 @@
 // request is made once.
 
 import { addressPart } from '@tarn/shared/addressPart'
-import { onlyVisible } from '@/i18n/visibleText'
+import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import type { Clock } from '../clock'
-import { read } from '../shapes/shapes'
+import { readValue } from '../shapes/shapes'
 import type { ImageEditRequest } from './imageEditRequest'
-import { isSettled, type MediaJob, mediaJob } from './jobs'
+import { isMediaJobFinished, type MediaJob, mediaJobShape } from './jobs'
 import type { MediaClient } from './mediaClient'
-import { EDIT_FAILED, isOutcomeUnknown, TarnMediaError } from './mediaErrors'
+import { IMAGE_EDIT_FAILED_TEXT, isMediaRequestOutcomeUnknown, TarnMediaError } from './mediaErrors'
 import { MEDIA_JOBS_PATH, resolveCapableImageModelId } from './mediaHistory'
-import { type MediaQuestion, readMediaJson } from './readMediaJson'
+import { type MediaRequestOptions, readMediaJson } from './readMediaJson'
 
-const LONGEST_PROMPT = 8000
+const MAX_PROMPT_CHARS = 8000
 export const MEDIA_POLL_MS = 3000
 export const MEDIA_JOB_TIMEOUT_MS = 600_000
 /** A computer that is away longer than this is told of to the user, who asks again when he likes. */
-const START_PATIENCE_MS = 60_000
+const START_TIMEOUT_MS = 60_000
 
 /**
  * Starts a job. Where no answer comes, it is asked for again under the same key, so that the service doesn't begin a
- * second one. `askedAt` is when the user asked for it. The caller who tries again after a failure with `isOutcomeUnknown` sends the same key as well.
+ * second one. `requestedAt` is when the user asked for it. The caller who tries again after a failure with `isMediaRequestOutcomeUnknown` sends the same key as well.
  */
 export async function generateOrEditMedia(
   client: MediaClient,
   request: ImageEditRequest,
   signal?: AbortSignal,
-  askedAt = client.phone.clock.now(),
+  requestedAt = client.phone.clock.now(),
 ): Promise<MediaJob> {
-  const prompt = onlyVisible(request.prompt).trim()
-  if (!prompt || prompt.length > LONGEST_PROMPT) throw new TarnMediaError(EDIT_FAILED, 'invalid_request')
+  const prompt = removeInvisibleCharacters(request.prompt).trim()
+  if (!prompt || prompt.length > MAX_PROMPT_CHARS)
+    throw new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'invalid_request')
   const { clock, newId } = client.phone
   const idempotencyKey = request.idempotencyKey?.trim() || newId()
   for (;;) {
     // A phone that slept meanwhile doesn't begin hours later what its user has given up.
-    if (clock.now() - askedAt >= START_PATIENCE_MS + MEDIA_POLL_MS)
-      throw new TarnMediaError(EDIT_FAILED, 'start_timeout')
+    if (clock.now() - requestedAt >= START_TIMEOUT_MS + MEDIA_POLL_MS)
+      throw new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'start_timeout')
     try {
       const modelId = await resolveCapableImageModelId(client, request.modelId, signal)
-      const body = jobFor({ ...request, prompt, modelId, idempotencyKey })
-      return await askForJob(client, MEDIA_JOBS_PATH, { body, signal })
+      const body = jobRequestBody({ ...request, prompt, modelId, idempotencyKey })
+      return await requestJob(client, MEDIA_JOBS_PATH, { body, signal })
     } catch (failure) {
-      if (!isOutcomeUnknown(failure) || clock.now() - askedAt >= START_PATIENCE_MS) throw failure
+      if (!isMediaRequestOutcomeUnknown(failure) || clock.now() - requestedAt >= START_TIMEOUT_MS)
+        throw failure
     }
     await waitMs(clock, MEDIA_POLL_MS, signal)
   }
 }
 
-function jobFor(request: ImageEditRequest): object {
+function jobRequestBody(request: ImageEditRequest): object {
   const { prompt, modelId, idempotencyKey, aspectRatio, referenceImages, parentJobId, conversationId } =
     request
   const { maskImage, background, outputFormat } = request
@@ -66,12 +68,16 @@ function jobFor(request: ImageEditRequest): object {
 }
 
 export function getMediaJob(client: MediaClient, jobId: string, signal?: AbortSignal): Promise<MediaJob> {
-  return askForJob(client, `${MEDIA_JOBS_PATH}/${addressPart(jobId)}`, { signal })
+  return requestJob(client, `${MEDIA_JOBS_PATH}/${addressPart(jobId)}`, { signal })
 }
 
-async function askForJob(client: MediaClient, path: string, question: MediaQuestion): Promise<MediaJob> {
-  const job = read(mediaJob, await readMediaJson(client, path, question), 'media.job')
-  if (!job) throw new TarnMediaError(EDIT_FAILED, 'invalid_job_response')
+async function requestJob(
+  client: MediaClient,
+  path: string,
+  options: MediaRequestOptions,
+): Promise<MediaJob> {
+  const job = readValue(mediaJobShape, await readMediaJson(client, path, options), 'media.job')
+  if (!job) throw new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'invalid_job_response')
   return job
 }
 
@@ -96,31 +102,31 @@ export async function waitForMediaJob(
   const { clock } = client.phone
   const start = clock.now()
   let job = started
-  while (!isSettled(job)) {
+  while (!isMediaJobFinished(job)) {
     await waitMs(clock, pollMs, signal)
     try {
       job = await getMediaJob(client, job.jobId, signal)
       onUpdate?.(job)
     } catch (failure) {
-      if (!isOutcomeUnknown(failure)) throw failure
+      if (!isMediaRequestOutcomeUnknown(failure)) throw failure
     }
-    if (!isSettled(job) && clock.now() - start >= timeoutMs)
-      throw new TarnMediaError(EDIT_FAILED, 'observation_timeout')
+    if (!isMediaJobFinished(job) && clock.now() - start >= timeoutMs)
+      throw new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'observation_timeout')
   }
   return job
 }
 
 function waitMs(clock: Clock, ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
-    const aborted = () => {
+    const onAbort = () => {
       stopTimer()
       reject(signal?.reason ?? new Error('Aborted'))
     }
     const stopTimer = clock.after(ms, () => {
-      signal?.removeEventListener('abort', aborted)
+      signal?.removeEventListener('abort', onAbort)
       resolve()
     })
-    if (signal?.aborted) aborted()
-    else signal?.addEventListener('abort', aborted, { once: true })
+    if (signal?.aborted) onAbort()
+    else signal?.addEventListener('abort', onAbort, { once: true })
   })
 }

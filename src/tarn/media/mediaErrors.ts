@@ -1,8 +1,8 @@
 // How the media service fails, and what people are told of it.
 import { type TextKey, t } from '@/i18n'
-import { OwnFailure } from '@/i18n/failures/ownFailure'
+import { UserFacingError } from '@/i18n/failures/userFacingError'
 
-export class TarnMediaError extends OwnFailure {
+export class TarnMediaError extends UserFacingError {
   override name = 'TarnMediaError'
   /** The service's own word, or one of the phone's. */
   readonly code: string
@@ -16,10 +16,10 @@ export class TarnMediaError extends OwnFailure {
   }
 }
 
-export const EDIT_FAILED: TextKey = "Edit couldn't be started. Please try again."
-export const HISTORY_FAILED: TextKey = "Couldn't load media history."
-export const CANNOT_EDIT: TextKey = "Your computer's Tarn can't edit images right now."
-const SIGN_IN_FIRST: TextKey = 'Please sign in to Tarn on your computer first.'
+export const IMAGE_EDIT_FAILED_TEXT: TextKey = "Edit couldn't be started. Please try again."
+export const MEDIA_HISTORY_FAILED_TEXT: TextKey = "Couldn't load media history."
+export const IMAGE_EDITING_UNAVAILABLE_TEXT: TextKey = "Your computer's Tarn can't edit images right now."
+const SIGN_IN_FIRST_TEXT: TextKey = 'Please sign in to Tarn on your computer first.'
 
 /** The computer itself is not signed in to the account that makes pictures. */
 const SIGN_IN_ERROR_CODES: ReadonlySet<string> = new Set([
@@ -32,7 +32,7 @@ const SIGN_IN_ERROR_CODES: ReadonlySet<string> = new Set([
   'sign_in_required',
 ])
 
-const UNSUPPORTED_EDITS: ReadonlySet<string> = new Set([
+const UNSUPPORTED_EDIT_CODES: ReadonlySet<string> = new Set([
   'mask_edits_not_supported',
   'transparent_background_not_supported',
   'reference_images_not_supported',
@@ -45,11 +45,12 @@ export function describeErrorCode(
   status: number,
   context: MediaErrorContext = 'edit',
 ): TextKey {
-  if (status === 401 || SIGN_IN_ERROR_CODES.has(code)) return SIGN_IN_FIRST
-  if (UNSUPPORTED_EDITS.has(code)) return "This model doesn't support that edit. Try another option."
-  if (status === 404 || status === 501 || code === 'media_skill_not_installed') return CANNOT_EDIT
-  if (status === 403) return SIGN_IN_FIRST
-  return context === 'load' ? HISTORY_FAILED : EDIT_FAILED
+  if (status === 401 || SIGN_IN_ERROR_CODES.has(code)) return SIGN_IN_FIRST_TEXT
+  if (UNSUPPORTED_EDIT_CODES.has(code)) return "This model doesn't support that edit. Try another option."
+  if (status === 404 || status === 501 || code === 'media_skill_not_installed')
+    return IMAGE_EDITING_UNAVAILABLE_TEXT
+  if (status === 403) return SIGN_IN_FIRST_TEXT
+  return context === 'load' ? MEDIA_HISTORY_FAILED_TEXT : IMAGE_EDIT_FAILED_TEXT
 }
 
 /** What people are told of any failure of the service. */
@@ -58,20 +59,20 @@ export function describeMediaError(failure: unknown, context: MediaErrorContext 
   return t(describeErrorCode(code, status, context))
 }
 
-export function isSignInNeeded(failure: unknown): boolean {
+export function isMediaSignInNeeded(failure: unknown): boolean {
   if (!(failure instanceof TarnMediaError)) return false
   return failure.status === 401 || failure.status === 403 || SIGN_IN_ERROR_CODES.has(failure.code)
 }
 
-const NEVER_ASKED: ReadonlySet<string> = new Set(['invalid_request', 'unsupported_model'])
+const NEVER_SENT_CODES: ReadonlySet<string> = new Set(['invalid_request', 'unsupported_model'])
 
 /**
  * Whether what was asked for may still happen, or have happened: no answer came, or none that tells. To ask again
  * is right then, under the same key, and wrong as something new: it would be made and paid for twice.
  */
-export function isOutcomeUnknown(failure: unknown): boolean {
-  if (!(failure instanceof TarnMediaError) || NEVER_ASKED.has(failure.code)) return false
+export function isMediaRequestOutcomeUnknown(failure: unknown): boolean {
+  if (!(failure instanceof TarnMediaError) || NEVER_SENT_CODES.has(failure.code)) return false
   const { status } = failure
-  const isRefusal = (status >= 400 && status <= 499 && status !== 408 && status !== 429) || status === 501
-  return !isRefusal
+  const isRejected = (status >= 400 && status <= 499 && status !== 408 && status !== 429) || status === 501
+  return !isRejected
 }

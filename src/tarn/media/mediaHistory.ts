@@ -1,14 +1,19 @@
 // What the media service has made, and what it can make.
-import { read } from '../shapes/shapes'
+import { readValue } from '../shapes/shapes'
 import {
   type MediaCatalog,
   type MediaHistoryPage,
   type MediaModel,
-  mediaCatalog,
-  mediaHistoryPage,
+  mediaCatalogShape,
+  mediaHistoryPageShape,
 } from './jobs'
 import type { MediaClient } from './mediaClient'
-import { CANNOT_EDIT, EDIT_FAILED, HISTORY_FAILED, TarnMediaError } from './mediaErrors'
+import {
+  IMAGE_EDIT_FAILED_TEXT,
+  IMAGE_EDITING_UNAVAILABLE_TEXT,
+  MEDIA_HISTORY_FAILED_TEXT,
+  TarnMediaError,
+} from './mediaErrors'
 import { readMediaJson } from './readMediaJson'
 
 const MEDIA_HISTORY_PATH = '/api/tarn/media/history'
@@ -36,16 +41,16 @@ export async function listMediaHistory(
     ...(kind && { kind }),
     ...(cursor && { cursor }),
   })
-  const answer = await readMediaJson(client, `${MEDIA_HISTORY_PATH}?${query}`, { signal })
-  const page = read(mediaHistoryPage, answer, 'media.history')
-  if (!page) throw new TarnMediaError(HISTORY_FAILED, 'invalid_history_response')
+  const response = await readMediaJson(client, `${MEDIA_HISTORY_PATH}?${query}`, { signal })
+  const page = readValue(mediaHistoryPageShape, response, 'media.history')
+  if (!page) throw new TarnMediaError(MEDIA_HISTORY_FAILED_TEXT, 'invalid_history_response')
   return page
 }
 
 export async function getMediaCatalog(client: MediaClient, signal?: AbortSignal): Promise<MediaCatalog> {
-  const answer = await readMediaJson(client, MEDIA_JOBS_PATH, { signal })
-  const catalog = read(mediaCatalog, answer, 'media.catalog')
-  if (!catalog) throw new TarnMediaError(CANNOT_EDIT, 'invalid_catalog_response')
+  const response = await readMediaJson(client, MEDIA_JOBS_PATH, { signal })
+  const catalog = readValue(mediaCatalogShape, response, 'media.catalog')
+  if (!catalog) throw new TarnMediaError(IMAGE_EDITING_UNAVAILABLE_TEXT, 'invalid_catalog_response')
   return catalog
 }
 
@@ -55,11 +60,11 @@ export async function resolveCapableImageModelId(
   modelId = '',
   signal?: AbortSignal,
 ): Promise<string> {
-  const named = modelId.trim()
-  if (named && named !== 'auto') return named
+  const requestedId = modelId.trim()
+  if (requestedId && requestedId !== 'auto') return requestedId
   const { models } = await getMediaCatalog(client, signal)
   const isImage = ({ kind }: MediaModel) => kind === 'image'
   const model = models.find(each => isImage(each) && each.available) ?? models.find(isImage) ?? models[0]
-  if (!model) throw new TarnMediaError(EDIT_FAILED, 'unsupported_model')
+  if (!model) throw new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'unsupported_model')
   return model.id
 }

@@ -3,7 +3,12 @@ import { ManualClock, settle } from '../testing/manualClock'
 import { fetchImageAsDataUrl } from './fetchImageAsDataUrl'
 import { type MediaClient, mediaClientFromPairing, mediaJobPreviewUrl } from './mediaClient'
 import { generateOrEditMedia, getMediaJob, waitForMediaJob } from './mediaEdits'
-import { describeMediaError, isOutcomeUnknown, isSignInNeeded, type TarnMediaError } from './mediaErrors'
+import {
+  describeMediaError,
+  isMediaRequestOutcomeUnknown,
+  isMediaSignInNeeded,
+  type TarnMediaError,
+} from './mediaErrors'
 import { listMediaHistory } from './mediaHistory'
 
 const ORIGIN = 'http://computer:4870'
@@ -13,26 +18,26 @@ const MODELS = [
   { id: 'brush', label: 'Brush', kind: 'image', available: true },
 ]
 
-type Answer = (url: string, init: RequestInit) => unknown
-const lost: Answer = () => Promise.reject(new TypeError('Network request failed'))
-const says = (status: number, body: unknown) => () =>
+type Responder = (url: string, init: RequestInit) => unknown
+const loseConnection: Responder = () => Promise.reject(new TypeError('Network request failed'))
+const respondWith = (status: number, body: unknown) => () =>
   new Response(typeof body === 'string' ? body : JSON.stringify(body), { status })
 
 let clock: ManualClock
-let asked: { url: string; body: Record<string, unknown> | null }[]
-let answers: Answer[]
+let requests: { url: string; body: Record<string, unknown> | null }[]
+let responders: Responder[]
 let client: MediaClient
 
 beforeEach(() => {
   clock = new ManualClock()
-  asked = []
-  answers = []
+  requests = []
+  responders = []
   const pairing = { identity: { origin: `${ORIGIN}//`, bearer: 'key' } } as never
   let ids = 0
   const fetch = async (url: string, init: RequestInit) => {
-    asked.push({ url: url.replace(ORIGIN, ''), body: init.body ? JSON.parse(String(init.body)) : null })
+    requests.push({ url: url.replace(ORIGIN, ''), body: init.body ? JSON.parse(String(init.body)) : null })
     expect(new Headers(init.headers).get('authorization')).toBe('Bearer key')
-    const answer = answers.shift() ?? (() => new Promise(() => {}))
+    const answer = responders.shift() ?? (() => new Promise(() => {}))
     return new Promise<unknown>((resolve, reject) => {
       init.signal?.addEventListener('abort', () => reject(init.signal?.reason))
       Promise.resolve(answer(url, init)).then(resolve, reject)
@@ -47,9 +52,11 @@ test.each([
   [{ limit: 150, cursor: 'a b' }, '?limit=99&cursor=a+b'],
   [{ limit: 2.5 }, '?limit=3'],
 ])('a page of history: %j', async (options, query) => {
-  answers = [says(200, { jobs: [{ jobId: 'a' }, { prompt: 'no id' }, null], nextCursor: '', account: 7 })]
+  responders = [
+    respondWith(200, { jobs: [{ jobId: 'a' }, { prompt: 'no id' }, null], nextCursor: '', account: 7 }),
+  ]
   const page = await listMediaHistory(client, options)
-  expect(asked[0]?.url).toBe(`/api/tarn/media/history${query}`)
+  expect(requests[0]?.url).toBe(`/api/tarn/media/history${query}`)
   expect(page).toMatchObject({ account: null, nextCursor: null, jobs: [{ jobId: 'a', status: 'queued' }] })
   expect(page.jobs).toHaveLength(1)
 })
@@ -62,67 +69,71 @@ test.each<[number, unknown, string, string]>([
   [500, '<html>', 'invalid_response', "Couldn't load media history."],
   [200, [], 'invalid_history_response', "Couldn't load media history."],
 ])('a refusal with %i and %j is told in our words', async (status, body, code, words) => {
-  answers = [says(status, body)]
+  responders = [respondWith(status, body)]
   const failure: TarnMediaError = await listMediaHistory(client).catch(error => error)
   expect(failure.code).toBe(code)
   expect(describeMediaError(failure, 'load')).toBe(words)
-  expect(isSignInNeeded(failure)).toBe(words.includes('sign in'))
+  expect(isMediaSignInNeeded(failure)).toBe(words.includes('sign in'))
 })
 
 test('an edit goes out with the first model that can be used, and only with what it carries', async () => {
-  answers = [says(200, { models: MODELS }), says(200, { jobId: 'tarn_1' })]
+  responders = [respondWith(200, { models: MODELS }), respondWith(200, { jobId: 'tarn_1' })]
   const request = { prompt: ' A red roof ', modelId: 'auto', aspectRatio: 'auto', parentJobId: 'tarn_0' }
   await generateOrEditMedia(client, { ...request, referenceImages: [], maskImage: '' })
-  expect(asked[1]?.body).toEqual({ prompt: 'A red roof', modelId: 'brush', idempotencyKey: 'id-1' })
+  expect(requests[1]?.body).toEqual({ prompt: 'A red roof', modelId: 'brush', idempotencyKey: 'id-1' })
   for (const prompt of [' ', 'a'.repeat(8001)]) {
     const failure = await generateOrEditMedia(client, { prompt }).catch(error => error)
-    expect([failure.code, isOutcomeUnknown(failure)]).toEqual(['invalid_request', false])
+    expect([failure.code, isMediaRequestOutcomeUnknown(failure)]).toEqual(['invalid_request', false])
   }
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
 })
 
 test('an edit whose answer is lost is asked for under its first key, until the computer is given up', async () => {
-  answers = [lost, says(200, '{"jobId": "tar'), says(200, { jobId: 'tarn_1' })]
+  responders = [loseConnection, respondWith(200, '{"jobId": "tar'), respondWith(200, { jobId: 'tarn_1' })]
   const started = generateOrEditMedia(client, { prompt: 'A red roof', modelId: 'brush' })
   await clock.advance(6000)
   expect((await started).jobId).toBe('tarn_1')
-  expect(asked.map(({ body }) => body?.idempotencyKey)).toEqual(['id-1', 'id-1', 'id-1'])
+  expect(requests.map(({ body }) => body?.idempotencyKey)).toEqual(['id-1', 'id-1', 'id-1'])
 
-  answers = Array(30).fill(lost)
+  responders = Array(30).fill(loseConnection)
   const failed = generateOrEditMedia(client, { prompt: 'A red roof', modelId: 'brush' }).catch(error => error)
   await clock.advance(70_000)
-  expect(isOutcomeUnknown(await failed)).toBe(true)
+  expect(isMediaRequestOutcomeUnknown(await failed)).toBe(true)
 
-  answers = [says(402, { error: { code: 'insufficient_credits' } })]
+  responders = [respondWith(402, { error: { code: 'insufficient_credits' } })]
   const refused = generateOrEditMedia(client, { prompt: 'A red roof', modelId: 'brush' })
-  expect(isOutcomeUnknown(await refused.catch(error => error))).toBe(false)
-  expect(clock.waiting).toBe(0)
+  expect(isMediaRequestOutcomeUnknown(await refused.catch(error => error))).toBe(false)
+  expect(clock.pendingTimers).toBe(0)
 })
 
 test('a job is waited for through lost answers, and once more after the phone has slept', async () => {
-  const started = { ...(await jobOnce({ jobId: 'tarn_1' })) }
+  const started = { ...(await fetchJob({ jobId: 'tarn_1' })) }
   const seen: string[] = []
-  answers = [lost, says(502, 'Bad gateway'), says(200, { jobId: 'tarn_1', status: 'running' })]
+  responders = [
+    loseConnection,
+    respondWith(502, 'Bad gateway'),
+    respondWith(200, { jobId: 'tarn_1', status: 'running' }),
+  ]
   const settled = waitForMediaJob(client, started, { onUpdate: ({ status }) => seen.push(status) })
   await clock.advance(9000)
-  clock.correct(3_600_000)
-  answers = [says(200, { jobId: 'tarn_1', status: 'failed_terminal' })]
+  clock.adjust(3_600_000)
+  responders = [respondWith(200, { jobId: 'tarn_1', status: 'failed_terminal' })]
   await clock.advance(3000)
   expect((await settled).status).toBe('failed_terminal')
   expect(seen).toEqual(['running', 'failed_terminal'])
 
-  answers = Array(300).fill(lost)
+  responders = Array(300).fill(loseConnection)
   const given = waitForMediaJob(client, started).catch(error => error)
   await clock.advance(600_000)
   expect((await given).code).toBe('observation_timeout')
-  answers = [says(404, {})]
+  responders = [respondWith(404, {})]
   const gone = waitForMediaJob(client, started).catch(error => error)
   await clock.advance(3000)
   expect((await gone).code).toBe('http_404')
 })
 
 test('who no longer wants an answer hears his own reason, and no timer stays', async () => {
-  const started = await jobOnce({ jobId: 'tarn_1' })
+  const started = await fetchJob({ jobId: 'tarn_1' })
   for (const ask of [
     (signal: AbortSignal) => waitForMediaJob(client, started, { signal }),
     (signal: AbortSignal) => listMediaHistory(client, { signal }),
@@ -138,11 +149,11 @@ test('who no longer wants an answer hears his own reason, and no timer stays', a
   const late = expect(listMediaHistory(client)).rejects.toMatchObject({ code: 'transport_error' })
   await clock.advance(30_000)
   await late
-  expect(clock.waiting).toBe(0)
+  expect(clock.pendingTimers).toBe(0)
 })
 
-async function jobOnce(job: object) {
-  answers = [says(200, job)]
+async function fetchJob(job: object) {
+  responders = [respondWith(200, job)]
   return getMediaJob(client, 'tarn_1')
 }
 
@@ -156,7 +167,7 @@ test.each([
   [{ operation: 'video', imageUrls: ['/i'] }, '/i'],
   [{}, ''],
 ])('the result of %j is shown from %s', async (told, url) => {
-  expect(mediaJobPreviewUrl(client, await jobOnce({ jobId: 'tarn/1', ...told }))).toBe(url)
+  expect(mediaJobPreviewUrl(client, await fetchJob({ jobId: 'tarn/1', ...told }))).toBe(url)
 })
 
 test.each([

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { read } from '../shapes/shapes'
+import { readValue } from '../shapes/shapes'
 import { pickEditModelId } from './editModel'
 import { jobToMediaFile, resolveMediaDownloadSource } from './jobFiles'
-import { isVideoJob, type MediaModel, mediaJob } from './jobs'
+import { isVideoJob, type MediaModel, mediaJobShape } from './jobs'
 import type { MediaClient } from './mediaClient'
-import { buildVersionChain, countVersions } from './versionChain'
+import { buildVersionChain, createPictureVersionCounter } from './versionChain'
 
-const job = (jobId: string, more: object = {}) => read(mediaJob, { jobId, ...more }, 'test')!
+const job = (jobId: string, more: object = {}) => readValue(mediaJobShape, { jobId, ...more }, 'test')!
 const from = (parentJobId: string, jobId: string, minute = 0) =>
   job(jobId, { parentJobId, createdAt: `2026-03-01T10:${String(minute).padStart(2, '0')}:00Z` })
 
@@ -29,7 +29,7 @@ test.each([
       .map(each => each.jobId)
       .join(' '),
   ).toBe(chain)
-  const count = countVersions(jobs)
+  const count = createPictureVersionCounter(jobs)
   for (const each of jobs) expect(count(each.jobId)).toBe(buildVersionChain(jobs, each.jobId).length)
 })
 

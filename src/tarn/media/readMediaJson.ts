@@ -1,13 +1,13 @@
 // One exchange with the media service.
-import { isRecord } from '../tools/payload'
+import { isRecord } from '../tools/payloadValues'
 import { type MediaClient, mediaAuthHeaders } from './mediaClient'
-import { CANNOT_EDIT, describeErrorCode, TarnMediaError } from './mediaErrors'
+import { describeErrorCode, IMAGE_EDITING_UNAVAILABLE_TEXT, TarnMediaError } from './mediaErrors'
 
 export const MEDIA_REQUEST_TIMEOUT_MS = 30_000
 /** Pictures go along in the body, and a phone on the road sends no more than this in a second. */
-const SLOWEST_UPLOAD = 32_000
+const MIN_UPLOAD_BYTES_PER_SECOND = 32_000
 
-export interface MediaQuestion {
+export interface MediaRequestOptions {
   /** Sent as JSON. */
   body?: object
   /** The caller's own abort reaches him as it is, and never as a `TarnMediaError`. */
@@ -17,27 +17,27 @@ export interface MediaQuestion {
 export async function readMediaJson(
   client: MediaClient,
   path: string,
-  { body, signal }: MediaQuestion = {},
+  { body, signal }: MediaRequestOptions = {},
 ): Promise<unknown> {
   const { clock, fetch } = client.phone
-  const sent = body && JSON.stringify(body)
+  const json = body && JSON.stringify(body)
   const controller = new AbortController()
   const abort = () => controller.abort(signal?.reason)
   if (signal?.aborted) abort()
   signal?.addEventListener('abort', abort)
-  const patience = MEDIA_REQUEST_TIMEOUT_MS + ((sent?.length ?? 0) / SLOWEST_UPLOAD) * 1000
-  const stopTimer = clock.after(patience, () => controller.abort())
+  const timeoutMs = MEDIA_REQUEST_TIMEOUT_MS + ((json?.length ?? 0) / MIN_UPLOAD_BYTES_PER_SECOND) * 1000
+  const stopTimer = clock.after(timeoutMs, () => controller.abort())
   let status: number
   let text: string
   try {
-    const reply = await fetch(client.origin + path, {
-      method: sent ? 'POST' : 'GET',
-      headers: { ...mediaAuthHeaders(client), ...(sent && { 'content-type': 'application/json' }) },
+    const response = await fetch(client.origin + path, {
+      method: json ? 'POST' : 'GET',
+      headers: { ...mediaAuthHeaders(client), ...(json && { 'content-type': 'application/json' }) },
       signal: controller.signal,
-      ...(sent && { body: sent }),
+      ...(json && { body: json }),
     })
-    status = reply.status
-    text = await reply.text()
+    status = response.status
+    text = await response.text()
   } catch (failure) {
     if (signal?.aborted) throw failure
     throw new TarnMediaError('Connect to your computer to edit images.', 'transport_error')
@@ -45,20 +45,20 @@ export async function readMediaJson(
     stopTimer()
     signal?.removeEventListener('abort', abort)
   }
-  return answerIn(text, status)
+  return parseResponse(text, status)
 }
 
-function answerIn(text: string, status: number): unknown {
-  let answer: unknown
+function parseResponse(text: string, status: number): unknown {
+  let value: unknown
   try {
-    answer = JSON.parse(text)
+    value = JSON.parse(text)
   } catch {
-    throw new TarnMediaError(CANNOT_EDIT, 'invalid_response', status)
+    throw new TarnMediaError(IMAGE_EDITING_UNAVAILABLE_TEXT, 'invalid_response', status)
   }
-  if (status >= 200 && status <= 299) return answer
-  const told = isRecord(answer) ? answer : {}
-  const error = isRecord(told.error) ? told.error : told
-  const said = String(error.code || error.errorCode || `http_${status}`)
-  const code = said === 'account_changed' ? 'media_account_changed' : said
+  if (status >= 200 && status <= 299) return value
+  const fields = isRecord(value) ? value : {}
+  const error = isRecord(fields.error) ? fields.error : fields
+  const reportedCode = String(error.code || error.errorCode || `http_${status}`)
+  const code = reportedCode === 'account_changed' ? 'media_account_changed' : reportedCode
   throw new TarnMediaError(describeErrorCode(code, status), code, status)
 }

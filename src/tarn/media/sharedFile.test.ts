@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isShareCancelledError, sharedName } from './sharedFile'
+import { isShareCancelledError, toSafeFileName } from './sharedFile'
 
 test.each([
   ['report', 'application/pdf', 'report.pdf'],
@@ -16,7 +16,7 @@ test.each([
   ['..', 'image/png', 'file.png'],
   [`${'a'.repeat(116)}.png`, undefined, `${'a'.repeat(76)}.png`],
 ])('%j of type %s is shared as %s', (name, mimeType, shared) => {
-  expect(sharedName(name, mimeType)).toBe(shared)
+  expect(toSafeFileName(name, mimeType)).toBe(shared)
 })
 
 test('a closed share sheet is no failure', () => {

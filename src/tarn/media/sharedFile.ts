@@ -1,22 +1,25 @@
 // Under which name a file leaves the app, and how a share sheet tells that the user thought better of it.
-import { onlyVisible } from '@/i18n/visibleText'
-import { extensionFor, extensionOf } from '../files/kinds'
-import { isRecord } from '../tools/payload'
+import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { extensionForMimeType, extensionOf } from '../files/fileKind'
+import { isRecord } from '../tools/payloadValues'
 
-const LONGEST_NAME = 80
+const MAX_NAME_LENGTH = 80
 
 /** What one file system or another doesn't take. */
-const REFUSED = /[\\/:*?"<>|\n\t]+/g
+const FORBIDDEN_CHARACTERS = /[\\/:*?"<>|\n\t]+/g
 /** Cut off by the limit. */
-const HALF_LETTER = /^[\udc00-\udfff]/
+const LEADING_LOW_SURROGATE = /^[\udc00-\udfff]/
 
 /** A name that every system takes, with an extension where the type tells one. */
-export function sharedName(name: string, mimeType?: string): string {
-  const visible = onlyVisible(name).trim()
-  const written = visible.replace(REFUSED, '_').slice(-LONGEST_NAME).replace(HALF_LETTER, '')
+export function toSafeFileName(name: string, mimeType?: string): string {
+  const visible = removeInvisibleCharacters(name).trim()
+  const shortened = visible
+    .replace(FORBIDDEN_CHARACTERS, '_')
+    .slice(-MAX_NAME_LENGTH)
+    .replace(LEADING_LOW_SURROGATE, '')
   // Points alone would name a folder.
-  const safe = /^\.*$/.test(written) ? 'file' : written
-  const extension = extensionOf(visible) ? '' : extensionFor(mimeType)
+  const safe = /^\.*$/.test(shortened) ? 'file' : shortened
+  const extension = extensionOf(visible) ? '' : extensionForMimeType(mimeType)
   return extension ? `${safe}.${extension}` : safe
 }
 

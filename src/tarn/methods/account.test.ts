@@ -4,7 +4,7 @@ import { ScriptedComputer } from '../testing/scriptedComputer'
 import { accountModule } from './account'
 
 let computer: ScriptedComputer
-const ask = (name: string, params: object = {}) => computer.adapter.request(name, params)
+const callMethod = (name: string, params: object = {}) => computer.adapter.request(name, params)
 
 const SIGN_INS = [
   'server.tarnCloudAccount.state',
@@ -18,10 +18,17 @@ beforeEach(() => {
 
 const cloud = { authenticated: true, configured: true, account: { email: 'a@example.com' } }
 const phone = { authenticated: true, session: { user: { displayName: '', phoneNumber: '555' } } }
-const words = 'Enterprise API key'
+const enterpriseKeyLabel = 'Enterprise API key'
 
 test.each([
-  ['a key in use comes first', cloud, phone, { authenticated: true, active: true }, words, words],
+  [
+    'a key in use comes first',
+    cloud,
+    phone,
+    { authenticated: true, active: true },
+    enterpriseKeyLabel,
+    enterpriseKeyLabel,
+  ],
   [
     'a key that is not used comes last',
     cloud,
@@ -31,28 +38,37 @@ test.each([
     'a@example.com',
   ],
   ['an empty name stays', null, phone, null, '', '555'],
-  ['no session is no one', null, { authenticated: true }, { authenticated: true }, words, words],
+  [
+    'no session is no one',
+    null,
+    { authenticated: true },
+    { authenticated: true },
+    enterpriseKeyLabel,
+    enterpriseKeyLabel,
+  ],
 ])('who is signed in: %s', async (_, account, session, key, name, contact) => {
   for (const [index, state] of [account, session, key].entries()) {
-    if (state) computer.link.answer(SIGN_INS[index]!, () => state)
+    if (state) computer.link.respond(SIGN_INS[index]!, () => state)
   }
-  expect(await ask('account.overview')).toMatchObject({ account: { name, contact } })
+  expect(await callMethod('account.overview')).toMatchObject({ account: { name, contact } })
 })
 
 test('the computer tells what it is, or that it is out of reach', async () => {
-  await expect(ask('account.overview')).rejects.toThrow("Can't reach Tarn")
-  computer.link.answer('server.getEnvironment', () => ({ label: 'Studio', platform: { os: 'darwin' } }))
-  expect(await ask('account.overview')).toMatchObject({ account: { unreadBecause: expect.any(String) } })
-  for (const tag of SIGN_INS) computer.link.answer(tag, () => ({}))
-  expect(await ask('account.overview')).toEqual({
+  await expect(callMethod('account.overview')).rejects.toThrow("Can't reach Tarn")
+  computer.link.respond('server.getEnvironment', () => ({ label: 'Studio', platform: { os: 'darwin' } }))
+  expect(await callMethod('account.overview')).toMatchObject({
+    account: { unreadBecause: expect.any(String) },
+  })
+  for (const tag of SIGN_INS) computer.link.respond(tag, () => ({}))
+  expect(await callMethod('account.overview')).toEqual({
     account: null,
     accountsAvailable: false,
     computer: { name: 'Studio', address: 'desk:4870', os: 'macOS', version: null },
   })
-  const asked = computer.link.requests.length
-  computer.link.become('connecting')
-  await expect(ask('account.overview')).rejects.toThrow("Can't reach Tarn")
-  expect(computer.link.requests).toHaveLength(asked)
+  const requestsBefore = computer.link.requests.length
+  computer.link.setState('connecting')
+  await expect(callMethod('account.overview')).rejects.toThrow("Can't reach Tarn")
+  expect(computer.link.requests).toHaveLength(requestsBefore)
 })
 
 const status = (instanceId: string, fields: Partial<ProviderStatus> = {}): ProviderStatus => ({
@@ -69,31 +85,31 @@ test('each agent is listed once, by its account that can be used, and a switch s
     status('claudeAgent', { readiness: { state: 'needsLogin' } }),
     status('claudeAgent_work', ready),
   ]
-  computer.link.answer('server.getConfig', () => ({ providers }))
-  computer.link.answer('server.updateSettings', () => ({}))
+  computer.link.respond('server.getConfig', () => ({ providers }))
+  computer.link.respond('server.updateSettings', () => ({}))
   const listed = { providers: [providers[0], providers[3]] }
-  expect(await ask('account.providers')).toEqual(listed)
+  expect(await callMethod('account.providers')).toEqual(listed)
 
   const off = { provider: 'codex', enabled: false }
-  expect(await ask('account.setProviderEnabled', off)).toMatchObject({
+  expect(await callMethod('account.setProviderEnabled', off)).toMatchObject({
     providers: [{ instanceId: 'codex', enabled: false }, {}],
   })
   expect(computer.link.requests).toContainEqual({
     tag: 'server.updateSettings',
     payload: { providers: { codex: { enabled: false } } },
   })
-  expect(await ask('account.setProviderEnabled', { ...off, enabled: true })).toMatchObject({
+  expect(await callMethod('account.setProviderEnabled', { ...off, enabled: true })).toMatchObject({
     providers: [{ enabled: true, readiness: { state: 'checking' } }, {}],
   })
 
-  computer.link.answer('server.refreshProviders', () => 'nonsense')
-  await expect(ask('account.providers', { refresh: true })).rejects.toThrow()
-  expect(await ask('account.providers')).toEqual(listed)
+  computer.link.respond('server.refreshProviders', () => 'nonsense')
+  await expect(callMethod('account.providers', { refresh: true })).rejects.toThrow()
+  expect(await callMethod('account.providers')).toEqual(listed)
 })
 
 test('usage is told even when nobody knows who is signed in', async () => {
-  computer.link.answer('server.listProviderUsage', payload => [{ provider: 'codex', payload }])
-  expect(await ask('account.usage', { refresh: true })).toEqual({
+  computer.link.respond('server.listProviderUsage', payload => [{ provider: 'codex', payload }])
+  expect(await callMethod('account.usage', { refresh: true })).toEqual({
     snapshots: [{ provider: 'codex', payload: { forceRefresh: true } }],
     tarnState: 'unavailable',
   })
@@ -101,11 +117,13 @@ test('usage is told even when nobody knows who is signed in', async () => {
 
 test('paired phones come without the secrets of their links', async () => {
   const client = { sessionId: 's', current: true, connected: true, issuedAt: 'a', client: {} }
-  computer.link.answer('server.listAuthClients', () => [client])
-  expect(await ask('account.devices')).toMatchObject({ pairingLinks: { unreadBecause: expect.any(String) } })
+  computer.link.respond('server.listAuthClients', () => [client])
+  expect(await callMethod('account.devices')).toMatchObject({
+    pairingLinks: { unreadBecause: expect.any(String) },
+  })
   const link = { id: 'l', role: 'client', subject: 'one-time-token', createdAt: 'a', expiresAt: 'b' }
-  computer.link.answer('server.listAuthPairingLinks', () => [{ ...link, label: '', credential: 'secret' }])
-  expect(await ask('account.devices')).toEqual({ devices: [client], pairingLinks: [link] })
-  computer.link.answer('server.revokeAuthClient', () => null)
-  expect(await ask('account.revokeDevice', { id: 's' })).toEqual({})
+  computer.link.respond('server.listAuthPairingLinks', () => [{ ...link, label: '', credential: 'secret' }])
+  expect(await callMethod('account.devices')).toEqual({ devices: [client], pairingLinks: [link] })
+  computer.link.respond('server.revokeAuthClient', () => null)
+  expect(await callMethod('account.revokeDevice', { id: 's' })).toEqual({})
 })

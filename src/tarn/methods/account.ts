@@ -2,17 +2,17 @@
 // which agents are installed, and which phones may reach it.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { done, doneIf } from '../link/ask'
-import { ifUnsupported } from '../link/failures'
-import { id, list, optional, or, record, type Shaped, text } from '../shapes/shapes'
-import { ifRead, isUnread, type OrUnread, orUnread } from '../unread'
-import { usageSnapshots } from '../usage/accountUsage'
-import type { AuthClient } from '../usage/devices'
-import { authClient } from '../usage/shapes'
+import { done, doneIf } from '../link/checkedLink'
+import { fallbackIfUnsupported } from '../link/failures'
+import { id, list, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
+import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableParts'
+import { fetchUsageSnapshots } from '../usage/accountUsage'
+import type { AuthClient } from '../usage/connectedDevices'
 import { resolveTarnUsageState, type TarnUsageState } from '../usage/tarnUsageState'
 import type { UsageSnapshot } from '../usage/usageRows'
-import { accountOverview, askSignIns } from './accountOverview'
-import { providerList, setProviderEnabled } from './providerList'
+import { authClientShape } from '../usage/usageShapes'
+import { queryAccountOverview, querySignInStates } from './accountOverview'
+import { fetchProviderList, setProviderEnabled } from './providerList'
 
 export interface UsageReport {
   snapshots: UsageSnapshot[]
@@ -21,11 +21,11 @@ export interface UsageReport {
 
 interface PairedDevices {
   devices: AuthClient[]
-  pairingLinks: OrUnread<PairingLinkSummary[]>
+  pairingLinks: OrUnavailable<PairingLinkSummary[]>
 }
 
 /** A pairing link that nobody has used yet. */
-export type PairingLinkSummary = Shaped<typeof pairingLink>
+export type PairingLinkSummary = ShapeValue<typeof pairingLink>
 const pairingLink = record({
   id,
   role: or(text, ''),
@@ -35,25 +35,25 @@ const pairingLink = record({
   label: optional(text),
 })
 
-interface Refresh {
+interface RefreshParams {
   refresh?: boolean
 }
 
 export const accountModule = {
   methods: {
-    'account.overview': (computer: Computer) => accountOverview(computer),
+    'account.overview': (computer: Computer) => queryAccountOverview(computer),
 
-    async 'account.usage'(computer: Computer, { refresh }: Refresh): Promise<UsageReport> {
+    async 'account.usage'(computer: Computer, { refresh }: RefreshParams): Promise<UsageReport> {
       const [snapshots, signIns] = await Promise.all([
-        usageSnapshots(computer, { refresh }),
-        askSignIns(computer),
+        fetchUsageSnapshots(computer, { refresh }),
+        querySignInStates(computer),
       ])
       const { accountState, phoneState, enterpriseState } = signIns
-      const failed = Object.values(signIns).some(isUnread)
+      const failed = Object.values(signIns).some(isUnavailable)
       const tarnState = resolveTarnUsageState({
-        accountState: ifRead(accountState, null),
-        phoneState: ifRead(phoneState, null),
-        enterpriseState: ifRead(enterpriseState, null),
+        accountState: valueOr(accountState, null),
+        phoneState: valueOr(phoneState, null),
+        enterpriseState: valueOr(enterpriseState, null),
         pending: false,
         failed,
       })
@@ -61,8 +61,8 @@ export const accountModule = {
       return { snapshots, tarnState: failed && tarnState === 'signed-out' ? 'unavailable' : tarnState }
     },
 
-    'account.providers': (computer: Computer, { refresh }: Refresh) =>
-      providerList(computer, refresh === true),
+    'account.providers': (computer: Computer, { refresh }: RefreshParams) =>
+      fetchProviderList(computer, refresh === true),
     'account.setProviderEnabled': (computer: Computer, change: { provider: string; enabled: boolean }) =>
       setProviderEnabled(computer, change.provider, change.enabled === true),
 
@@ -70,34 +70,34 @@ export const accountModule = {
       const [devices, pairingLinks] = await Promise.all([
         devicesOf(computer),
         // Older computers have none.
-        orUnread(
+        catchAsUnavailable(
           pairingLinksOf(computer)
-            .catch(ifUnsupported([]))
-            .then(links => links.map(summaryOf)),
+            .catch(fallbackIfUnsupported([]))
+            .then(links => links.map(withoutCredential)),
         ),
       ])
       return { devices, pairingLinks }
     },
     'account.revokeDevice': (computer: Computer, { id: sessionId }: { id: string }) =>
-      computer.set('server.revokeAuthClient', { sessionId }, done, async () =>
+      computer.sendOnce('server.revokeAuthClient', { sessionId }, done, async () =>
         doneIf(!(await devicesOf(computer)).some(device => device.sessionId === sessionId)),
       ),
     'account.revokeOtherDevices': (computer: Computer) =>
-      computer.set('server.revokeOtherAuthClients', {}, done, async () =>
+      computer.sendOnce('server.revokeOtherAuthClients', {}, done, async () =>
         doneIf((await devicesOf(computer)).every(({ current }) => current)),
       ),
     'account.revokePairingLink': (computer: Computer, { id }: { id: string }) =>
-      computer.set('server.revokeAuthPairingLink', { id }, done, async () =>
+      computer.sendOnce('server.revokeAuthPairingLink', { id }, done, async () =>
         doneIf(!(await pairingLinksOf(computer)).some(link => link.id === id)),
       ),
   },
 } satisfies FeatureModule
 
-const devicesOf = (computer: Computer) => computer.ask('server.listAuthClients', {}, list(authClient))
+const devicesOf = (computer: Computer) => computer.query('server.listAuthClients', {}, list(authClientShape))
 const pairingLinksOf = (computer: Computer) =>
-  computer.ask('server.listAuthPairingLinks', {}, list(pairingLink))
+  computer.query('server.listAuthPairingLinks', {}, list(pairingLink))
 
 /** Only these fields: a link may carry its credential. */
-function summaryOf({ id, role, subject, createdAt, expiresAt, label }: PairingLinkSummary) {
+function withoutCredential({ id, role, subject, createdAt, expiresAt, label }: PairingLinkSummary) {
   return { id, role, subject, createdAt, expiresAt, ...(label && { label }) }
 }

@@ -1,15 +1,15 @@
 // Who is signed in on the computer, and what computer it is.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
-import { ifUnsupported, unreachable } from '../link/failures'
-import type { Reading } from '../link/requestKinds'
+import { fallbackIfUnsupported, unreachableError } from '../link/failures'
+import type { ReadTag } from '../link/requestKinds'
 import { flag, nullable, optional, record, type Shape, text } from '../shapes/shapes'
-import { ifRead, isUnread, type OrUnread, orUnread } from '../unread'
-import { addressOf, osName } from '../usage/devices'
+import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableParts'
+import { addressOf, osName } from '../usage/connectedDevices'
 
 export interface AccountOverview {
   /** Null when nobody is signed in. */
-  account: OrUnread<AccountIdentity | null>
+  account: OrUnavailable<AccountIdentity | null>
   /** The computer can have an account at all. */
   accountsAvailable: boolean
   computer: ComputerInfo
@@ -29,19 +29,23 @@ export interface ComputerInfo {
   version: string | null
 }
 
-const signIn = { authenticated: optional(flag), configured: optional(flag) }
+const signInFields = { authenticated: optional(flag), configured: optional(flag) }
 const accountState = record({
-  ...signIn,
+  ...signInFields,
   modelGatewayConfigured: optional(flag),
   account: nullable(record({ displayName: nullable(text), email: nullable(text) })),
 })
 const phoneState = record({
-  ...signIn,
+  ...signInFields,
   session: nullable(
     record({ user: optional(record({ displayName: nullable(text), phoneNumber: nullable(text) })) }),
   ),
 })
-const enterpriseState = record({ ...signIn, active: optional(flag), modelGatewayStatus: nullable(text) })
+const enterpriseState = record({
+  ...signInFields,
+  active: optional(flag),
+  modelGatewayStatus: nullable(text),
+})
 
 const environment = record({
   label: nullable(text),
@@ -50,61 +54,61 @@ const environment = record({
 })
 
 /** The three ways to sign in; null for one that the computer doesn't have. */
-export async function askSignIns(computer: Computer) {
+export async function querySignInStates(computer: Computer) {
   const [account, phone, enterprise] = await Promise.all([
-    answerOf(computer, 'server.tarnCloudAccount.state', accountState),
-    answerOf(computer, 'server.tarnAccount.session', phoneState),
-    answerOf(computer, 'server.tarnEnterpriseKey.state', enterpriseState),
+    queryIfSupported(computer, 'server.tarnCloudAccount.state', accountState),
+    queryIfSupported(computer, 'server.tarnAccount.session', phoneState),
+    queryIfSupported(computer, 'server.tarnEnterpriseKey.state', enterpriseState),
   ])
   return { accountState: account, phoneState: phone, enterpriseState: enterprise }
 }
 
-const answerOf = <Answer>(computer: Computer, tag: Reading, shape: Shape<Answer>) =>
-  orUnread(computer.ask(tag, {}, shape).catch(ifUnsupported(null)))
+const queryIfSupported = <Answer>(computer: Computer, tag: ReadTag, shape: Shape<Answer>) =>
+  catchAsUnavailable(computer.query(tag, {}, shape).catch(fallbackIfUnsupported(null)))
 
-export async function accountOverview(computer: Computer): Promise<AccountOverview> {
-  if (computer.link.currentState !== 'open') throw unreachable()
-  const [signIns, told] = await Promise.all([
-    askSignIns(computer),
-    answerOf(computer, 'server.getEnvironment', environment),
+export async function queryAccountOverview(computer: Computer): Promise<AccountOverview> {
+  if (computer.link.currentState !== 'open') throw unreachableError()
+  const [signIns, reportedEnvironment] = await Promise.all([
+    querySignInStates(computer),
+    queryIfSupported(computer, 'server.getEnvironment', environment),
   ])
   const states = Object.values(signIns)
-  if ([...states, told].every(isUnread)) throw unreachable()
-  const about = ifRead(told, null)
+  if ([...states, reportedEnvironment].every(isUnavailable)) throw unreachableError()
+  const environmentDetails = valueOr(reportedEnvironment, null)
   return {
     // Whoever is signed in may be so in the way that wasn't told.
-    account: identityOf(signIns) ?? states.find(isUnread) ?? null,
-    accountsAvailable: states.some(state => ifRead(state, null)?.configured === true),
+    account: identityOf(signIns) ?? states.find(isUnavailable) ?? null,
+    accountsAvailable: states.some(state => valueOr(state, null)?.configured === true),
     computer: {
-      name: about?.label ?? null,
+      name: environmentDetails?.label ?? null,
       address: addressOf(computer.credentials.origin),
-      os: osName(about?.platform?.os),
-      version: about?.serverVersion ?? null,
+      os: osName(environmentDetails?.platform?.os),
+      version: environmentDetails?.serverVersion ?? null,
     },
   }
 }
 
-type SignIns = Awaited<ReturnType<typeof askSignIns>>
+type SignIns = Awaited<ReturnType<typeof querySignInStates>>
 
 /** A key that is in use comes first, one that is not comes last. */
 function identityOf(signIns: SignIns): AccountIdentity | null {
-  const enterpriseState = ifRead(signIns.enterpriseState, null)
-  const accountState = ifRead(signIns.accountState, null)
-  const phoneState = ifRead(signIns.phoneState, null)
-  const key = enterpriseState?.authenticated === true
-  if (key && enterpriseState?.active === true) return enterpriseKey()
+  const enterpriseState = valueOr(signIns.enterpriseState, null)
+  const accountState = valueOr(signIns.accountState, null)
+  const phoneState = valueOr(signIns.phoneState, null)
+  const hasEnterpriseKey = enterpriseState?.authenticated === true
+  if (hasEnterpriseKey && enterpriseState?.active === true) return enterpriseIdentity()
   const account = accountState?.authenticated && accountState.account
-  if (account) return named(account.displayName, account.email)
+  if (account) return identityFrom(account.displayName, account.email)
   const session = phoneState?.authenticated && phoneState.session
-  if (session) return named(session.user?.displayName, session.user?.phoneNumber)
-  return key ? enterpriseKey() : null
+  if (session) return identityFrom(session.user?.displayName, session.user?.phoneNumber)
+  return hasEnterpriseKey ? enterpriseIdentity() : null
 }
 
-function enterpriseKey(): AccountIdentity {
-  const words = t('Enterprise API key')
-  return { name: words, contact: words }
+function enterpriseIdentity(): AccountIdentity {
+  const label = t('Enterprise API key')
+  return { name: label, contact: label }
 }
 
-function named(name: string | null | undefined, contact: string | null | undefined): AccountIdentity {
+function identityFrom(name: string | null | undefined, contact: string | null | undefined): AccountIdentity {
   return { name: name ?? contact ?? '', contact: contact ?? '' }
 }

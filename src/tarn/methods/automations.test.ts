@@ -17,10 +17,10 @@ test('a run that failed before its start was confirmed does not wait for ever', 
     createdAt: '2026-05-02T07:00:00Z',
   }
   const statuses = () => tasks.snapshot().state.runs.map(({ status }) => status)
-  computer.link.answer('automation.runNow', () => ({ run }))
+  computer.link.respond('automation.runNow', () => ({ run }))
   await computer.adapter.request('automations.runNow', { id: 'task' })
   expect(statuses()).toEqual(['pending'])
-  computer.link.answer('automation.runNow', () => {
+  computer.link.respond('automation.runNow', () => {
     computer.link.push('automation.subscribe', { type: 'run-upserted', run: { ...run, status: 'failed' } })
     return { run }
   })
@@ -42,13 +42,13 @@ test('a task that has just got another order is not switched on, also while noth
   computer.adapter.live.tasks.subscribe(() => {})
   computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [task], runs: [] })
   const [seen] = computer.adapter.live.tasks.snapshot().state.tasks
-  computer.link.answer('automation.list', () => ({
+  computer.link.respond('automation.list', () => ({
     definitions: [{ ...task, prompt: 'Paint it' }],
     runs: [],
   }))
-  const switchOn = computer.adapter.request('automations.setEnabled', { id: 'task', enabled: true, seen })
-  await expect(switchOn).rejects.toThrow('This has changed')
-  expect(computer.link.asked('automation.update')).toBe(0)
+  const enabling = computer.adapter.request('automations.setEnabled', { id: 'task', enabled: true, seen })
+  await expect(enabling).rejects.toThrow('This has changed')
+  expect(computer.link.requestCount('automation.update')).toBe(0)
 })
 
 test('a task whose changes are told is deleted without reading all runs, and not where its order is another one', async () => {
@@ -56,25 +56,28 @@ test('a task whose changes are told is deleted without reading all runs, and not
   computer.adapter.live.tasks.subscribe(() => {})
   computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [task], runs: [] })
   const [seen] = computer.adapter.live.tasks.snapshot().state.tasks
-  computer.link.answer('automation.delete', () => ({}))
+  computer.link.respond('automation.delete', () => ({}))
   const remove = () => computer.adapter.request('automations.delete', { id: 'task', seen })
-  computer.link.answer('server.getEnvironment', () => {
+  computer.link.respond('server.getEnvironment', () => {
     const definition = { ...task, prompt: 'Paint it' }
     computer.link.push('automation.subscribe', { type: 'definition-upserted', definition })
   })
   await expect(remove()).rejects.toThrow('This has changed')
-  expect(computer.link.asked('automation.delete')).toBe(0)
-  computer.link.answer('server.getEnvironment', () => {
+  expect(computer.link.requestCount('automation.delete')).toBe(0)
+  computer.link.respond('server.getEnvironment', () => {
     computer.link.push('automation.subscribe', { type: 'definition-upserted', definition: task })
   })
   await remove()
-  expect([computer.link.asked('automation.delete'), computer.link.asked('automation.list')]).toEqual([1, 0])
+  expect([
+    computer.link.requestCount('automation.delete'),
+    computer.link.requestCount('automation.list'),
+  ]).toEqual([1, 0])
 })
 
 test('new tasks are offered projects and living Tarnbots; whatever else has tasks keeps its name', async () => {
   const computer = new ScriptedComputer([automationsModule])
   const agents = { ada: ['tarnbot', null], tom: ['tarnbot', '2026-05-02T07:00:00Z'], season: ['hub', null] }
-  computer.link.answer('projectAgent.listSummaries', () => ({
+  computer.link.respond('projectAgent.listSummaries', () => ({
     summaries: Object.entries(agents).map(([projectId, [agentKind, archivedAt]]) => {
       return {
         projectId,
@@ -85,7 +88,7 @@ test('new tasks are offered projects and living Tarnbots; whatever else has task
     }),
   }))
   const groups = Object.keys(agents).map(id => sampleProject({ id, title: id, kind: 'group' }))
-  computer.shows([sampleProject({ id: 'lamp', title: 'lamp' }), ...groups])
+  computer.setLists([sampleProject({ id: 'lamp', title: 'lamp' }), ...groups])
   const answer = await computer.adapter.request('automations.targets', {})
   expect(answer).toEqual({
     targets: [

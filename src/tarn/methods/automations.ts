@@ -3,21 +3,26 @@
 
 import type { AutomationRun, AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { Todo } from '@tarn/shared/automations/todo'
-import { onlyVisible } from '@/i18n/visibleText'
-import { expectAsSeen, expectNothingNew, JUST_BEFORE } from '../adapter/asSeen'
+import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
-import { expectOffered } from '../adapter/expectOffered'
+import { expectSelectionAvailable } from '../adapter/expectSelectionAvailable'
+import { expectUnchanged, expectUnchangedOrDeleted, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import type { FeatureModule } from '../adapter/featureModule'
+import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
 import { modelName } from '../adapter/rows'
-import { afterStops, stopKey, stopsOf } from '../adapter/stops'
 import { harnessOf, providerOf } from '../agentProviders'
-import { type AskOptions, type Done, done, doneIf, type JustBefore } from '../link/ask'
-import { deliveryAfter, ifUnsupported, ProjectGone } from '../link/failures'
-import { automationRun, automationTask, todo } from '../live/taskShapes'
-import { isRunActive, type TarnbotScope, type TaskSnapshot } from '../live/tasks'
-import { type ModelPick, overHeld } from '../models/modelChoices'
 import {
-  asItCame,
+  done,
+  doneIf,
+  type EmptyResponse,
+  type RequestOptionsWithTimeout,
+  type SendTimeLimit,
+} from '../link/checkedLink'
+import { deliveryStatus, fallbackIfUnsupported, ProjectGoneError } from '../link/failures'
+import { automationRunShape, automationTaskShape, todoShape } from '../live/taskShapes'
+import { isRunActive, type TarnbotScope, type TaskSnapshot } from '../live/tasks'
+import { type ModelPick, mergeModelSelection } from '../models/modelSelector'
+import {
   flag,
   id,
   list,
@@ -26,13 +31,14 @@ import {
   optional,
   or,
   record,
-  type Shaped,
+  restoreUnparsed,
+  type ShapeValue,
   text,
 } from '../shapes/shapes'
-import { holds } from '../structuralEqual'
-import { agentNow } from '../tarnbots/agentList'
-import { agentSummaries } from '../tarnbots/summaries'
-import { timeOf } from '../tools/payload'
+import { matchesRequestedValues } from '../structuralEqual'
+import { fetchAgentSummary } from '../tarnbots/agentList'
+import { agentSummariesShape } from '../tarnbots/agentSummaries'
+import { parseIsoTime } from '../tools/payloadValues'
 
 /** Where tasks run. */
 export interface TaskTarget {
@@ -68,7 +74,7 @@ export type TaskSaveInput =
   | (Partial<TaskFields> & { id: string; seen?: AutomationTask })
 
 /** A task as lists of the phone name its agent and model. */
-export type ListedTask = AutomationTask & { harness: string; modelName: string }
+export type TaskWithDisplayNames = AutomationTask & { harness: string; modelName: string }
 
 const usage = record({
   runs: or(number, 0),
@@ -76,7 +82,7 @@ const usage = record({
   costUsd: or(number, 0),
   costEstimated: or(flag, false),
 })
-export type AutomationUsage = Shaped<typeof usage>
+export type AutomationUsage = ShapeValue<typeof usage>
 
 /** A scheduled task of an agent's own command-line tool. */
 const externalTask = record({
@@ -86,67 +92,82 @@ const externalTask = record({
   scheduleHint: nullable(text),
   sourcePath: or(text, ''),
 })
-export type ExternalCliTask = Shaped<typeof externalTask>
-const discovered = record({ unimported: or(list(externalTask), []) })
+export type ExternalCliTask = ShapeValue<typeof externalTask>
+const discoveredTasks = record({ unimported: or(list(externalTask), []) })
 
-const changedRun = record({ run: automationRun })
+const runResponse = record({ run: automationRunShape })
 
 /** These show what the computer confirmed at once. */
-const showTodo = (computer: Computer, ask: () => Promise<Todo>): Promise<Todo> =>
-  computer.live.todos.change(ask, changed => ({ type: 'todo-upserted', todo: changed }))
-const showTask = (computer: Computer, ask: () => Promise<AutomationTask>): Promise<AutomationTask> =>
-  computer.live.tasks.change(ask, definition => ({ type: 'definition-upserted', definition }))
+const sendTodoChange = (computer: Computer, send: () => Promise<Todo>): Promise<Todo> =>
+  computer.live.todos.sendChange(send, changed => ({ type: 'todo-upserted', todo: changed }))
+const sendTaskChange = (computer: Computer, send: () => Promise<AutomationTask>): Promise<AutomationTask> =>
+  computer.live.tasks.sendChange(send, definition => ({ type: 'definition-upserted', definition }))
 
-const showRun = async (
+const sendRunChange = async (
   computer: Computer,
-  ask: () => Promise<{ run: AutomationRun }>,
+  send: () => Promise<{ run: AutomationRun }>,
 ): Promise<AutomationRun> =>
-  (await computer.live.tasks.change(ask, ({ run }) => ({ type: 'run-upserted', run }))).run
+  (await computer.live.tasks.sendChange(send, ({ run }) => ({ type: 'run-upserted', run }))).run
 
 /** The task as it is by now, once it is as wished. */
-async function taskThat(
+async function fetchMatchingTask(
   { live }: Computer,
   taskId: string,
-  isAsWished: (task: AutomationTask) => boolean,
+  isAsRequested: (task: AutomationTask) => boolean,
 ): Promise<AutomationTask | null> {
-  const { tasks } = await live.tasks.read()
-  return tasks.find(task => task.id === taskId && isAsWished(task)) ?? null
+  const { tasks } = await live.tasks.fetchState()
+  return tasks.find(task => task.id === taskId && isAsRequested(task)) ?? null
 }
 
 /** What is to be done. Whether it is, and who is at it, changes while agents work. */
-const contentOf = ({ title, projectId, priority, dueDate }: Todo) => [title, projectId, priority, dueDate]
+const todoContent = ({ title, projectId, priority, dueDate }: Todo) => [title, projectId, priority, dueDate]
 
 /** All that decides what a task does, when and where. */
-const orderOf = (task: AutomationTask | undefined) =>
+const taskDefinition = (task: AutomationTask | undefined) =>
   task && [
     ...[task.name, task.prompt, task.schedule, task.watch, task.projectId],
     ...[task.modelSelection, task.runtimeMode, task.worktreeMode],
   ]
 
-const orderIn = ({ tasks }: TaskSnapshot, taskId: string) => orderOf(tasks.find(({ id }) => id === taskId))
+const findTaskDefinition = ({ tasks }: TaskSnapshot, taskId: string) =>
+  taskDefinition(tasks.find(({ id }) => id === taskId))
 
 /** The tasks that were there when another one like them was asked for first. Whoever asks again means none of these. */
-const others = new Set<string>()
+const preexistingTaskIds = new Set<string>()
 
 /** It runs by itself, and an agent may have written another order just now. Screens show at once what is read here. */
-async function expectTask(
+async function expectTaskUnchanged(
   computer: Computer,
   seen: AutomationTask | undefined,
-  options: JustBefore = JUST_BEFORE,
+  options: SendTimeLimit = SEND_PROMPTLY,
 ): Promise<void> {
-  if (seen) expectAsSeen(orderOf(seen), orderIn(await computer.live.tasks.read(options), seen.id))
+  if (seen)
+    expectUnchanged(
+      taskDefinition(seen),
+      findTaskDefinition(await computer.live.tasks.fetchState(options), seen.id),
+    )
 }
 
 const changeTask = (
   computer: Computer,
   changes: { id: string } & Partial<AutomationTask>,
   seen: AutomationTask | undefined,
-  options?: AskOptions,
+  options?: RequestOptionsWithTimeout,
 ) => {
-  const look = () => taskThat(computer, changes.id, task => holds(asItCame(task), asItCame(changes)))
-  const expectSeen = seen && ((now: JustBefore) => expectTask(computer, seen, now))
-  return showTask(computer, () =>
-    computer.replace('automation.update', changes, automationTask, look, expectSeen ?? null, options),
+  const checkOutcome = () =>
+    fetchMatchingTask(computer, changes.id, task =>
+      matchesRequestedValues(restoreUnparsed(task), restoreUnparsed(changes)),
+    )
+  const checkUnchanged = seen && ((deadline: SendTimeLimit) => expectTaskUnchanged(computer, seen, deadline))
+  return sendTaskChange(computer, () =>
+    computer.sendIfUnchanged(
+      'automation.update',
+      changes,
+      automationTaskShape,
+      checkOutcome,
+      checkUnchanged ?? null,
+      options,
+    ),
   )
 }
 
@@ -155,22 +176,24 @@ function changeRun(
   computer: Computer,
   tag: 'automation.markRunRead' | 'automation.archiveRun' | 'automation.cancelRun',
   change: { runId: string; unread?: boolean; archived?: boolean },
-  isAsWished: ((run: AutomationRun) => boolean) | null,
+  isAsRequested: ((run: AutomationRun) => boolean) | null,
 ): Promise<AutomationRun> {
   const { tasks } = computer.live
-  const look = async () => {
-    const { runs } = await tasks.read()
+  const checkOutcome = async () => {
+    const { runs } = await tasks.fetchState()
     const run = runs.find(({ id }) => id === change.runId)
-    return run && isAsWished?.(run) ? { run } : null
+    return run && isAsRequested?.(run) ? { run } : null
   }
-  return showRun(computer, () => computer.set(tag, change, changedRun, isAsWished && look))
+  return sendRunChange(computer, () =>
+    computer.sendOnce(tag, change, runResponse, isAsRequested && checkOutcome),
+  )
 }
 
 export const automationsModule = {
   methods: {
     // ---- To-dos
 
-    'todos.list': async (computer: Computer) => ({ todos: await computer.live.todos.read() }),
+    'todos.list': async (computer: Computer) => ({ todos: await computer.live.todos.fetchState() }),
 
     /** The same command id makes the same to-do. */
     async 'todos.add'(
@@ -178,14 +201,18 @@ export const automationsModule = {
       { title, projectId }: { title: string; projectId?: string },
       commandId: string,
     ) {
-      const wanted = { id: commandId, title: onlyVisible(title).trim(), ...(projectId && { projectId }) }
-      return showTodo(computer, () => computer.make('todo.create', wanted, todo))
+      const payload = {
+        id: commandId,
+        title: removeInvisibleCharacters(title).trim(),
+        ...(projectId && { projectId }),
+      }
+      return sendTodoChange(computer, () => computer.sendWithRetry('todo.create', payload, todoShape))
     },
 
     'todos.update': (computer: Computer, change: { id: string; completed: boolean }) =>
-      showTodo(computer, () =>
-        computer.set('todo.update', change, todo, async () => {
-          const todos = await computer.live.todos.read()
+      sendTodoChange(computer, () =>
+        computer.sendOnce('todo.update', change, todoShape, async () => {
+          const todos = await computer.live.todos.fetchState()
           return (
             todos.find(({ id, completedAt }) => id === change.id && !!completedAt === change.completed) ??
             null
@@ -193,14 +220,17 @@ export const automationsModule = {
         }),
       ),
 
-    'todos.delete': (computer: Computer, { id: todoId, seen }: { id: string; seen: Todo }): Promise<Done> => {
+    'todos.delete': (
+      computer: Computer,
+      { id: todoId, seen }: { id: string; seen: Todo },
+    ): Promise<EmptyResponse> => {
       const { todos } = computer.live
-      const look = async () => doneIf(!(await todos.read()).some(({ id }) => id === todoId))
-      return todos.change(
+      const checkOutcome = async () => doneIf(!(await todos.fetchState()).some(({ id }) => id === todoId))
+      return todos.sendChange(
         () =>
-          computer.replace('todo.delete', { id: todoId }, done, look, async now => {
-            const there = (await todos.read(now)).find(({ id }) => id === todoId)
-            expectNothingNew(contentOf(seen), there && contentOf(there))
+          computer.sendIfUnchanged('todo.delete', { id: todoId }, done, checkOutcome, async deadline => {
+            const currentTodo = (await todos.fetchState(deadline)).find(({ id }) => id === todoId)
+            expectUnchangedOrDeleted(todoContent(seen), currentTodo && todoContent(currentTodo))
           }),
         () => ({
           type: 'todo-deleted',
@@ -212,9 +242,9 @@ export const automationsModule = {
     // ---- Automations
 
     async 'automations.list'(computer: Computer) {
-      const { tasks, runs } = await computer.live.tasks.read()
+      const { tasks, runs } = await computer.live.tasks.fetchState()
       const listed = tasks.map(
-        (task): ListedTask => ({
+        (task): TaskWithDisplayNames => ({
           ...task,
           harness: harnessOf(task.modelSelection.provider),
           modelName: modelName(computer, task.modelSelection),
@@ -229,8 +259,8 @@ export const automationsModule = {
       // Tarnbots and hubs look the same among the projects.
       const { summaries } = projects.some(({ kind }) => kind === 'group')
         ? await computer
-            .ask('projectAgent.listSummaries', {}, agentSummaries)
-            .catch(ifUnsupported({ summaries: [] }))
+            .query('projectAgent.listSummaries', {}, agentSummariesShape)
+            .catch(fallbackIfUnsupported({ summaries: [] }))
         : { summaries: [] }
       const agents = new Map(summaries.map(summary => [summary.projectId, summary]))
       const targets = projects.flatMap(({ id, title: name, kind = 'project' }): TaskTarget[] => {
@@ -249,59 +279,80 @@ export const automationsModule = {
       computer: Computer,
       { tarnbotId }: { tarnbotId: string },
     ): Promise<TarnbotScope> {
-      const own = await agentNow(computer, tarnbotId)
+      const agent = await fetchAgentSummary(computer, tarnbotId)
       return {
         projectId: tarnbotId,
-        coordinatorThreadId: own?.coordinatorThreadId ?? null,
-        memberThreadIds: own?.memberThreadIds ?? [],
+        coordinatorThreadId: agent?.coordinatorThreadId ?? null,
+        memberThreadIds: agent?.memberThreadIds ?? [],
       }
     },
 
     async 'automations.save'(
       computer: Computer,
-      { id: taskId, model, seen, isWanted, askedAt, ...input }: TaskSaveInput & Pick<AskOptions, 'isWanted'>,
+      {
+        id: taskId,
+        model,
+        seen,
+        isWanted,
+        askedAt,
+        ...input
+      }: TaskSaveInput & Pick<RequestOptionsWithTimeout, 'isWanted'>,
       commandId: string,
     ): Promise<AutomationTask> {
       const { prompt, projectId } = input
-      const fields = { ...input, ...(prompt !== undefined && { prompt: onlyVisible(prompt) }) }
+      const fields = { ...input, ...(prompt !== undefined && { prompt: removeInvisibleCharacters(prompt) }) }
       await computer.live.whenShellReady()
       const before = computer.live.tasks.snapshot().state.tasks.find(({ id }) => id === taskId)
       const project = computer.live.projects.get(projectId ?? before?.projectId ?? '')
-      const choice = async () => {
-        if (!project) throw new ProjectGone()
-        const held = before?.modelSelection
-        const isOwn =
-          held && typeof model?.harness === 'string' && providerOf(model.harness) === held.provider
+      const resolveModel = async () => {
+        if (!project) throw new ProjectGoneError()
+        const currentSelection = before?.modelSelection
+        const isSameProvider =
+          currentSelection &&
+          typeof model?.harness === 'string' &&
+          providerOf(model.harness) === currentSelection.provider
         const account =
-          isOwn && computer.choices.accountWith(String(model.model), held.provider, held.instanceId)
+          isSameProvider &&
+          computer.choices.accountForModel(
+            String(model.model),
+            currentSelection.provider,
+            currentSelection.instanceId,
+          )
         const pick = { ...(account && { providerAccountId: account }), ...model }
         const modelSelection = computer.choices.selectionFor(pick, project)
-        await expectOffered(computer, modelSelection, pick)
-        return { modelSelection: overHeld(held, modelSelection) }
+        await expectSelectionAvailable(computer, modelSelection, pick)
+        return { modelSelection: mergeModelSelection(currentSelection, modelSelection) }
       }
       if (taskId) {
-        const changes = { id: taskId, ...fields, ...(model && (await choice())) }
+        const changes = { id: taskId, ...fields, ...(model && (await resolveModel())) }
         // It gets other rights only with the order that the user agreed to.
         return changeTask(computer, changes, seen, { isWanted })
       }
-      const wanted = {
+      const payload = {
         ...fields,
-        ...(await choice()),
+        ...(await resolveModel()),
         interactionMode: 'default',
         mode: 'standalone',
         requestId: commandId,
       }
       // The rest may have been changed at the computer since.
-      const order = { projectId, name: wanted.name, prompt: wanted.prompt }
-      const alike = ({ tasks }: TaskSnapshot) => tasks.filter(task => holds(task, order))
+      const identifyingFields = { projectId, name: payload.name, prompt: payload.prompt }
+      const findSimilarTasks = ({ tasks }: TaskSnapshot) =>
+        tasks.filter(task => matchesRequestedValues(task, identifyingFields))
       if (askedAt === undefined)
-        for (const { id } of alike(computer.live.tasks.snapshot().state)) others.add(id)
-      const look = async (since: number, options: AskOptions) => {
-        const isMade = ({ id, createdAt }: AutomationTask) => timeOf(createdAt) > since && !others.has(id)
-        return alike(await computer.live.tasks.read(options)).find(isMade) ?? null
+        for (const { id } of findSimilarTasks(computer.live.tasks.snapshot().state))
+          preexistingTaskIds.add(id)
+      const checkOutcome = async (since: number, options: RequestOptionsWithTimeout) => {
+        const isNewTask = ({ id, createdAt }: AutomationTask) =>
+          parseIsoTime(createdAt) > since && !preexistingTaskIds.has(id)
+        return findSimilarTasks(await computer.live.tasks.fetchState(options)).find(isNewTask) ?? null
       }
-      return showTask(computer, () =>
-        computer.make('automation.create', wanted, automationTask, { isWanted, askedAt, look }),
+      return sendTaskChange(computer, () =>
+        computer.sendWithRetry('automation.create', payload, automationTaskShape, {
+          isWanted,
+          askedAt,
+          look: checkOutcome,
+        }),
       )
     },
 
@@ -314,13 +365,22 @@ export const automationsModule = {
     'automations.delete': (
       computer: Computer,
       { id: automationId, seen }: { id: string; seen: AutomationTask },
-    ): Promise<Done> => {
+    ): Promise<EmptyResponse> => {
       const { tasks } = computer.live
-      const look = async () => doneIf(!(await tasks.read()).tasks.some(({ id }) => id === automationId))
-      return tasks.change(
+      const checkOutcome = async () =>
+        doneIf(!(await tasks.fetchState()).tasks.some(({ id }) => id === automationId))
+      return tasks.sendChange(
         () =>
-          computer.replace('automation.delete', { id: automationId }, done, look, async now =>
-            expectNothingNew(orderOf(seen), orderIn(await tasks.now(now), automationId)),
+          computer.sendIfUnchanged(
+            'automation.delete',
+            { id: automationId },
+            done,
+            checkOutcome,
+            async deadline =>
+              expectUnchangedOrDeleted(
+                taskDefinition(seen),
+                findTaskDefinition(await tasks.getSyncedState(deadline), automationId),
+              ),
           ),
         () => ({
           type: 'definition-deleted',
@@ -334,32 +394,38 @@ export const automationsModule = {
       computer: Computer,
       { id: automationId, seen }: { id: string; seen?: AutomationTask },
     ): Promise<AutomationRun> {
-      await afterStops(computer)
-      await expectTask(computer, seen)
+      await waitForStops(computer)
+      await expectTaskUnchanged(computer, seen)
       const { tasks } = computer.live
-      const { runs: before } = tasks.snapshot().known ? tasks.snapshot().state : await tasks.read()
-      const look = async () => {
-        const { runs } = await tasks.read()
+      const { runs: before } = tasks.snapshot().isLoaded ? tasks.snapshot().state : await tasks.fetchState()
+      const checkOutcome = async () => {
+        const { runs } = await tasks.fetchState()
         const run = runs.find(
           ({ id: runId, automationId: of, trigger }) =>
             of === automationId && trigger.type === 'manual' && !before.some(({ id }) => id === runId),
         )
         return run ? { run } : null
       }
-      return showRun(computer, () => computer.set('automation.runNow', { automationId }, changedRun, look))
+      return sendRunChange(computer, () =>
+        computer.sendOnce('automation.runNow', { automationId }, runResponse, checkOutcome),
+      )
     },
 
     /** Resolves once the computer has confirmed it, however long that takes. */
     'automations.cancelRun': (computer: Computer, { runId }: { runId: string }) =>
-      stopsOf(computer).press(stopKey('run', runId), computer.phone.clock.now(), async () => {
-        try {
-          await changeRun(computer, 'automation.cancelRun', { runId }, null)
-        } catch (failure) {
-          const run = computer.live.tasks.snapshot().state.runs.find(each => each.id === runId)
-          // It ended by itself, and the computer refuses to stop it.
-          if (deliveryAfter(failure) !== 'refused' || (run && isRunActive(run))) throw failure
-        }
-      }),
+      pendingStopRequestsOf(computer).requestStop(
+        stopRequestKey('run', runId),
+        computer.phone.clock.now(),
+        async () => {
+          try {
+            await changeRun(computer, 'automation.cancelRun', { runId }, null)
+          } catch (failure) {
+            const run = computer.live.tasks.snapshot().state.runs.find(each => each.id === runId)
+            // It ended by itself, and the computer refuses to stop it.
+            if (deliveryStatus(failure) !== 'refused' || (run && isRunActive(run))) throw failure
+          }
+        },
+      ),
 
     'automations.markRunRead': (
       computer: Computer,
@@ -385,7 +451,7 @@ export const automationsModule = {
 
     async 'automations.memory'(computer: Computer, { id: automationId }: { id: string }) {
       const shape = or(record({ content: or(text, '') }), { content: '' })
-      return { memory: (await computer.ask('automation.getMemory', { automationId }, shape)).content }
+      return { memory: (await computer.query('automation.getMemory', { automationId }, shape)).content }
     },
 
     /** Whatever is not plainly a refusal accepts. */
@@ -393,50 +459,60 @@ export const automationsModule = {
       computer: Computer,
       { id: automationId, accept, seen }: { id: string; accept?: boolean; seen?: AutomationTask },
     ) {
-      if (accept !== false) await expectTask(computer, seen)
+      if (accept !== false) await expectTaskUnchanged(computer, seen)
       const resolution = accept === false ? 'dismissed' : 'accepted'
-      const shape = record({ definition: automationTask })
-      const look = async () => {
-        const definition = await taskThat(computer, automationId, task => task.proposalState !== 'pending')
+      const shape = record({ definition: automationTaskShape })
+      const checkOutcome = async () => {
+        const definition = await fetchMatchingTask(
+          computer,
+          automationId,
+          task => task.proposalState !== 'pending',
+        )
         return definition && { definition }
       }
-      return showTask(computer, async () => {
+      return sendTaskChange(computer, async () => {
         const decision = { automationId, resolution }
-        return (await computer.set('automation.resolveProposal', decision, shape, look)).definition
+        return (await computer.sendOnce('automation.resolveProposal', decision, shape, checkOutcome))
+          .definition
       })
     },
 
     'automations.usage': (
       computer: Computer,
       { id: automationId, days = 7 }: { id: string; days?: number },
-    ) => computer.ask('automation.getUsage', { automationId, days }, usage),
+    ) => computer.query('automation.getUsage', { automationId, days }, usage),
 
     'automations.discoverExternal': (computer: Computer) =>
-      computer.ask('automation.discoverExternal', {}, discovered),
+      computer.query('automation.discoverExternal', {}, discoveredTasks),
 
     async 'automations.importExternal'(
       computer: Computer,
       { seen, projectId }: { seen: readonly ExternalCliTask[]; projectId?: string },
     ) {
       const externalIds = seen.map(({ externalId }) => externalId)
-      const { unimported } = await computer.ask('automation.discoverExternal', {}, discovered, JUST_BEFORE)
-      expectAsSeen(
+      const { unimported } = await computer.query(
+        'automation.discoverExternal',
+        {},
+        discoveredTasks,
+        SEND_PROMPTLY,
+      )
+      expectUnchanged(
         seen,
         externalIds.flatMap(id => unimported.find(({ externalId }) => externalId === id) ?? []),
       )
       const shape = record({ imported: or(list(record({ id: optional(id) })), []) })
-      const wanted = { externalIds, ...(projectId && { projectId }) }
+      const payload = { externalIds, ...(projectId && { projectId }) }
       const { tasks } = computer.live
-      const before = await tasks.read()
-      const look = async () => {
-        const imported = (await tasks.read()).tasks.filter(
+      const before = await tasks.fetchState()
+      const checkOutcome = async () => {
+        const imported = (await tasks.fetchState()).tasks.filter(
           ({ id }) => !before.tasks.some(task => task.id === id),
         )
         return imported.length > 0 ? { imported } : null
       }
-      const imported = await computer.set('automation.importExternal', wanted, shape, look)
+      const imported = await computer.sendOnce('automation.importExternal', payload, shape, checkOutcome)
       // The stream tells of them, too.
-      await tasks.read().catch(() => {})
+      await tasks.fetchState().catch(() => {})
       return imported
     },
   },

@@ -1,18 +1,19 @@
 // What the tools of a chat ask of the computer: a recap of what was said, and a link with which a guest follows it.
-import { expectAsSeen } from '../adapter/asSeen'
+
 import type { Computer } from '../adapter/computer'
+import { expectUnchanged } from '../adapter/expectUnchanged'
 import type { FeatureModule } from '../adapter/featureModule'
-import { afterStops } from '../adapter/stops'
-import { inTime } from '../clock'
-import { type Done, done, doneIf } from '../link/ask'
-import { unreachable } from '../link/failures'
+import { waitForStops } from '../adapter/pendingStops'
+import { withTimeout } from '../clock'
+import { done, doneIf, type EmptyResponse } from '../link/checkedLink'
+import { unreachableError } from '../link/failures'
 import type { GuestShare } from '../live/records'
-import { guestShare } from '../live/shapes'
+import { guestShareShape } from '../live/shapes'
 import { nullable, optional, or, record, text } from '../shapes/shapes'
-import { firstText, textOf } from '../tools/payload'
+import { asText, firstNonBlankText } from '../tools/payloadValues'
 
 /** The end of a chat says more about it than its beginning. */
-const MATERIAL_LENGTH = 16_000
+const MAX_MATERIAL_CHARS = 16_000
 
 interface RecapRequest {
   threadId?: string
@@ -22,44 +23,55 @@ interface RecapRequest {
   material: string
 }
 
-const madeRecap = record({ recap: or(text, '') })
-const madeShare = record({ share: optional(guestShare), inviteUrl: nullable(text) })
+const recapResponse = record({ recap: or(text, '') })
+const shareResponse = record({ share: optional(guestShareShape), inviteUrl: nullable(text) })
 
-interface SharedThread {
+interface ThreadParams {
   threadId: string
 }
 
 export const chatToolsModule = {
   methods: {
     async 'chat.recap'(computer: Computer, { threadId, cwd, material }: RecapRequest) {
-      const question = {
-        cwd: textOf(cwd) ?? (await folderOf(computer, textOf(threadId))),
-        newMaterial: material.slice(-MATERIAL_LENGTH),
+      const payload = {
+        cwd: asText(cwd) ?? (await recapFolder(computer, asText(threadId))),
+        newMaterial: material.slice(-MAX_MATERIAL_CHARS),
       }
-      return computer.ask('server.generateThreadRecap', question, madeRecap)
+      return computer.query('server.generateThreadRecap', payload, recapResponse)
     },
 
-    'chat.guestShare': async (computer: Computer, { threadId }: SharedThread) => ({
+    'chat.guestShare': async (computer: Computer, { threadId }: ThreadParams) => ({
       threadId,
-      share: await shareNow(computer, threadId),
+      share: await fetchShare(computer, threadId),
     }),
 
     /** `seen`: the id of the share whose place it takes, null for none. */
     async 'guestShare.create'(
       computer: Computer,
-      { threadId, seen }: SharedThread & { seen: string | null },
-    ): Promise<Done> {
-      const look = async () => {
-        const share = await shareNow(computer, threadId)
+      { threadId, seen }: ThreadParams & { seen: string | null },
+    ): Promise<EmptyResponse> {
+      const checkOutcome = async () => {
+        const share = await fetchShare(computer, threadId)
         return share && { share }
       }
-      return computer.live.guestShares.change(
+      return computer.live.guestShares.sendChange(
         () =>
-          computer.replace('guestShare.create', { threadId }, madeShare, look, async now => {
-            const { clock } = computer.phone
-            const reading = inTime(clock, now.leavesWithinMs, shareNow(computer, threadId), unreachable)
-            expectAsSeen(seen, (await reading)?.id ?? null)
-          }),
+          computer.sendIfUnchanged(
+            'guestShare.create',
+            { threadId },
+            shareResponse,
+            checkOutcome,
+            async deadline => {
+              const { clock } = computer.phone
+              const currentShare = withTimeout(
+                clock,
+                deadline.sendWithinMs,
+                fetchShare(computer, threadId),
+                unreachableError,
+              )
+              expectUnchanged(seen, (await currentShare)?.id ?? null)
+            },
+          ),
         ({ share, inviteUrl }) => ({
           type: 'upsert',
           ...(share && { share: { ...share, inviteUrl: inviteUrl || share.inviteUrl } }),
@@ -67,10 +79,10 @@ export const chatToolsModule = {
       )
     },
 
-    async 'guestShare.close'(computer: Computer, { threadId }: SharedThread): Promise<Done> {
-      const look = async () => doneIf((await shareNow(computer, threadId)) === null)
-      return computer.live.guestShares.change(
-        () => computer.set('guestShare.close', { threadId }, done, look),
+    async 'guestShare.close'(computer: Computer, { threadId }: ThreadParams): Promise<EmptyResponse> {
+      const checkOutcome = async () => doneIf((await fetchShare(computer, threadId)) === null)
+      return computer.live.guestShares.sendChange(
+        () => computer.sendOnce('guestShare.close', { threadId }, done, checkOutcome),
         () => ({ type: 'remove', threadId }),
       )
     },
@@ -82,38 +94,38 @@ export const chatToolsModule = {
         guestMessageId,
         decision,
         seen,
-      }: SharedThread & { guestMessageId: string; decision: 'send' | 'dismiss'; seen?: string },
-    ): Promise<Done> {
+      }: ThreadParams & { guestMessageId: string; decision: 'send' | 'dismiss'; seen?: string },
+    ): Promise<EmptyResponse> {
       // Whatever is not plainly "send" must not speak in the user's name.
-      const sends = decision === 'send'
-      const wanted = { threadId, guestMessageId, decision: sends ? 'send' : 'dismiss' }
-      const messageNow = async () =>
-        (await shareNow(computer, threadId))?.messages?.find(({ id }) => id === guestMessageId)
-      if (sends) await afterStops(computer)
-      if (sends && seen !== undefined) expectAsSeen(seen, (await messageNow())?.text)
-      await computer.set('guestShare.resolveMessage', wanted, done, async () =>
-        doneIf((await messageNow())?.status === statusAfter(sends)),
+      const shouldSend = decision === 'send'
+      const payload = { threadId, guestMessageId, decision: shouldSend ? 'send' : 'dismiss' }
+      const fetchMessage = async () =>
+        (await fetchShare(computer, threadId))?.messages?.find(({ id }) => id === guestMessageId)
+      if (shouldSend) await waitForStops(computer)
+      if (shouldSend && seen !== undefined) expectUnchanged(seen, (await fetchMessage())?.text)
+      await computer.sendOnce('guestShare.resolveMessage', payload, done, async () =>
+        doneIf((await fetchMessage())?.status === messageStatusAfter(shouldSend)),
       )
       // The share as it is by now: the guest may have written more while this was on its way.
       const { guestShares } = computer.live
       const share = guestShares.snapshot().state.get(threadId)
-      const decided = share && withDecision(share, guestMessageId, statusAfter(sends))
-      return guestShares.change(
+      const updatedShare = share && withMessageStatus(share, guestMessageId, messageStatusAfter(shouldSend))
+      return guestShares.sendChange(
         async () => ({}),
-        () => ({ type: 'upsert', ...(decided && { share: decided }) }),
+        () => ({ type: 'upsert', ...(updatedShare && { share: updatedShare }) }),
       )
     },
   },
 } satisfies FeatureModule
 
 /** As the computer tells it now, not as it was told last. */
-async function shareNow({ live }: Computer, threadId: string): Promise<GuestShare | null> {
-  return (await live.guestShares.read()).get(threadId) ?? null
+async function fetchShare({ live }: Computer, threadId: string): Promise<GuestShare | null> {
+  return (await live.guestShares.fetchState()).get(threadId) ?? null
 }
 
-const statusAfter = (sends: boolean) => (sends ? 'sent' : 'dismissed')
+const messageStatusAfter = (shouldSend: boolean) => (shouldSend ? 'sent' : 'dismissed')
 
-function withDecision(share: GuestShare, messageId: string, status: string): GuestShare {
+function withMessageStatus(share: GuestShare, messageId: string, status: string): GuestShare {
   const messages = share.messages?.map(message =>
     message.id === messageId ? { ...message, status } : message,
   )
@@ -121,12 +133,17 @@ function withDecision(share: GuestShare, messageId: string, status: string): Gue
 }
 
 /** Where a chat works, or at least where chats do: the recap is made of what was said, and only runs there. */
-async function folderOf(computer: Computer, threadId = ''): Promise<string> {
+async function recapFolder(computer: Computer, threadId = ''): Promise<string> {
   const { threads, projects } = computer.live
   const thread = threads.get(threadId)
   const project = thread ? projects.get(thread.projectId) : undefined
   const paths = await computer.workspacePaths().catch(() => null)
   return (
-    firstText(thread?.worktreePath, project?.workspaceRoot, paths?.chatWorkspaceRoot, paths?.homeDir) ?? '.'
+    firstNonBlankText(
+      thread?.worktreePath,
+      project?.workspaceRoot,
+      paths?.chatWorkspaceRoot,
+      paths?.homeDir,
+    ) ?? '.'
   )
 }

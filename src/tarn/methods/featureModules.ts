@@ -3,6 +3,7 @@
 import type { FeatureModule } from '../adapter/featureModule'
 import { accountModule } from './account'
 import { automationsModule } from './automations'
+import { chatStopModule } from './chatStop'
 import { chatToolsModule } from './chatTools'
 import { filesModule } from './files'
 import { gitModule } from './git'
@@ -14,7 +15,6 @@ import { projectHubsModule } from './projectHubs'
 import { remoteModule } from './remote'
 import { reportsModule } from './reports'
 import { spaceModule } from './space'
-import { stoppingModule } from './stopping'
 import { tarnbotFilesModule } from './tarnbotFiles'
 import { tarnbotRoomsModule } from './tarnbotRooms'
 import { tarnbotModule } from './tarnbots'
@@ -38,5 +38,5 @@ export const FEATURE_MODULES = [
   chatToolsModule,
   automationsModule,
   spaceModule,
-  stoppingModule,
+  chatStopModule,
 ] as const satisfies readonly FeatureModule[]

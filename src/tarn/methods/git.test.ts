@@ -1,26 +1,26 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { parseUnifiedPatch } from '../files/unifiedPatch'
-import { unreachable } from '../link/failures'
+import { unreachableError } from '../link/failures'
 import { settle } from '../testing/manualClock'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { recordOf } from '../tools/payload'
+import { asRecord } from '../tools/payloadValues'
 import { gitModule } from './git'
 
 const ROOT = '/home/me/shop'
 let computer: ScriptedComputer
 
-const ask = (name: string, params: object = {}, id?: string) =>
+const callMethod = (name: string, params: object = {}, id?: string) =>
   computer.adapter.request(name, { projectId: 'p', ...params }, id)
 const seen = { branch: 'sale', upstream: false, ahead: 0, behind: 0 }
-const act = (action: string, fields: object = {}, id?: string) =>
-  ask(
+const runAction = (action: string, fields: object = {}, id?: string) =>
+  callMethod(
     'project.gitAction',
     { action, seen, files: parseUnifiedPatch(patchOf('in')), paths: ['in'], ...fields },
     id,
   )
-const sent = (tag: string) => computer.link.requests.filter(each => each.tag === tag)
-const running = () => computer.link.following('git.runStackedAction')
+const requestsOf = (tag: string) => computer.link.requests.filter(each => each.tag === tag)
+const runningActions = () => computer.link.openStreams('git.runStackedAction')
 const patchOf = (...names: string[]) =>
   names
     .map(name => `diff --git a/${name} b/${name}\n--- a/${name}\n+++ b/${name}\n@@ -1 +1 @@\n+x\n`)
@@ -28,8 +28,8 @@ const patchOf = (...names: string[]) =>
 
 beforeEach(() => {
   computer = new ScriptedComputer([gitModule])
-  computer.shows([sampleProject({ id: 'p', workspaceRoot: ROOT })])
-  computer.link.answer('git.listBranches', () => ({
+  computer.setLists([sampleProject({ id: 'p', workspaceRoot: ROOT })])
+  computer.link.respond('git.listBranches', () => ({
     branches: [
       { name: 'zoo', isRemote: false, isDefault: false, worktreePath: '/copies/zoo' },
       { name: 'main', isRemote: false, isDefault: true },
@@ -40,38 +40,40 @@ beforeEach(() => {
     hasOriginRemote: true,
   }))
   for (const tag of ['git.stageFiles', 'git.unstageFiles', 'git.checkout', 'git.createBranch', 'git.pull']) {
-    computer.link.answer(tag, () => null)
+    computer.link.respond(tag, () => null)
   }
 })
 
 test('branches come in the order in which people look for them, and working copies beside the folder', async () => {
-  const { branches } = (await ask('project.branches')) as { branches: { name: string }[] }
+  const { branches } = (await callMethod('project.branches')) as { branches: { name: string }[] }
   expect(branches.map(({ name }) => name)).toEqual(['sale', 'main', 'zoo'])
-  expect(await ask('project.worktrees')).toEqual({ worktrees: [{ name: 'zoo', path: '/copies/zoo' }] })
+  expect(await callMethod('project.worktrees')).toEqual({
+    worktrees: [{ name: 'zoo', path: '/copies/zoo' }],
+  })
 })
 
 test('the branch that a page has read is that of the lists, which are read anew for it', async () => {
   let branch = 'sale'
-  computer.link.answer('git.status', () => ({ branch }))
-  const listed = async () => {
+  computer.link.respond('git.status', () => ({ branch }))
+  const listedBranch = async () => {
     const { projects } = (await computer.adapter.request('workspace.list', {})) as {
       projects: { branch: string }[]
     }
     return projects[0]?.branch
   }
-  await listed()
+  await listedBranch()
   await settle()
-  expect(await listed()).toBe('sale')
-  let news = 0
-  computer.adapter.listNews.add(() => news++)
-  await ask('project.git')
+  expect(await listedBranch()).toBe('sale')
+  let notifications = 0
+  computer.adapter.listListeners.add(() => notifications++)
+  await callMethod('project.git')
   branch = 'storm'
-  await ask('project.git')
-  expect([await listed(), news]).toEqual(['storm', 1])
+  await callMethod('project.git')
+  expect([await listedBranch(), notifications]).toEqual(['storm', 1])
   // A copy beside the project's folder is on a branch of its own.
   branch = 'zoo'
-  await ask('project.git', { worktreePath: '/copies/zoo' })
-  expect(await listed()).toBe('storm')
+  await callMethod('project.git', { worktreePath: '/copies/zoo' })
+  expect(await listedBranch()).toBe('storm')
 })
 
 test('a changed file says whether it is staged, wholly or in part', async () => {
@@ -80,15 +82,15 @@ test('a changed file says whether it is staged, wholly or in part', async () => 
     staged: patchOf('both', 'in'),
     unstaged: patchOf('both', 'out'),
   }
-  computer.link.answer('git.status', () => ({
+  computer.link.respond('git.status', () => ({
     branch: 'sale',
     workingTree: { files: [{ path: 'new', insertions: 2, deletions: 0 }] },
   }))
-  computer.link.answer('git.readWorkingTreeDiff', payload => ({
-    patch: patches[String(recordOf(payload).scope)],
+  computer.link.respond('git.readWorkingTreeDiff', payload => ({
+    patch: patches[String(asRecord(payload).scope)],
   }))
   const read = async () =>
-    (await ask('project.changes')) as {
+    (await callMethod('project.changes')) as {
       branch: string
       files: { relative: string; staged: boolean; unstaged: boolean; lines: object }[]
     }
@@ -125,46 +127,46 @@ test.each([
       throw new Error(why)
     }
     for (const tag of ['git.status', 'git.readWorkingTreeDiff'])
-      computer.link.answer(tag, refuse('spawn git ENOENT'))
-    computer.link.answer('projects.listDirectories', isThere ? () => ({ entries: [] }) : refuse('ENOENT'))
-    await expect(ask('project.changes', { worktreePath })).rejects.toThrow(words)
-    await expect(act('commit', { worktreePath, message: '' })).rejects.toThrow(words)
+      computer.link.respond(tag, refuse('spawn git ENOENT'))
+    computer.link.respond('projects.listDirectories', isThere ? () => ({ entries: [] }) : refuse('ENOENT'))
+    await expect(callMethod('project.changes', { worktreePath })).rejects.toThrow(words)
+    await expect(runAction('commit', { worktreePath, message: '' })).rejects.toThrow(words)
   },
 )
 
 test('a branch stands somewhere, also when its list fails; a merged pull request is none', async () => {
   const status = { branch: 'sale', aheadCount: 2, pr: { number: 7, url: 'u', state: 'merged' } }
-  computer.link.answer('git.status', () => status)
-  computer.link.answer('projects.readFile', () => ({ contents: 'c0ffee' }))
+  computer.link.respond('git.status', () => status)
+  computer.link.respond('projects.readFile', () => ({ contents: 'c0ffee' }))
   const summary = { branch: 'sale', commit: 'c0ffee', files: 0, upstream: false, ahead: 2, behind: 0 }
   const branches = { remote: true, defaultBranch: 'main', aheadOfDefault: 1 }
-  expect(await ask('project.git')).toEqual({ ...summary, branches, pr: null })
-  computer.link.answer('git.listBranches', () => {
+  expect(await callMethod('project.git')).toEqual({ ...summary, branches, pr: null })
+  computer.link.respond('git.listBranches', () => {
     throw new Error('busy')
   })
   await computer.clock.advance(30_000)
-  expect(await ask('project.git')).toMatchObject({ ...summary, branches: { unreadBecause: 'busy' } })
+  expect(await callMethod('project.git')).toMatchObject({ ...summary, branches: { unreadBecause: 'busy' } })
 })
 
 describe('actions', () => {
-  beforeEach(() => computer.link.answer('git.status', () => ({ branch: 'sale' })))
+  beforeEach(() => computer.link.respond('git.status', () => ({ branch: 'sale' })))
 
   test('a commit that outlasts the phone is joined again, made once, and told to whoever asks', async () => {
-    computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
-    const first = act('commit', { message: ' Sell lamps\n' }, 'one')
+    computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
+    const first = runAction('commit', { message: ' Sell lamps\n' }, 'one')
     await computer.clock.advance(20_000)
     expect(await first).toEqual({ pending: true })
-    expect(running().map(({ payload }) => payload)).toEqual([
+    expect(runningActions().map(({ payload }) => payload)).toEqual([
       { actionId: 'one', cwd: ROOT, filePaths: ['in'], commitMessage: 'Sell lamps', action: 'commit' },
     ])
-    const second = act('commit', { message: 'other' }, 'one')
+    const second = runAction('commit', { message: 'other' }, 'one')
     await computer.clock.advance(0)
     const result = { commit: { subject: 'Sell lamps' } }
     computer.link.push('git.runStackedAction', { kind: 'progress' }, { kind: 'action_finished', result })
     expect(await second).toEqual({ message: 'Sell lamps' })
-    expect(await act('commit', { message: '' }, 'one')).toEqual({ message: 'Sell lamps' })
+    expect(await runAction('commit', { message: '' }, 'one')).toEqual({ message: 'Sell lamps' })
     await computer.clock.advance(60_000)
-    expect([running().length, computer.clock.waiting]).toEqual([0, 0])
+    expect([runningActions().length, computer.clock.pendingTimers]).toEqual([0, 0])
   })
 
   test.each([
@@ -173,14 +175,14 @@ describe('actions', () => {
       () => computer.link.push('git.runStackedAction', { kind: 'action_failed', message: 'hook said no' }),
       'hook said no',
     ],
-    ['the computer stops', () => computer.link.end('git.runStackedAction'), 'Tarn stopped before'],
+    ['the computer stops', () => computer.link.endStream('git.runStackedAction'), 'Tarn stopped before'],
     ['nothing comes', () => computer.clock.advance(300_000), 'took too long'],
   ])('a push fails when %s', async (_, happen, words) => {
-    computer.link.answer('git.status', () => ({ branch: 'sale', hasUpstream: false }))
-    act('sync', {}, 'push').catch(() => {})
+    computer.link.respond('git.status', () => ({ branch: 'sale', hasUpstream: false }))
+    runAction('sync', {}, 'push').catch(() => {})
     await computer.clock.advance(0)
     await happen()
-    await expect(act('sync', {}, 'push')).rejects.toThrow(words)
+    await expect(runAction('sync', {}, 'push')).rejects.toThrow(words)
   })
 
   test.each<[{ hasUpstream: boolean; aheadCount?: number; behindCount?: number }, number, number]>([
@@ -189,11 +191,11 @@ describe('actions', () => {
     [{ hasUpstream: false, behindCount: 2 }, 0, 1],
     [{ hasUpstream: true }, 0, 0],
   ])('a branch that stands at %j is pulled and pushed as it needs', async (status, pulls, pushes) => {
-    computer.link.answer('git.status', () => ({ branch: 'sale', ...status }))
+    computer.link.respond('git.status', () => ({ branch: 'sale', ...status }))
     const { hasUpstream: upstream, aheadCount: ahead = 0, behindCount: behind = 0 } = status
-    const done = act('sync', { seen: { ...seen, upstream, ahead, behind } })
+    const done = runAction('sync', { seen: { ...seen, upstream, ahead, behind } })
     await computer.clock.advance(0)
-    expect([sent('git.pull').length, running().length]).toEqual([pulls, pushes])
+    expect([requestsOf('git.pull').length, runningActions().length]).toEqual([pulls, pushes])
     computer.link.push('git.runStackedAction', { kind: 'action_finished', result: {} })
     expect(await done).toEqual({})
   })
@@ -216,50 +218,50 @@ describe('actions', () => {
     ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'This has changed'],
     ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'The staged files'],
   ])('%s is refused', async (_, action, status, words) => {
-    computer.link.answer('git.status', () => status)
-    computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
+    computer.link.respond('git.status', () => status)
+    computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
     const shown = { seen: { ...seen, ahead: 1 }, message: 'Sell lamps', branch: 'lamps' }
-    await expect(act(action, shown)).rejects.toThrow(words)
-    expect([sent('git.pull'), sent('git.checkout'), running()]).toEqual([[], [], []])
+    await expect(runAction(action, shown)).rejects.toThrow(words)
+    expect([requestsOf('git.pull'), requestsOf('git.checkout'), runningActions()]).toEqual([[], [], []])
   })
 
   test('nothing is pushed after a pull during which an agent commits', async () => {
     let status = { branch: 'sale', hasUpstream: true, aheadCount: 1, behindCount: 2 }
-    computer.link.answer('git.status', () => status)
-    computer.link.answer('git.pull', () => {
+    computer.link.respond('git.status', () => status)
+    computer.link.respond('git.pull', () => {
       status = { ...status, aheadCount: 3, behindCount: 0 }
     })
     const shown = { ...seen, upstream: true, ahead: 1, behind: 2 }
-    await expect(act('sync', { seen: shown })).rejects.toThrow('This has changed')
-    expect([sent('git.pull').length, running().length]).toEqual([1, 0])
+    await expect(runAction('sync', { seen: shown })).rejects.toThrow('This has changed')
+    expect([requestsOf('git.pull').length, runningActions().length]).toEqual([1, 0])
   })
 
   test('where there is no remote, a new branch begins with the one that was shown, too', async () => {
-    computer.link.answer('git.listBranches', () => ({ branches: [], hasOriginRemote: false }))
-    computer.link.answer('git.status', () => ({ branch: 'storm' }))
-    await expect(act('createBranch', { branch: 'lamps' })).rejects.toThrow('This has changed')
-    expect(sent('git.createBranch')).toEqual([])
+    computer.link.respond('git.listBranches', () => ({ branches: [], hasOriginRemote: false }))
+    computer.link.respond('git.status', () => ({ branch: 'storm' }))
+    await expect(runAction('createBranch', { branch: 'lamps' })).rejects.toThrow('This has changed')
+    expect(requestsOf('git.createBranch')).toEqual([])
   })
 
   test('a new branch is published where there is a remote, and used at once', async () => {
-    await expect(act('createBranch', { branch: '  ' })).rejects.toThrow('Branch name is required.')
-    await act('createBranch', { branch: ' lamps ' })
-    expect(sent('git.createBranch')).toMatchObject([
+    await expect(runAction('createBranch', { branch: '  ' })).rejects.toThrow('Branch name is required.')
+    await runAction('createBranch', { branch: ' lamps ' })
+    expect(requestsOf('git.createBranch')).toMatchObject([
       { payload: { cwd: ROOT, branch: 'lamps', publish: true } },
     ])
-    expect(sent('git.checkout')).toMatchObject([{ payload: { branch: 'lamps' } }])
-    await ask('project.git')
-    expect(sent('git.listBranches')).toHaveLength(2)
+    expect(requestsOf('git.checkout')).toMatchObject([{ payload: { branch: 'lamps' } }])
+    await callMethod('project.git')
+    expect(requestsOf('git.listBranches')).toHaveLength(2)
 
-    computer.link.answer('git.checkout', () => Promise.reject(unreachable()))
-    await expect(act('createBranch', { branch: 'wicks' })).rejects.toThrow('The branch was created')
-    await expect(act('checkout', { branch: 'wicks' })).rejects.toThrow(unreachable().message)
+    computer.link.respond('git.checkout', () => Promise.reject(unreachableError()))
+    await expect(runAction('createBranch', { branch: 'wicks' })).rejects.toThrow('The branch was created')
+    await expect(runAction('checkout', { branch: 'wicks' })).rejects.toThrow(unreachableError().message)
   })
 
   test('nothing staged is nothing to commit or to take back', async () => {
-    computer.link.answer('git.readWorkingTreeDiff', () => ({ patch: '' }))
-    await expect(act('commit', { message: 'x' })).rejects.toThrow('Nothing is staged')
-    expect(await act('unstageAll')).toEqual({})
-    expect(sent('git.unstageFiles')).toHaveLength(0)
+    computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: '' }))
+    await expect(runAction('commit', { message: 'x' })).rejects.toThrow('Nothing is staged')
+    expect(await runAction('unstageAll')).toEqual({})
+    expect(requestsOf('git.unstageFiles')).toHaveLength(0)
   })
 })

@@ -4,25 +4,25 @@ import { t } from '@/i18n'
 import { type BranchRecord, branchesOf } from '../adapter/branchLists'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { type GitStatus, gitStatus } from '../adapter/gitStatus'
+import { type GitStatus, gitStatusShape } from '../adapter/gitStatus'
 import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { changedFiles } from '../git/changedFiles'
-import { commitOf, type GitAction, runGitAction, type SeenBranch } from '../git/gitActions'
+import { type BranchSnapshot, fetchBranchCommit, type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
-import { joinAction } from '../git/runningActions'
-import { done } from '../link/ask'
-import { CopyGone, deliveryAfter, ProjectGone, type TarnRpcError } from '../link/failures'
-import { isUnread, type OrUnread, orUnread } from '../unread'
+import { runOrJoinAction } from '../git/runOrJoinAction'
+import { done } from '../link/checkedLink'
+import { deliveryStatus, ProjectGoneError, type TarnRpcError, WorktreeGoneError } from '../link/failures'
+import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableParts'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/git'
 import { GIT_MISSING } from '../words/gitFailures'
 
-export interface WorkingFolder {
+export interface ProjectOrWorktree {
   projectId: string
   /** Of a working copy beside the project's own folder. */
   worktreePath?: string
 }
 
-export interface WorkingFile extends ChangedFile {
+export interface WorkingTreeFile extends ChangedFile {
   staged: boolean
   unstaged: boolean
   /** What is staged of it, which may be less or other than what the folder holds. */
@@ -30,11 +30,11 @@ export interface WorkingFile extends ChangedFile {
 }
 
 /** How a branch stands to the remote and to the default branch. */
-export interface GitStatusSummary extends SeenBranch {
+export interface GitStatusSummary extends BranchSnapshot {
   /** How many files are changed. */
   files: number
   /** What the list of its branches tells. */
-  branches: OrUnread<{
+  branches: OrUnavailable<{
     /** Empty when none is known. */
     defaultBranch: string
     /** There is somewhere to push to. */
@@ -48,10 +48,10 @@ export interface GitStatusSummary extends SeenBranch {
 export const gitModule = {
   methods: {
     /** The local ones: the current one first, then the default one, then by name. */
-    async 'project.branches'(computer: Computer, { projectId, worktreePath }: WorkingFolder) {
+    async 'project.branches'(computer: Computer, { projectId, worktreePath }: ProjectOrWorktree) {
       const cwd = await computer.cwd(projectId, worktreePath)
       const { branches, hasOriginRemote } = await branchesOf(computer, cwd, { fresh: true })
-      return { branches: branches.filter(({ isRemote }) => !isRemote).sort(byUse), hasOriginRemote }
+      return { branches: branches.filter(({ isRemote }) => !isRemote).sort(compareBranches), hasOriginRemote }
     },
 
     /** The project's working copies beside its own folder. */
@@ -61,23 +61,23 @@ export const gitModule = {
     },
 
     /** What was changed since the last commit, file by file. */
-    async 'project.changes'(computer: Computer, { projectId, worktreePath }: WorkingFolder) {
+    async 'project.changes'(computer: Computer, { projectId, worktreePath }: ProjectOrWorktree) {
       const cwd = await computer.cwd(projectId, worktreePath)
       const [status, changed, staged, unstaged] = await Promise.all([
-        computer.ask('git.status', { cwd }, gitStatus),
+        computer.query('git.status', { cwd }, gitStatusShape),
         changedFiles(computer, cwd, 'workingTree'),
         changedFiles(computer, cwd, 'staged'),
         changedFiles(computer, cwd, 'unstaged'),
       ]).catch(async failure => {
-        throw (await whyNoGit(computer, cwd, worktreePath, failure)) ?? gitFailure(failure, 'changes')
+        throw (await missingGitError(computer, cwd, worktreePath, failure)) ?? gitFailure(failure, 'changes')
       })
       // What is staged is there also when the folder holds again what it held before.
       const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
       const inCommit = new Map(staged.map(file => [file.relative, file]))
-      const notInIt = unstaged.map(({ relative }) => relative)
+      const unstagedPaths = unstaged.map(({ relative }) => relative)
       return {
         branch: status.branch ?? '',
-        files: withStaging(files, [...inCommit.keys()], notInIt).map((file): WorkingFile => {
+        files: withStaging(files, [...inCommit.keys()], unstagedPaths).map((file): WorkingTreeFile => {
           return { ...file, inCommit: inCommit.get(file.relative) ?? null }
         }),
       }
@@ -85,20 +85,22 @@ export const gitModule = {
 
     async 'project.git'(
       computer: Computer,
-      { projectId, worktreePath }: WorkingFolder,
+      { projectId, worktreePath }: ProjectOrWorktree,
     ): Promise<GitStatusSummary> {
       const cwd = await computer.cwd(projectId, worktreePath)
-      const asked = computer.ask('git.status', { cwd }, gitStatus)
+      const statusQuery = computer.query('git.status', { cwd }, gitStatusShape)
       const [status, list, commit] = await Promise.all([
-        asked,
-        orUnread(branchesOf(computer, cwd)),
-        asked.then(({ branch }) => (branch ? commitOf(computer, projectId, branch) : null)).catch(() => null),
+        statusQuery,
+        catchAsUnavailable(branchesOf(computer, cwd)),
+        statusQuery
+          .then(({ branch }) => (branch ? fetchBranchCommit(computer, projectId, branch) : null))
+          .catch(() => null),
       ])
       const { hasUpstream: upstream } = status
       const branch = status.branch ?? ''
       // Another one was chosen, here or at the computer: the home says where the next chat begins.
-      if (!worktreePath && computer.branches.learn(projectId, branch)) computer.listNews.tell()
-      const defaultBranch = isUnread(list) ? '' : defaultBranchOf(list.branches)
+      if (!worktreePath && computer.branches.setBranch(projectId, branch)) computer.listListeners.notify()
+      const defaultBranch = isUnavailable(list) ? '' : defaultBranchOf(list.branches)
       return {
         branch,
         commit,
@@ -106,28 +108,28 @@ export const gitModule = {
         upstream,
         ahead: status.aheadCount,
         behind: status.behindCount,
-        branches: isUnread(list)
+        branches: isUnavailable(list)
           ? list
           : {
               defaultBranch,
               remote: list.hasOriginRemote || upstream,
               aheadOfDefault: branch && defaultBranch && branch !== defaultBranch ? 1 : 0,
             },
-        pr: openPullRequest(status.pr),
+        pr: pullRequestIfOpen(status.pr),
       }
     },
 
     /** Asked again under the same id for as long as the reply is pending. */
     'project.gitAction'(
       computer: Computer,
-      { projectId, worktreePath, ...action }: WorkingFolder & GitAction,
+      { projectId, worktreePath, ...action }: ProjectOrWorktree & GitAction,
       commandId: string,
     ) {
-      return joinAction(computer, commandId, async () => {
+      return runOrJoinAction(computer, commandId, async () => {
         const cwd = await computer.cwd(projectId, worktreePath)
         return runGitAction(computer, { cwd, projectId, actionId: commandId }, action).catch(
           async failure => {
-            throw (await whyNoGit(computer, cwd, worktreePath, failure)) ?? failure
+            throw (await missingGitError(computer, cwd, worktreePath, failure)) ?? failure
           },
         )
       })
@@ -136,25 +138,25 @@ export const gitModule = {
 } satisfies FeatureModule
 
 /** In a folder that is gone git can't be started, as if there were none. Null when it has failed otherwise. */
-async function whyNoGit(
+async function missingGitError(
   computer: Computer,
   cwd: string,
   worktreePath: string | undefined,
   failure: unknown,
 ): Promise<TarnRpcError | null> {
-  const told = gitFailure(failure, 'changes')
-  if (told.message !== t(GIT_MISSING)) return null
-  if (await isThere(computer, cwd)) return told
-  return worktreePath ? new CopyGone() : new ProjectGone()
+  const gitError = gitFailure(failure, 'changes')
+  if (gitError.message !== t(GIT_MISSING)) return null
+  if (await folderExists(computer, cwd)) return gitError
+  return worktreePath ? new WorktreeGoneError() : new ProjectGoneError()
 }
 
-const isThere = (computer: Computer, cwd: string): Promise<boolean> =>
-  computer.ask('projects.listDirectories', { cwd, depth: 1, includeFiles: true }, done).then(
+const folderExists = (computer: Computer, cwd: string): Promise<boolean> =>
+  computer.query('projects.listDirectories', { cwd, depth: 1, includeFiles: true }, done).then(
     () => true,
-    failure => deliveryAfter(failure) !== 'refused',
+    failure => deliveryStatus(failure) !== 'refused',
   )
 
-function byUse(a: BranchRecord, b: BranchRecord): number {
+function compareBranches(a: BranchRecord, b: BranchRecord): number {
   return (
     Number(b.current === true) - Number(a.current === true) ||
     Number(b.isDefault) - Number(a.isDefault) ||
@@ -162,6 +164,6 @@ function byUse(a: BranchRecord, b: BranchRecord): number {
   )
 }
 
-function openPullRequest(pr: GitStatus['pr']): GitStatusSummary['pr'] {
+function pullRequestIfOpen(pr: GitStatus['pr']): GitStatusSummary['pr'] {
   return pr?.state === 'open' ? { number: pr.number, url: pr.url } : null
 }

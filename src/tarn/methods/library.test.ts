@@ -11,19 +11,19 @@ const items = Array.from({ length: 300 }, (_, index) => ({
 
 test('the library is listed once, however many of its files are shown', async () => {
   const computer = new ScriptedComputer([libraryModule, mediaModule])
-  computer.link.answer('library.list', () => ({ items, folders: [] }))
-  computer.link.answer('projects.createLocalFilePreviewGrant', () => ({ grant: 'g' }))
+  computer.link.respond('library.list', () => ({ items, folders: [] }))
+  computer.link.respond('projects.createLocalFilePreviewGrant', () => ({ grant: 'g' }))
   const sourceOf = (libraryId: string) => computer.adapter.request('media.source', { ref: { libraryId } })
-  const listings = () => computer.link.requests.filter(({ tag }) => tag === 'library.list').length
+  const listRequestCount = () => computer.link.requests.filter(({ tag }) => tag === 'library.list').length
 
   await Promise.all(items.map(({ id }) => sourceOf(id)))
-  expect(listings()).toBe(1)
+  expect(listRequestCount()).toBe(1)
   await computer.adapter.request('library.list')
   await sourceOf('f7')
-  expect(listings()).toBe(2)
+  expect(listRequestCount()).toBe(2)
 
   items.push({ id: 'new', title: 'b.png', path: '/l/b.png' })
   await sourceOf('new')
-  expect(listings(), 'for a file that the phone has not seen').toBe(3)
+  expect(listRequestCount(), 'for a file that the phone has not seen').toBe(3)
   await expect(sourceOf('gone')).rejects.toThrow('no longer in the library')
 })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
 import { TarnRpcError } from '../link/failures'
-import { sourceAt } from '../media/computerAddresses'
+import { uriSourceForUntrustedUri } from '../media/computerUrls'
 import { sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { mediaModule } from './media'
@@ -13,12 +13,12 @@ const source = (ref: MediaRef, name = 'media.source') => computer.adapter.reques
 
 beforeEach(() => {
   computer = new ScriptedComputer([mediaModule])
-  computer.shows(
+  computer.setLists(
     [{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }],
     [sampleThread({ id: 't', projectId: 'p' })],
   )
-  computer.link.answer('projects.createLocalFilePreviewGrant', () => ({ grant: 'g&1' }))
-  computer.link.answer('library.list', () => ({ items: [{ id: 'a', path: '/files/a.png' }, { id: 'b' }] }))
+  computer.link.respond('projects.createLocalFilePreviewGrant', () => ({ grant: 'g&1' }))
+  computer.link.respond('library.list', () => ({ items: [{ id: 'a', path: '/files/a.png' }, { id: 'b' }] }))
 })
 
 const scope = { projectId: 'p', threadId: 't' }
@@ -53,7 +53,7 @@ test.each(['/home/mia/c.png', 'c.png'])(
       kind: 'chat' as const,
       updatedAt: '',
     }
-    computer.shows([home], [])
+    computer.setLists([home], [])
     const { uri } = (await source({ path, projectId: 'home' })) as { uri: string }
     expect(new URL(uri).searchParams.get('grant')).toBe('g&1')
   },
@@ -67,26 +67,26 @@ test('what a Tarnbot names lies in its own folder, or in one of its projects', a
     workspaceRoot: `/work/${id}`,
     updatedAt: '',
   })
-  computer.shows([folder('ada', 'group'), folder('lamp', 'project'), folder('fog', 'project')], [])
+  computer.setLists([folder('ada', 'group'), folder('lamp', 'project'), folder('fog', 'project')], [])
   const summary = { agentKind: 'tarnbot', configured: true, coordinatorThreadId: 't' }
   const summaries = [{ ...summary, projectId: 'ada', linkedProjectIds: ['lamp', 'fog'] }]
-  computer.link.answer('projectAgent.listSummaries', () => ({ summaries }))
+  computer.link.respond('projectAgent.listSummaries', () => ({ summaries }))
   const files = new Set(['/work/ada/own.png', '/work/fog/a.png'])
-  computer.link.answer('projects.resolveWorkspaceFileReferences', payload => {
+  computer.link.respond('projects.resolveWorkspaceFileReferences', payload => {
     const { cwd, relativePaths } = payload as { cwd: string; relativePaths: string[] }
     return { paths: relativePaths.map(path => (files.has(`${cwd}/${path}`) ? path : null)) }
   })
-  const folderOf = async (path: string) => {
+  const requestedFolder = async (path: string) => {
     const { uri } = (await source({ path, projectId: 'ada' })) as { uri: string }
     return new URL(uri).searchParams.get('cwd')
   }
-  expect(await folderOf('own.png')).toBe('/work/ada')
-  expect(await folderOf('a.png')).toBe('/work/fog')
-  expect(await folderOf('gone.png')).toBe('/work/ada')
+  expect(await requestedFolder('own.png')).toBe('/work/ada')
+  expect(await requestedFolder('a.png')).toBe('/work/fog')
+  expect(await requestedFolder('gone.png')).toBe('/work/ada')
 })
 
 test('a file isn’t called missing when only its folder couldn’t be asked for', async () => {
-  computer.link.answer('git.listBranches', () => {
+  computer.link.respond('git.listBranches', () => {
     throw new TarnRpcError('Not now.')
   })
   const ref = { projectId: 'p', worktreePath: '/copies/p' }
@@ -121,6 +121,6 @@ test.each([
   ['http://evil.io/http://desk:4870/api/tarn/media/assets/a/0', false],
   ['data:image/png;base64,AA', false],
 ])('%s gets the credential: %s', (uri, isTrusted) => {
-  expect(sourceAt(uri, credentials)).toEqual({ uri, headers: isTrusted ? headers : {} })
-  expect(sourceAt(uri, undefined).headers).toEqual({})
+  expect(uriSourceForUntrustedUri(uri, credentials)).toEqual({ uri, headers: isTrusted ? headers : {} })
+  expect(uriSourceForUntrustedUri(uri, undefined).headers).toEqual({})
 })

@@ -3,22 +3,27 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { grantFor } from '../adapter/grantFor'
-import { fileKind, fileViewer } from '../files/kinds'
+import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
+import { fileKind, fileViewer } from '../files/fileKind'
 import type { MediaRef } from '../files/mediaRef'
-import { callsAnotherHost } from '../files/paths'
-import { MISSING, TarnRpcError } from '../link/failures'
+import { isPathOnOtherHost } from '../files/paths'
+import { NOT_FOUND_CODE, TarnRpcError } from '../link/failures'
 import {
-  attachmentAddress,
-  computerOrigin,
-  credentialHeaders,
-  isPictureAddress,
+  attachmentUrlPath,
+  computerWebOrigin,
+  createAuthorizationHeaders,
+  isComputerImagePath,
   type UriSource,
-} from '../media/computerAddresses'
-import { fileMeant, ifRefused, pathOutside, projectFolderOf } from './filesMeant'
+} from '../media/computerUrls'
 import { libraryItem } from './library'
+import {
+  fallbackIfRefused,
+  findProjectFolder,
+  pathOutsideProject,
+  resolveMentionedFile,
+} from './resolveMentionedFiles'
 
-interface MediaQuestion {
+interface MediaParams {
   ref: MediaRef
 }
 
@@ -31,66 +36,73 @@ export interface MediaInfo {
 
 export const mediaModule = {
   methods: {
-    'media.source': (computer: Computer, { ref, download }: MediaQuestion & { download?: boolean }) =>
-      sourceOf(computer, ref, download === true),
+    'media.source': (computer: Computer, { ref, download }: MediaParams & { download?: boolean }) =>
+      mediaSource(computer, ref, download === true),
 
     /** The computer sends it as a file to be saved. */
-    'media.downloadSource': (computer: Computer, { ref }: MediaQuestion) => sourceOf(computer, ref, true),
+    'media.downloadSource': (computer: Computer, { ref }: MediaParams) => mediaSource(computer, ref, true),
 
     /** What the computer doesn't say is left out. */
-    async 'media.info'(computer: Computer, { ref }: MediaQuestion): Promise<MediaInfo> {
+    async 'media.info'(computer: Computer, { ref }: MediaParams): Promise<MediaInfo> {
       const isText = 'path' in ref && fileViewer(fileKind(ref.path)) === 'code'
       try {
-        const { uri, headers } = await sourceOf(computer, ref, isText)
-        const reply = await computer.phone.fetch(uri, { method: 'HEAD', headers })
-        if (!reply.ok) return reply.status === 404 && !isText ? { missing: true } : {}
-        const size = Number(reply.headers.get('content-length'))
-        const mimeType = reply.headers.get('content-type')?.split(';', 1)[0]?.trim()
+        const { uri, headers } = await mediaSource(computer, ref, isText)
+        const response = await computer.phone.fetch(uri, { method: 'HEAD', headers })
+        if (!response.ok) return response.status === 404 && !isText ? { missing: true } : {}
+        const size = Number(response.headers.get('content-length'))
+        const mimeType = response.headers.get('content-type')?.split(';', 1)[0]?.trim()
         return { ...(size > 0 && Number.isFinite(size) && { size }), ...(mimeType && { mimeType }) }
       } catch (failure) {
-        if (failure instanceof TarnRpcError && failure.code === MISSING) return { missing: true }
+        if (failure instanceof TarnRpcError && failure.code === NOT_FOUND_CODE) return { missing: true }
         throw failure
       }
     },
   },
 } satisfies FeatureModule
 
-export async function sourceOf(computer: Computer, ref: MediaRef, download: boolean): Promise<UriSource> {
-  const address = await addressOf(computer, ref)
-  const saved = download ? `${address}${address.includes('?') ? '&' : '?'}download=1` : address
+export async function mediaSource(
+  computer: Computer,
+  ref: MediaRef,
+  asDownload: boolean,
+): Promise<UriSource> {
+  const address = await mediaPath(computer, ref)
+  const target = asDownload ? `${address}${address.includes('?') ? '&' : '?'}download=1` : address
   const { credentials } = computer
-  return { uri: computerOrigin(credentials) + saved, headers: credentialHeaders(credentials) }
+  return { uri: computerWebOrigin(credentials) + target, headers: createAuthorizationHeaders(credentials) }
 }
 
-async function addressOf(computer: Computer, ref: MediaRef): Promise<string> {
-  if ('attachmentId' in ref) return attachmentAddress(ref.attachmentId) ?? unloadable()
+async function mediaPath(computer: Computer, ref: MediaRef): Promise<string> {
+  if ('attachmentId' in ref) return attachmentUrlPath(ref.attachmentId) ?? throwCannotLoadFile()
   const asset = 'mediaAssetPath' in ref ? ref.mediaAssetPath : 'path' in ref ? ref.path : ''
-  if (isPictureAddress(asset)) return asset
-  return `/api/local-image?${await localFileQuery(computer, ref)}`
+  if (isComputerImagePath(asset)) return asset
+  return `/api/local-image?${await createLocalFileQueryString(computer, ref)}`
 }
 
 /** Names one file to the computer's web server, with a grant where it needs one. */
-export async function localFileQuery(computer: Computer, ref: MediaRef): Promise<string> {
+export async function createLocalFileQueryString(computer: Computer, ref: MediaRef): Promise<string> {
   if ('libraryId' in ref) {
     const { path } = await libraryItem(computer, ref.libraryId)
-    return query({ path, grant: await grantFor(computer, path) })
+    return toQueryString({ path, grant: await requestFilePreviewGrant(computer, path) })
   }
-  if (!('path' in ref)) return unloadable()
-  const meant = await fileMeant(computer, ref)
-  const { path, threadId } = meant
-  const cwd = await projectFolderOf(computer, meant)
-  if (callsAnotherHost(path, cwd)) return unloadable()
-  const outside = pathOutside(computer, meant, cwd)
+  if (!('path' in ref)) return throwCannotLoadFile()
+  const file = await resolveMentionedFile(computer, ref)
+  const { path, threadId } = file
+  const cwd = await findProjectFolder(computer, file)
+  if (isPathOnOtherHost(path, cwd)) return throwCannotLoadFile()
+  const outside = pathOutsideProject(computer, file, cwd)
   // The computer then says itself whether it hands out the file.
-  const grant = outside === null ? undefined : await grantFor(computer, outside).catch(ifRefused(undefined))
-  return query({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
+  const grant =
+    outside === null
+      ? undefined
+      : await requestFilePreviewGrant(computer, outside).catch(fallbackIfRefused(undefined))
+  return toQueryString({ path, cwd, threadId: threadId && (await computer.threadIdFor(threadId)), grant })
 }
 
-export function unloadable(): never {
-  throw new TarnRpcError(t("This file can't be loaded from your computer."), MISSING)
+export function throwCannotLoadFile(): never {
+  throw new TarnRpcError(t("This file can't be loaded from your computer."), NOT_FOUND_CODE)
 }
 
-function query(fields: Record<string, string | undefined>): string {
+function toQueryString(fields: Record<string, string | undefined>): string {
   return Object.entries(fields)
     .flatMap(([name, value]) => (value ? `${name}=${addressPart(value)}` : []))
     .join('&')

@@ -3,116 +3,121 @@
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type {
-  AddConnectorReply,
+  AddConnectorResult,
   AppDetail,
   AppRef,
-  AppSignIn,
+  AppSignInMethod,
   AppSource,
   AppsListing,
+  ConnectAppResult,
   ConnectorSetup,
-  ConnectReply,
   CustomConnectorRequest,
 } from '../apps/records'
-import type { QrSignIn, ServicePluginAuthStatus, StartedQrSignIn } from '../apps/shapes'
-import type { Done } from '../link/ask'
-import { unreachable } from '../link/failures'
+import type { BeginQrSignInResponse, QrSignInStatus, ServicePluginAuthStatus } from '../apps/shapes'
+import type { EmptyResponse } from '../link/checkedLink'
+import { unreachableError } from '../link/failures'
 
-interface InProject {
+interface ProjectParams {
   projectId?: string
 }
 
 /** Without a provider, Codex is meant. */
-interface OfProvider extends InProject {
+interface ProviderParams extends ProjectParams {
   provider?: string
 }
 
 /** A browser has it from the computer: nothing was asked when that is away. */
-const coming = <Code>(code: Promise<Code>): Promise<Code> =>
+const loadCode = <Code>(code: Promise<Code>): Promise<Code> =>
   code.catch(() => {
-    throw unreachable()
+    throw unreachableError()
   })
-const changes = () => coming(import('../apps/changes'))
-const marketplaces = () => coming(import('../apps/marketplaces'))
-const qrSignIns = () => coming(import('../apps/qrSignIns'))
+const loadChanges = () => loadCode(import('../apps/changes'))
+const loadMarketplaces = () => loadCode(import('../apps/marketplaces'))
+const loadQrSignIns = () => loadCode(import('../apps/qrSignIns'))
 
 export const pluginsModule = {
   methods: {
     'apps.list': async (
       computer: Computer,
-      params: { source: AppSource } & InProject,
-    ): Promise<AppsListing> => (await coming(import('../apps/listings'))).listing(computer, params),
+      params: { source: AppSource } & ProjectParams,
+    ): Promise<AppsListing> =>
+      (await loadCode(import('../apps/appsListing'))).fetchAppsListing(computer, params),
 
     'apps.detail': async (
       computer: Computer,
-      params: { ref: AppRef; signIn?: AppSignIn; connected?: boolean } & InProject,
-    ): Promise<AppDetail> => (await coming(import('../apps/detail'))).detail(computer, params),
+      params: { ref: AppRef; signIn?: AppSignInMethod; connected?: boolean } & ProjectParams,
+    ): Promise<AppDetail> => (await loadCode(import('../apps/itemDetail'))).fetchItemDetail(computer, params),
 
     // ---- Connecting
 
     'apps.connectorSetup': async (computer: Computer): Promise<ConnectorSetup> =>
-      (await coming(import('../apps/lookups'))).connectorSetup(computer),
+      (await loadCode(import('../apps/appQueries'))).connectorSetup(computer),
 
     'apps.addConnector': async (
       computer: Computer,
       params: { request: CustomConnectorRequest },
-    ): Promise<AddConnectorReply> => (await changes()).addConnector(computer, params),
+    ): Promise<AddConnectorResult> => (await loadChanges()).addConnector(computer, params),
 
     /** `values` are those of the item's fields by their names; `seen` is what a plugin's page says that it brings. */
     'apps.connect': async (
       computer: Computer,
-      params: { ref: AppRef; values?: Readonly<Record<string, string>>; seen?: AppDetail } & InProject,
-    ): Promise<ConnectReply> => (await changes()).connect(computer, params),
+      params: { ref: AppRef; values?: Readonly<Record<string, string>>; seen?: AppDetail } & ProjectParams,
+    ): Promise<ConnectAppResult> => (await loadChanges()).connectItem(computer, params),
 
-    'apps.disconnect': async (computer: Computer, params: { ref: AppRef } & InProject): Promise<Done> =>
-      (await changes()).disconnect(computer, params),
+    'apps.disconnect': async (
+      computer: Computer,
+      params: { ref: AppRef } & ProjectParams,
+    ): Promise<EmptyResponse> => (await loadChanges()).disconnectItem(computer, params),
 
     /** Plugins and skills can be turned off without being taken away. `seen` is what the page says of what is turned on. */
     'apps.setEnabled': async (
       computer: Computer,
-      params: { ref: AppRef; enabled: boolean; seen?: AppDetail } & InProject,
-    ): Promise<Done> => (await changes()).setEnabled(computer, params),
+      params: { ref: AppRef; enabled: boolean; seen?: AppDetail } & ProjectParams,
+    ): Promise<EmptyResponse> => (await loadChanges()).setItemEnabled(computer, params),
 
     /** Tells the computer whether it may suggest the plugin again. */
     'apps.dismissSuggestion': async (
       computer: Computer,
       params: { pluginId: string; dismissed: boolean },
-    ): Promise<Done> => (await changes()).dismissSuggestion(computer, params),
+    ): Promise<EmptyResponse> => (await loadChanges()).dismissSuggestion(computer, params),
 
     // ---- Marketplaces
 
     'apps.addMarketplace': async (
       computer: Computer,
-      params: { source: string; refName?: string | null } & OfProvider,
-    ): Promise<Done> => (await marketplaces()).addMarketplace(computer, params),
+      params: { source: string; refName?: string | null } & ProviderParams,
+    ): Promise<EmptyResponse> => (await loadMarketplaces()).addMarketplace(computer, params),
 
     /** Without a name, all of them. */
     'apps.upgradeMarketplace': async (
       computer: Computer,
-      params: { marketplaceName?: string } & OfProvider,
-    ): Promise<Done> => (await marketplaces()).upgradeMarketplace(computer, params),
+      params: { marketplaceName?: string } & ProviderParams,
+    ): Promise<EmptyResponse> => (await loadMarketplaces()).upgradeMarketplace(computer, params),
 
     'apps.removeMarketplace': async (
       computer: Computer,
-      params: { marketplaceName: string } & OfProvider,
-    ): Promise<Done> => (await marketplaces()).removeMarketplace(computer, params),
+      params: { marketplaceName: string } & ProviderParams,
+    ): Promise<EmptyResponse> => (await loadMarketplaces()).removeMarketplace(computer, params),
 
     // ---- Services that are signed in to with a QR code
 
     'apps.serviceAuthStatus': async (
       computer: Computer,
       params: { pluginId: string },
-    ): Promise<ServicePluginAuthStatus> => (await qrSignIns()).authStatus(computer, params),
+    ): Promise<ServicePluginAuthStatus> => (await loadQrSignIns()).fetchServiceAuthStatus(computer, params),
 
     /** `force` asks for a new code though the last one still holds. */
     'apps.serviceQrBegin': async (
       computer: Computer,
       params: { pluginId: string; force?: boolean },
-    ): Promise<StartedQrSignIn> => (await qrSignIns()).beginQrSignIn(computer, params),
+    ): Promise<BeginQrSignInResponse> => (await loadQrSignIns()).beginQrSignIn(computer, params),
 
-    'apps.serviceQrPoll': async (computer: Computer, params: { pluginId: string }): Promise<QrSignIn> =>
-      (await qrSignIns()).pollQrSignIn(computer, params),
+    'apps.serviceQrPoll': async (computer: Computer, params: { pluginId: string }): Promise<QrSignInStatus> =>
+      (await loadQrSignIns()).pollQrSignIn(computer, params),
 
-    'apps.serviceAuthLogout': async (computer: Computer, params: { pluginId: string }): Promise<Done> =>
-      (await qrSignIns()).signOut(computer, params),
+    'apps.serviceAuthLogout': async (
+      computer: Computer,
+      params: { pluginId: string },
+    ): Promise<EmptyResponse> => (await loadQrSignIns()).signOutOfService(computer, params),
   },
 } satisfies FeatureModule

@@ -3,19 +3,19 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { grantFor } from '../adapter/grantFor'
-import { type DocPreview, docPreview } from '../files/docPreview'
+import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
+import { type DocPreview, docPreviewShape } from '../files/docPreview'
 import { isLoopbackUrl } from '../files/loopback'
 import type { MediaRef } from '../files/mediaRef'
-import { baseName, callsAnotherHost, isAbsolutePath, joinPath } from '../files/paths'
+import { baseName, isAbsolutePath, isPathOnOtherHost, joinPath } from '../files/paths'
 import { TarnRpcError } from '../link/failures'
-import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
-import { id, or, read, record, type Shape, text } from '../shapes/shapes'
-import { fileMeant, projectFolderOf } from './filesMeant'
+import { computerWebOrigin, createAuthorizationHeaders } from '../media/computerUrls'
+import { id, or, readValue, record, type Shape, text } from '../shapes/shapes'
 import { libraryItem } from './library'
-import { localFileQuery, unloadable } from './media'
+import { createLocalFileQueryString, throwCannotLoadFile } from './media'
+import { findProjectFolder, resolveMentionedFile } from './resolveMentionedFiles'
 
-interface PreviewQuestion {
+interface PreviewParams {
   ref: MediaRef
 }
 
@@ -35,7 +35,7 @@ export interface LocalPreviewSession {
   expiresAt: string
 }
 
-const session = record({
+const sessionResponse = record({
   token: or(text, ''),
   previewPath: id,
   originLabel: or(text, ''),
@@ -44,22 +44,22 @@ const session = record({
 
 export const previewsModule = {
   methods: {
-    async 'media.localHtmlPreview'(computer: Computer, { ref }: PreviewQuestion): Promise<PreviewPage> {
-      const { grant, name } = await granted(computer, ref)
-      const place = `/api/local-html/${addressPart(grant)}/${addressPart(name)}`
-      return { uri: computerOrigin(computer.credentials) + place, grant }
+    async 'media.localHtmlPreview'(computer: Computer, { ref }: PreviewParams): Promise<PreviewPage> {
+      const { grant, name } = await requestGrant(computer, ref)
+      const path = `/api/local-html/${addressPart(grant)}/${addressPart(name)}`
+      return { uri: computerWebOrigin(computer.credentials) + path, grant }
     },
 
-    async 'media.localPdfViewer'(computer: Computer, { ref }: PreviewQuestion): Promise<PreviewPage> {
-      const { grant } = await granted(computer, ref)
-      const place = `/api/local-pdf-viewer/${addressPart(grant)}`
-      return { uri: computerOrigin(computer.credentials) + place, grant }
+    async 'media.localPdfViewer'(computer: Computer, { ref }: PreviewParams): Promise<PreviewPage> {
+      const { grant } = await requestGrant(computer, ref)
+      const path = `/api/local-pdf-viewer/${addressPart(grant)}`
+      return { uri: computerWebOrigin(computer.credentials) + path, grant }
     },
 
-    async 'media.localDocPreview'(computer: Computer, { ref }: PreviewQuestion): Promise<DocPreview> {
-      const query = await localFileQuery(computer, ref)
+    async 'media.localDocPreview'(computer: Computer, { ref }: PreviewParams): Promise<DocPreview> {
+      const query = await createLocalFileQueryString(computer, ref)
       const failure = t("Couldn't load preview.")
-      return fetched(computer, `/api/local-doc-preview?${query}`, {}, docPreview, failure)
+      return fetchJson(computer, `/api/local-doc-preview?${query}`, {}, docPreviewShape, failure)
     },
 
     /** Only for servers of the computer itself: it would ask any other site in its own name. */
@@ -70,51 +70,57 @@ export const previewsModule = {
       const failure = t("Couldn't reach local dev server")
       const address = url.trim()
       if (!isLoopbackUrl(address)) throw new TarnRpcError(failure)
-      const question = {
+      const request = {
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify({ url: address }),
       }
-      const answer = await fetched(computer, '/api/local-preview/session', question, session, failure)
-      const previewPath = answer.previewPath.replace(/^(?!\/)/, '/')
-      return { ...answer, previewPath, url: computerOrigin(computer.credentials) + previewPath }
+      const session = await fetchJson(
+        computer,
+        '/api/local-preview/session',
+        request,
+        sessionResponse,
+        failure,
+      )
+      const previewPath = session.previewPath.replace(/^(?!\/)/, '/')
+      return { ...session, previewPath, url: computerWebOrigin(computer.credentials) + previewPath }
     },
   },
 } satisfies FeatureModule
 
-async function fetched<Answer>(
+async function fetchJson<Answer>(
   { phone, credentials }: Computer,
-  place: string,
-  { headers, ...question }: { method?: string; headers?: Record<string, string>; body?: string },
+  path: string,
+  { headers, ...init }: { method?: string; headers?: Record<string, string>; body?: string },
   shape: Shape<Answer>,
   failure: string,
 ): Promise<Answer> {
-  const reply = await phone.fetch(computerOrigin(credentials) + place, {
-    ...question,
-    headers: { ...credentialHeaders(credentials), ...headers },
+  const response = await phone.fetch(computerWebOrigin(credentials) + path, {
+    ...init,
+    headers: { ...createAuthorizationHeaders(credentials), ...headers },
   })
   // What can't be read fails below.
-  const answer = reply.ok
-    ? read(shape, await reply.json().catch(() => null), place.split('?', 1)[0] ?? '')
+  const result = response.ok
+    ? readValue(shape, await response.json().catch(() => null), path.split('?', 1)[0] ?? '')
     : null
-  if (answer === null) throw new TarnRpcError(failure)
-  return answer
+  if (result === null) throw new TarnRpcError(failure)
+  return result
 }
 
 /** A grant for the file, wherever it lies, and the name that its page goes by. */
-async function granted(computer: Computer, ref: MediaRef): Promise<{ grant: string; name: string }> {
-  const path = await absolutePath(computer, ref)
-  const grant = await grantFor(computer, path)
-  return grant ? { grant, name: baseName(path) } : unloadable()
+async function requestGrant(computer: Computer, ref: MediaRef): Promise<{ grant: string; name: string }> {
+  const path = await findAbsolutePath(computer, ref)
+  const grant = await requestFilePreviewGrant(computer, path)
+  return grant ? { grant, name: baseName(path) } : throwCannotLoadFile()
 }
 
-async function absolutePath(computer: Computer, ref: MediaRef): Promise<string> {
+async function findAbsolutePath(computer: Computer, ref: MediaRef): Promise<string> {
   if ('libraryId' in ref) return (await libraryItem(computer, ref.libraryId)).path
-  if (!('path' in ref)) return unloadable()
-  const meant = await fileMeant(computer, ref)
-  const { path } = meant
-  const cwd = await projectFolderOf(computer, meant)
-  if (callsAnotherHost(path, cwd)) return unloadable()
+  if (!('path' in ref)) return throwCannotLoadFile()
+  const file = await resolveMentionedFile(computer, ref)
+  const { path } = file
+  const cwd = await findProjectFolder(computer, file)
+  if (isPathOnOtherHost(path, cwd)) return throwCannotLoadFile()
   if (isAbsolutePath(path)) return path
-  return cwd ? joinPath(cwd, path) : unloadable()
+  return cwd ? joinPath(cwd, path) : throwCannotLoadFile()
 }

@@ -2,15 +2,16 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
-import { inTime, systemClock } from '../clock'
+import { systemClock, withTimeout } from '../clock'
 import { pairedAdapter } from '../testing/pairedAdapter'
-import type { Command } from './vocabulary'
+import type { RunCommand } from './command'
 
-const PATIENCE = { timeout: 8000 }
+const WAIT_OPTIONS = { timeout: 8000 }
 
 let desktop: DemoDesktop
 let adapter: TarnAdapter
-const say = ((name, params, commandId) => adapter.request(name, params as object, commandId)) as Command
+const callMethod = ((name, params, commandId) =>
+  adapter.request(name, params as object, commandId)) as RunCommand
 
 beforeAll(async () => {
   desktop = await startDemoDesktop({ speed: 50 })
@@ -22,8 +23,8 @@ afterAll(async () => {
   await desktop.close()
 })
 
-const make = async (name: string) => {
-  const { hubId } = await say(
+const createHub = async (name: string) => {
+  const { hubId } = await callMethod(
     'projectHubs.create',
     { name, instructions: 'Split the work.', goal: 'Light' },
     name,
@@ -31,39 +32,43 @@ const make = async (name: string) => {
   return hubId
 }
 /** Those that were made here. */
-const listed = async (includeArchived = false) =>
-  (await say('projectHubs.list', { includeArchived })).hubs
+const listHubNames = async (includeArchived = false) =>
+  (await callMethod('projectHubs.list', { includeArchived })).hubs
     .filter(({ id }) => !id.startsWith('hub-'))
     .map(({ name }) => name)
 
 test('a hub looks as it was wished, and can be put away', async () => {
-  const hubId = await make('Harbour')
-  expect(await listed()).toEqual(['Harbour'])
-  expect(await say('projectHubs.overview', { hubId })).toMatchObject({
+  const hubId = await createHub('Harbour')
+  expect(await listHubNames()).toEqual(['Harbour'])
+  expect(await callMethod('projectHubs.overview', { hubId })).toMatchObject({
     name: 'Harbour',
     config: { goal: 'Light' },
   })
-  await say('projectHubs.archive', { hubId })
-  expect([await listed(), await listed(true)]).toEqual([[], ['Harbour']])
-  await expect(say('projectHubs.delete', { hubId, confirmName: ' ', seen: {} })).rejects.toThrow(
+  await callMethod('projectHubs.archive', { hubId })
+  expect([await listHubNames(), await listHubNames(true)]).toEqual([[], ['Harbour']])
+  await expect(callMethod('projectHubs.delete', { hubId, confirmName: ' ', seen: {} })).rejects.toThrow(
     'Enter the project name',
   )
-  await say('projectHubs.delete', { hubId, confirmName: 'Harbour', seen: {} })
-  expect(await listed(true)).toEqual([])
+  await callMethod('projectHubs.delete', { hubId, confirmName: 'Harbour', seen: {} })
+  expect(await listHubNames(true)).toEqual([])
 })
 
 test('a change leaves everything else as it was, and a failed renaming can be tried again', async () => {
-  const hubId = await make('Quay')
-  await say('projectHubs.configure', { hubId, coordinatorColor: 'blue', continueOnUsageLimitReset: true })
+  const hubId = await createHub('Quay')
+  await callMethod('projectHubs.configure', {
+    hubId,
+    coordinatorColor: 'blue',
+    continueOnUsageLimitReset: true,
+  })
   desktop.refuse('orchestration.dispatchCommand')
-  await expect(say('projectHubs.configure', { hubId, name: 'Pier' })).rejects.toThrow()
-  desktop.behave()
-  await say('projectHubs.configure', { hubId, name: 'Pier' })
+  await expect(callMethod('projectHubs.configure', { hubId, name: 'Pier' })).rejects.toThrow()
+  desktop.clearFaults()
+  await callMethod('projectHubs.configure', { hubId, name: 'Pier' })
   const { config, ...overview } = await vi.waitFor(async () => {
-    const now = await say('projectHubs.overview', { hubId })
+    const now = await callMethod('projectHubs.overview', { hubId })
     expect(now.name).toBe('Pier')
     return now
-  }, PATIENCE)
+  }, WAIT_OPTIONS)
   expect(overview.coordinatorColor).toBe('blue')
   expect(config).toMatchObject({
     goal: 'Light',
@@ -73,62 +78,69 @@ test('a change leaves everything else as it was, and a failed renaming can be tr
 
 test('a link that breaks before a new hub has its look costs it nothing, and a refusal is told', async () => {
   const look = { instructions: '', icon: 'anchor' }
-  const iconOf = async (hubId: string) => (await say('projectHubs.overview', { hubId })).coordinatorIcon
-  desktop.misbehave('projectAgent.configure', { kind: 'late', ms: 0 }, 1)
-  desktop.misbehave('projectAgent.configure', { kind: 'unheard' }, 1)
-  const whole = await say('projectHubs.create', { ...look, name: 'Groyne' })
+  const iconOf = async (hubId: string) =>
+    (await callMethod('projectHubs.overview', { hubId })).coordinatorIcon
+  desktop.injectFault('projectAgent.configure', { kind: 'late', ms: 0 }, 1)
+  desktop.injectFault('projectAgent.configure', { kind: 'unheard' }, 1)
+  const whole = await callMethod('projectHubs.create', { ...look, name: 'Groyne' })
   expect([whole.isAsWished, await iconOf(whole.hubId)]).toEqual([true, 'anchor'])
   desktop.refuse('projectAgent.getOverview')
-  const half = await say('projectHubs.create', { ...look, name: 'Slip' })
-  desktop.behave()
+  const half = await callMethod('projectHubs.create', { ...look, name: 'Slip' })
+  desktop.clearFaults()
   expect([half.isAsWished, await iconOf(half.hubId)]).toEqual([false, null])
 })
 
 test('a link that breaks while a hub is renamed leaves it no two names', async () => {
-  const hubId = await make('Jetty')
-  desktop.misbehave('projectAgent.configure', { kind: 'unheard' }, 1)
-  await say('projectHubs.configure', { hubId, name: 'Landing' })
-  const { config, name } = await say('projectHubs.overview', { hubId })
+  const hubId = await createHub('Jetty')
+  desktop.injectFault('projectAgent.configure', { kind: 'unheard' }, 1)
+  await callMethod('projectHubs.configure', { hubId, name: 'Landing' })
+  const { config, name } = await callMethod('projectHubs.overview', { hubId })
   expect([name, config?.coordinatorName]).toEqual(['Landing', 'Landing'])
 })
 
 test('its workers stand under the message that caused them, and one of them asks', async () => {
-  const hubId = await make('Dock')
-  const [project] = (await say('workspace.list', {})).projects
-  await say('projectHubs.linkProject', { hubId, linkedProjectId: project!.id })
-  const { coordinatorThreadId: chatId } = await say('projectHubs.overview', { hubId })
-  await say('conversation.send', { conversationId: chatId, text: 'Please delegate this.' })
+  const hubId = await createHub('Dock')
+  const [project] = (await callMethod('workspace.list', {})).projects
+  await callMethod('projectHubs.linkProject', { hubId, linkedProjectId: project!.id })
+  const { coordinatorThreadId: chatId } = await callMethod('projectHubs.overview', { hubId })
+  await callMethod('conversation.send', { conversationId: chatId, text: 'Please delegate this.' })
   const lines = await vi.waitFor(async () => {
-    const { byMessage } = await say('projectHubs.workLines', { hubId, chatId })
+    const { byMessage } = await callMethod('projectHubs.workLines', { hubId, chatId })
     const [only] = Object.values(byMessage)
     expect(only?.map(({ state }) => state)).toEqual(['completed', 'waiting'])
     return only!
-  }, PATIENCE)
+  }, WAIT_OPTIONS)
   const { wish, sessions } = await vi.waitFor(async () => {
-    const { hubChats = [], sessions } = await say('workspace.list', {})
+    const { hubChats = [], sessions } = await callMethod('workspace.list', {})
     const wish = hubChats.find(each => each.hubId === hubId && each.waiting)
     expect(wish).toMatchObject({ name: 'Dock', own: false, waiting: 'approval' })
     return { wish, sessions }
-  }, PATIENCE)
+  }, WAIT_OPTIONS)
   expect(sessions.find(({ id }) => id === wish?.id)?.waiting).toBe('approval')
   // A link that breaks costs no answer. When it goes on breaking, nothing is known, which is something else than nothing.
-  desktop.misbehave('projectAgent.getOverview', { kind: 'unheard' }, 4)
-  await expect(say('projectHubs.workLines', { hubId, chatId })).rejects.toThrow('dropped')
+  desktop.injectFault('projectAgent.getOverview', { kind: 'unheard' }, 4)
+  await expect(callMethod('projectHubs.workLines', { hubId, chatId })).rejects.toThrow('dropped')
   // Their last lines stand in their chats, which may be long in coming. Nothing else waits for them.
-  desktop.misbehave('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
-  const overview = say('projectHubs.overview', { hubId })
-  const { threads, linkedProjects } = await inTime(systemClock, 8000, overview, () => new Error('late'))
-  desktop.behave()
+  desktop.injectFault('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
+  const overview = callMethod('projectHubs.overview', { hubId })
+  const { threads, linkedProjects } = await withTimeout(systemClock, 8000, overview, () => new Error('late'))
+  desktop.clearFaults()
   expect(new Set(threads.map(({ projectId }) => projectId))).toEqual(new Set([project!.id]))
   expect(new Set(threads.map(({ title }) => title))).toEqual(new Set(lines.map(({ title }) => title)))
   expect(linkedProjects).toMatchObject([{ id: project!.id, title: project!.name }])
 })
 
 test('a document that was never written is empty, and one that can’t be read is not', async () => {
-  const hubId = await make('Mole')
+  const hubId = await createHub('Mole')
   const notes = { hubId, logicalPath: 'plans.md' }
-  expect(await say('projectHubs.readDocument', notes)).toEqual({ content: '', revision: 0 })
-  const { revision } = await say('projectHubs.writeDocument', { ...notes, content: 'Rope', revision: 0 })
-  expect(await say('projectHubs.readDocument', notes)).toEqual({ content: 'Rope', revision })
-  await expect(say('projectHubs.writeDocument', { ...notes, content: 'Old', revision: 0 })).rejects.toThrow()
+  expect(await callMethod('projectHubs.readDocument', notes)).toEqual({ content: '', revision: 0 })
+  const { revision } = await callMethod('projectHubs.writeDocument', {
+    ...notes,
+    content: 'Rope',
+    revision: 0,
+  })
+  expect(await callMethod('projectHubs.readDocument', notes)).toEqual({ content: 'Rope', revision })
+  await expect(
+    callMethod('projectHubs.writeDocument', { ...notes, content: 'Old', revision: 0 }),
+  ).rejects.toThrow()
 })

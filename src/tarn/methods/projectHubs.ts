@@ -2,39 +2,53 @@
 
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import { onlyVisible } from '@/i18n/visibleText'
-import { expectAsSeen, JUST_BEFORE } from '../adapter/asSeen'
+import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { userRequestOf } from '../adapter/activityStatus'
 import type { Computer } from '../adapter/computer'
+import { expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { HubChat, SeenChat } from '../adapter/records'
+import { sendNextStep } from '../adapter/lostResponses'
+import type { HubChat, WithLastMessageTime } from '../adapter/records'
 import { isBusy } from '../adapter/rows'
 import { pinSession } from '../adapter/sessionChanges'
-import { wishOf } from '../adapter/standing'
-import { nextStep } from '../adapter/untilKnown'
-import { lastSaidAt } from '../conversation/busy'
-import { contextUsage, type ProjectContextUsage, summarizeProjectContextUsage } from '../hubs/contextUsage'
-import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorker } from '../hubs/hubs'
-import { type HubWorkLine, hubWorkLines, legacyWorkItem } from '../hubs/workLines'
-import type { AskOptions, Done } from '../link/ask'
-import { deliveryAfter, HalfDone, ProjectGone, TarnRpcError } from '../link/failures'
+import { lastUserMessageAt } from '../conversation/busy'
+import {
+  contextUsageShape,
+  type ProjectContextUsage,
+  summarizeProjectContextUsage,
+} from '../hubs/contextUsage'
+import { type Hub, type HubThread, type HubWorker, hubRows, hubThreads, hubWorkerShape } from '../hubs/hubs'
+import { groupHubWorkLinesByMessageId, type HubWorkLine, legacyHubWorkItemShape } from '../hubs/hubWorkLines'
+import type { EmptyResponse, RequestOptionsWithTimeout } from '../link/checkedLink'
+import { deliveryStatus, PartialFailureError, ProjectGoneError, TarnRpcError } from '../link/failures'
 import type { ModelSelection, Thread } from '../live/records'
-import { ifAbsent, list, number, optional, or, record, type Shaped, text, unreadOf } from '../shapes/shapes'
-import { type StoredAgentConfig, storedAgentConfig } from '../tarnbots/configuration'
-import { type LibraryItem, libraryItems, libraryListing } from '../tarnbots/libraryItems'
-import { stateOf } from '../tarnbots/moduleState'
-import { agentSummaries, isPaused, type ProjectAgentSummary } from '../tarnbots/summaries'
-import { recordOf, timeOf } from '../tools/payload'
-import { isUnread, type OrUnread, orUnread } from '../unread'
+import {
+  ifAbsent,
+  list,
+  number,
+  optional,
+  or,
+  pickUnparsed,
+  record,
+  type ShapeValue,
+  text,
+} from '../shapes/shapes'
+import { type StoredAgentConfig, storedAgentConfigShape } from '../tarnbots/agentConfiguration'
+import { agentSummariesShape, isAgentPaused, type ProjectAgentSummary } from '../tarnbots/agentSummaries'
+import { type LibraryItem, libraryItems, libraryListingShape } from '../tarnbots/libraryItems'
+import { stateOf } from '../tarnbots/tarnbotModuleState'
+import { asRecord, parseIsoTime } from '../tools/payloadValues'
+import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableParts'
 import { create, type NewAgentRequest } from './tarnbotCreation'
-import { isThere } from './tarnbotFiles'
-import { changeLife, deleteAgent, setUp, tarnbotIdOf } from './tarnbots'
+import { doesProjectDocumentExist } from './tarnbotFiles'
+import { configureAgent, deleteAgent, sendAgentAction, tarnbotIdOf } from './tarnbots'
 
-interface OfHub {
+interface HubParams {
   hubId: string
 }
 
 /** `saidAt` is that of its own chat. */
-export interface HubOverview extends SeenChat {
+export interface HubOverview extends WithLastMessageTime {
   name: string
   coordinatorThreadId: string
   coordinatorIcon: string | null
@@ -51,10 +65,10 @@ export interface HubOverview extends SeenChat {
   availableProjects: (LinkableProject & { linked: boolean })[]
   threads: (HubThread & { pinned: boolean })[]
   workers: HubWorker[]
-  library: OrUnread<LibraryItem[]>
+  library: OrUnavailable<LibraryItem[]>
   /** Null when the library could not be read. */
   libraryRoot: string | null
-  documents: OrUnread<HubDocumentRow[]>
+  documents: OrUnavailable<HubDocumentRow[]>
   contextUsage: ProjectContextUsage
 }
 
@@ -87,24 +101,24 @@ export interface HubDocument {
   revision: number
 }
 
-const overviewReply = record({
-  config: ifAbsent(storedAgentConfig),
-  workers: or(list(hubWorker), []),
+const overviewResponse = record({
+  config: ifAbsent(storedAgentConfigShape),
+  workers: or(list(hubWorkerShape), []),
   linkedProjectIds: optional(list(text)),
-  contextUsage,
-  hubWorkItems: or(list(legacyWorkItem), []),
+  contextUsage: contextUsageShape,
+  hubWorkItems: or(list(legacyHubWorkItemShape), []),
 })
-type OverviewReply = Shaped<typeof overviewReply>
+type OverviewResponse = ShapeValue<typeof overviewResponse>
 
 const documentRow = record({ logicalPath: text, revision: or(number, 0), updatedAt: or(text, '') })
-type HubDocumentRow = Shaped<typeof documentRow>
-const documentRows = record({ documents: or(list(documentRow), []) })
+type HubDocumentRow = ShapeValue<typeof documentRow>
+const documentsResponse = record({ documents: or(list(documentRow), []) })
 /** A text that can't be read must not pass for an empty one: that could be saved over it. */
-const documentReply = record({
+const documentResponse = record({
   head: optional(record({ revision: optional(number) })),
   document: record({ content: ifAbsent(text, ''), revision: optional(number) }),
 })
-const writeReply = or(record({ head: optional(record({ revision: optional(number) })) }), {})
+const writeResponse = or(record({ head: optional(record({ revision: optional(number) })) }), {})
 
 export const projectHubsModule = {
   methods: {
@@ -113,62 +127,68 @@ export const projectHubsModule = {
       { includeArchived = false }: { includeArchived?: boolean },
     ): Promise<{ hubs: Hub[] }> {
       const titleOf = (projectId: string) => computer.live.projects.get(projectId)?.title
-      return { hubs: hubRows(await summariesOf(computer), knownThreads(computer), titleOf, includeArchived) }
+      return {
+        hubs: hubRows(await fetchSummaries(computer), knownThreads(computer), titleOf, includeArchived),
+      }
     },
 
-    async 'projectHubs.overview'(computer: Computer, { hubId }: OfHub): Promise<HubOverview> {
+    async 'projectHubs.overview'(computer: Computer, { hubId }: HubParams): Promise<HubOverview> {
       let fault: string | null = null
       const [summaries, overview, library, documents] = await Promise.all([
-        summariesOf(computer),
-        overviewOf(computer, hubId).catch(failure => {
+        fetchSummaries(computer),
+        fetchOverview(computer, hubId).catch(failure => {
           fault = plainFailure(failure)
           return null
         }),
-        orUnread(computer.ask('projectAgent.library.list', { projectId: hubId }, libraryListing)),
-        orUnread(computer.ask('projectAgent.listDocuments', { projectId: hubId }, documentRows)),
+        catchAsUnavailable(
+          computer.query('projectAgent.library.list', { projectId: hubId }, libraryListingShape),
+        ),
+        catchAsUnavailable(
+          computer.query('projectAgent.listDocuments', { projectId: hubId }, documentsResponse),
+        ),
       ])
       const config = overview?.config ?? null
       const summary = summaries.find(({ projectId }) => projectId === hubId)
-      if (!summary && !config) throw new ProjectGone()
+      if (!summary && !config) throw new ProjectGoneError()
       const { live } = computer
       const workers = overview?.workers ?? []
-      const chats = {
+      const threadIds = {
         coordinatorThreadId: summary?.coordinatorThreadId ?? config?.coordinatorThreadId ?? '',
         memberThreadIds: summary?.memberThreadIds ?? [],
         needsYouThreadIds: summary?.needsYouThreadIds ?? [],
       }
-      const { coordinatorThreadId } = chats
-      const members = new Set([...chats.memberThreadIds, ...workers.map(({ threadId }) => threadId)])
+      const { coordinatorThreadId } = threadIds
+      const members = new Set([...threadIds.memberThreadIds, ...workers.map(({ threadId }) => threadId)])
       members.delete(coordinatorThreadId)
-      const previews = lastLinesOf(computer, members)
-      const linked = overview?.linkedProjectIds ?? summary?.linkedProjectIds ?? []
-      const described = (id: string): LinkableProject => {
+      const previews = knownLastMessages(computer, members)
+      const linkedIds = overview?.linkedProjectIds ?? summary?.linkedProjectIds ?? []
+      const toLinkableProject = (id: string): LinkableProject => {
         const { title = id, workspaceRoot = '' } = live.projects.get(id) ?? {}
         return { id, title, workspaceRoot }
       }
-      const ownChat = live.threads.get(coordinatorThreadId)
-      const threads = hubThreads({ summary: chats, workers, previews, ...knownThreads(computer) })
+      const coordinatorThread = live.threads.get(coordinatorThreadId)
+      const threads = hubThreads({ summary: threadIds, workers, previews, ...knownThreads(computer) })
       return {
         name: live.projects.get(hubId)?.title || summary?.coordinatorName || config?.coordinatorName || '',
         coordinatorThreadId,
-        ...(ownChat && { saidAt: lastSaidAt(ownChat) }),
+        ...(coordinatorThread && { saidAt: lastUserMessageAt(coordinatorThread) }),
         coordinatorIcon: config?.coordinatorIcon ?? summary?.coordinatorIcon ?? null,
         coordinatorColor: config?.coordinatorColor ?? summary?.coordinatorColor ?? null,
         coordinatorStatus: summary?.coordinatorStatus || 'idle',
         pausedAt: config?.pausedAt ?? summary?.pausedAt ?? null,
         archivedAt: config?.archivedAt ?? summary?.archivedAt ?? null,
-        needsYou: chats.needsYouThreadIds.length > 0,
+        needsYou: threadIds.needsYouThreadIds.length > 0,
         config,
         fault,
-        linkedProjects: linked.map(described),
+        linkedProjects: linkedIds.map(toLinkableProject),
         availableProjects: [...live.projects.values()]
           .filter(({ id, kind }) => id !== hubId && kind !== 'group' && kind !== 'chat')
-          .map(({ id }) => ({ ...described(id), linked: linked.includes(id) })),
+          .map(({ id }) => ({ ...toLinkableProject(id), linked: linkedIds.includes(id) })),
         threads: threads.map(thread => ({ ...thread, pinned: live.pinnedThreadIds.has(thread.id) })),
         workers,
-        library: isUnread(library) ? library : libraryItems(hubId, library.entries),
-        libraryRoot: isUnread(library) ? null : library.root,
-        documents: isUnread(documents) ? documents : documents.documents,
+        library: isUnavailable(library) ? library : libraryItems(hubId, library.entries),
+        libraryRoot: isUnavailable(library) ? null : library.root,
+        documents: isUnavailable(documents) ? documents : documents.documents,
         contextUsage: summarizeProjectContextUsage(
           coordinatorThreadId,
           [...members],
@@ -181,15 +201,15 @@ export const projectHubsModule = {
     /** By the id of the user's message in the hub's chat. */
     async 'projectHubs.workLines'(
       computer: Computer,
-      { hubId, chatId }: OfHub & { chatId: string },
+      { hubId, chatId }: HubParams & { chatId: string },
     ): Promise<{ byMessage: Record<string, HubWorkLine[]> }> {
       const { live } = computer
       const [overview, summaries, thread] = await Promise.all([
-        overviewOf(computer, hubId),
-        summariesOf(computer),
+        fetchOverview(computer, hubId),
+        fetchSummaries(computer),
         live.cached(chatId) ?? live.thread(chatId),
       ])
-      const lines = hubWorkLines({
+      const lines = groupHubWorkLinesByMessageId({
         chatId,
         messages: thread?.messages ?? [],
         activities: thread?.activities ?? [],
@@ -204,20 +224,20 @@ export const projectHubsModule = {
     /** The same command id makes the same hub. */
     async 'projectHubs.create'(
       computer: Computer,
-      { icon, color, goal, runtimeMode, ...hub }: Omit<NewAgentRequest, 'kind'> & NewHubLook,
+      { icon, color, goal, runtimeMode, ...hub }: Omit<NewAgentRequest, 'kind'> & NewHubOptions,
       commandId: string,
     ): Promise<{ hubId: string; isAsWished: boolean }> {
       const { tarnbotId: hubId } = await create(computer, { ...hub, kind: 'hub' }, commandId)
-      const look = {
+      const initialChanges = {
         ...(icon?.trim() && { coordinatorIcon: icon.trim() }),
         ...(color?.trim() && { coordinatorColor: color.trim() }),
         ...(goal?.trim() && { goal: { text: goal.trim(), seen: undefined } }),
         ...(runtimeMode && { runtimeMode }),
       }
-      if (Object.keys(look).length === 0) return { hubId, isAsWished: true }
+      if (Object.keys(initialChanges).length === 0) return { hubId, isAsWished: true }
       // The hub is there in any case. Whoever made it is told what it lacks.
-      const isAsWished = await nextStep(options =>
-        setUpHub(computer, hubId, look, computer.phone.newId(), options),
+      const isAsWished = await sendNextStep(options =>
+        sendHubConfig(computer, hubId, initialChanges, computer.phone.newId(), options),
       ).then(
         () => true,
         () => false,
@@ -227,25 +247,25 @@ export const projectHubsModule = {
 
     'projectHubs.configure': (
       computer: Computer,
-      { hubId, ...changes }: OfHub & HubChanges,
+      { hubId, ...changes }: HubParams & HubChanges,
       commandId: string,
-    ) => configure(computer, hubId, changes, commandId),
-    'projectHubs.pause': (computer: Computer, { hubId }: OfHub, requestId: string) =>
-      changeLife(computer, 'projectAgent.pause', hubId, requestId),
-    'projectHubs.resume': (computer: Computer, { hubId }: OfHub, requestId: string) =>
-      changeLife(computer, 'projectAgent.resume', hubId, requestId),
-    'projectHubs.archive': (computer: Computer, { hubId }: OfHub, requestId: string) =>
-      changeLife(computer, 'projectAgent.archive', hubId, requestId),
-    'projectHubs.unarchive': (computer: Computer, { hubId }: OfHub, requestId: string) =>
-      changeLife(computer, 'projectAgent.unarchive', hubId, requestId),
-    'projectHubs.restart': (computer: Computer, { hubId }: OfHub, requestId: string) =>
-      changeLife(computer, 'projectAgent.restartCoordinator', hubId, requestId),
+    ) => configureHub(computer, hubId, changes, commandId),
+    'projectHubs.pause': (computer: Computer, { hubId }: HubParams, requestId: string) =>
+      sendAgentAction(computer, 'projectAgent.pause', hubId, requestId),
+    'projectHubs.resume': (computer: Computer, { hubId }: HubParams, requestId: string) =>
+      sendAgentAction(computer, 'projectAgent.resume', hubId, requestId),
+    'projectHubs.archive': (computer: Computer, { hubId }: HubParams, requestId: string) =>
+      sendAgentAction(computer, 'projectAgent.archive', hubId, requestId),
+    'projectHubs.unarchive': (computer: Computer, { hubId }: HubParams, requestId: string) =>
+      sendAgentAction(computer, 'projectAgent.unarchive', hubId, requestId),
+    'projectHubs.restart': (computer: Computer, { hubId }: HubParams, requestId: string) =>
+      sendAgentAction(computer, 'projectAgent.restartCoordinator', hubId, requestId),
 
     async 'projectHubs.delete'(
       computer: Computer,
-      { hubId, confirmName, seen }: OfHub & { confirmName: string; seen: SeenChat },
+      { hubId, confirmName, seen }: HubParams & { confirmName: string; seen: WithLastMessageTime },
       requestId: string,
-    ): Promise<Done> {
+    ): Promise<EmptyResponse> {
       const name = confirmName.trim()
       if (!name) throw new TarnRpcError(t('Enter the project name to confirm deletion.'))
       return deleteAgent(computer, hubId, name, seen, requestId)
@@ -253,44 +273,48 @@ export const projectHubsModule = {
 
     'projectHubs.linkProject': (
       computer: Computer,
-      { hubId, linkedProjectId }: OfHub & { linkedProjectId: string },
+      { hubId, linkedProjectId }: HubParams & { linkedProjectId: string },
       requestId: string,
-    ) => changeLife(computer, 'projectAgent.linkProject', hubId, requestId, { linkedProjectId }),
+    ) => sendAgentAction(computer, 'projectAgent.linkProject', hubId, requestId, { linkedProjectId }),
     'projectHubs.unlinkProject': (
       computer: Computer,
-      { hubId, linkedProjectId }: OfHub & { linkedProjectId: string },
+      { hubId, linkedProjectId }: HubParams & { linkedProjectId: string },
       requestId: string,
-    ) => changeLife(computer, 'projectAgent.unlinkProject', hubId, requestId, { linkedProjectId }),
+    ) => sendAgentAction(computer, 'projectAgent.unlinkProject', hubId, requestId, { linkedProjectId }),
 
     /** One that was never written is empty. Whatever else kept it from being read is told. */
     async 'projectHubs.readDocument'(
       computer: Computer,
-      { hubId: projectId, logicalPath }: OfHub & { logicalPath: string },
+      { hubId: projectId, logicalPath }: HubParams & { logicalPath: string },
     ): Promise<HubDocument> {
       try {
-        const question = { projectId, logicalPath }
-        const { head, document } = await computer.ask('projectAgent.readDocument', question, documentReply)
+        const payload = { projectId, logicalPath }
+        const { head, document } = await computer.query(
+          'projectAgent.readDocument',
+          payload,
+          documentResponse,
+        )
         return { content: document.content, revision: document.revision ?? head?.revision ?? 0 }
       } catch (failure) {
-        if (await isThere(computer, projectId, logicalPath)) throw failure
+        if (await doesProjectDocumentExist(computer, projectId, logicalPath)) throw failure
         return { content: '', revision: 0 }
       }
     },
     /** The computer refuses a change to an older version. */
     async 'projectHubs.writeDocument'(
       computer: Computer,
-      { hubId: projectId, logicalPath, content, revision }: OfHub & HubDocument & { logicalPath: string },
+      { hubId: projectId, logicalPath, content, revision }: HubParams & HubDocument & { logicalPath: string },
       requestId: string,
     ): Promise<{ revision: number }> {
       const change = { requestId, projectId, logicalPath, expectedRevision: revision, content }
-      const { head } = await computer.make('projectAgent.writeDocument', change, writeReply)
+      const { head } = await computer.sendWithRetry('projectAgent.writeDocument', change, writeResponse)
       return { revision: head?.revision ?? revision + 1 }
     },
 
     /** Null for a chat that works for none. */
     'projectHubs.hubOf': async (computer: Computer, { threadId }: { threadId: string }) => {
       const hub = stateOf(computer)
-        .agents.knownHubs()
+        .agents.cachedHubs()
         .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))
       return { hubId: hub?.projectId ?? null }
     },
@@ -303,13 +327,13 @@ export const projectHubsModule = {
       { conversationId, since }: { conversationId: string; since: number },
     ): Promise<{ rest: 'archived' | 'paused' | null; isDated?: boolean }> => {
       const tarnbotId = tarnbotIdOf(conversationId)
-      const agent = await stateOf(computer).agents.agentIn(tarnbotId ?? conversationId)
+      const agent = await stateOf(computer).agents.findAgentOfChat(tarnbotId ?? conversationId)
       if (!agent) return { rest: null }
       const { archivedAt, pausedAt } = agent
       // A Tarnbot in the archive can't be told anything.
-      if (archivedAt && (tarnbotId !== null || timeOf(archivedAt) >= since)) return { rest: 'archived' }
-      const isLate = isPaused(agent) && (!pausedAt || timeOf(pausedAt) >= since)
-      return isLate ? { rest: 'paused', isDated: !!pausedAt } : { rest: null }
+      if (archivedAt && (tarnbotId !== null || parseIsoTime(archivedAt) >= since)) return { rest: 'archived' }
+      const wasPausedSince = isAgentPaused(agent) && (!pausedAt || parseIsoTime(pausedAt) >= since)
+      return wasPausedSince ? { rest: 'paused', isDated: !!pausedAt } : { rest: null }
     },
     'projectHubs.pinThread': (
       computer: Computer,
@@ -319,11 +343,11 @@ export const projectHubsModule = {
   },
   hubChats: (computer: Computer) =>
     stateOf(computer)
-      .agents.knownHubs()
-      .flatMap(hub => chatsOf(hub, computer)),
+      .agents.cachedHubs()
+      .flatMap(hub => activeChatsOf(hub, computer)),
 } satisfies FeatureModule
 
-function chatsOf(
+function activeChatsOf(
   { projectId: hubId, coordinatorName, coordinatorThreadId, memberThreadIds }: ProjectAgentSummary,
   { live: { projects, threads }, phone }: Computer,
 ): HubChat[] {
@@ -332,38 +356,42 @@ function chatsOf(
     const thread = threads.get(id)
     if (!thread || thread.archivedAt) return []
     const own = id === coordinatorThreadId
-    const waiting = wishOf(thread)
+    const waiting = userRequestOf(thread)
     const chat = { id, hubId, name, own, busy: isBusy(thread, phone.clock.now()) }
     return waiting ? [{ ...chat, waiting }] : own ? [chat] : []
   })
 }
 
-interface NewHubLook extends Pick<HubChanges, 'runtimeMode'> {
+interface NewHubOptions extends Pick<HubChanges, 'runtimeMode'> {
   icon?: string
   goal?: string
 }
 
-async function summariesOf(computer: Computer): Promise<ProjectAgentSummary[]> {
+async function fetchSummaries(computer: Computer): Promise<ProjectAgentSummary[]> {
   await computer.live.whenShellReady()
-  return (await computer.ask('projectAgent.listSummaries', {}, agentSummaries)).summaries
+  return (await computer.query('projectAgent.listSummaries', {}, agentSummariesShape)).summaries
 }
 
-function overviewOf(computer: Computer, projectId: string, options?: AskOptions): Promise<OverviewReply> {
-  return computer.ask('projectAgent.getOverview', { projectId }, overviewReply, options)
+function fetchOverview(
+  computer: Computer,
+  projectId: string,
+  options?: RequestOptionsWithTimeout,
+): Promise<OverviewResponse> {
+  return computer.query('projectAgent.getOverview', { projectId }, overviewResponse, options)
 }
 
 /** What is known of them at once. The rest is read, and told as news of the lists. */
-function lastLinesOf(computer: Computer, threadIds: Iterable<string>): Map<string, string> {
+function knownLastMessages(computer: Computer, threadIds: Iterable<string>): Map<string, string> {
   const { lines } = stateOf(computer)
   const { threads, isBusy } = knownThreads(computer)
-  const told = [...threadIds].flatMap((id): [string, string][] => {
+  const known = [...threadIds].flatMap((id): [string, string][] => {
     const thread = threads.get(id)
     if (!thread) return []
     // One at work would be read anew with each of its steps.
-    const line = (isBusy(thread) ? null : lines.of(thread)) ?? lines.last(thread)
+    const line = (isBusy(thread) ? null : lines.getOrRequestPreview(thread)) ?? lines.lastKnownPreview(thread)
     return line === undefined ? [] : [[id, line]]
   })
-  return new Map(told)
+  return new Map(known)
 }
 
 function knownThreads({ live, phone }: Computer) {
@@ -371,59 +399,63 @@ function knownThreads({ live, phone }: Computer) {
 }
 
 /** The form may know it as it was typed, and the computer keep it without the blanks around it. */
-const wordsOf = (goal: string) => onlyVisible(goal).trim()
+const normalizeGoal = (goal: string) => removeInvisibleCharacters(goal).trim()
 
-async function configOf(
+async function fetchConfig(
   computer: Computer,
   projectId: string,
   goal: NewGoal | undefined,
-  options?: AskOptions,
+  options?: RequestOptionsWithTimeout,
 ): Promise<StoredAgentConfig> {
-  const { config } = await overviewOf(computer, projectId, options)
+  const { config } = await fetchOverview(computer, projectId, options)
   if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
-  const now = wordsOf(config.goal)
+  const currentGoal = normalizeGoal(config.goal)
   // After a lost answer it may be there already.
-  if (goal?.seen !== undefined && now !== wordsOf(goal.text)) expectAsSeen(wordsOf(goal.seen), now)
+  if (goal?.seen !== undefined && currentGoal !== normalizeGoal(goal.text))
+    expectUnchanged(normalizeGoal(goal.seen), currentGoal)
   return config
 }
 
-async function configure(
+async function configureHub(
   computer: Computer,
   projectId: string,
   changes: HubChanges,
   requestId: string,
-): Promise<Done> {
+): Promise<EmptyResponse> {
   const name = changes.name?.trim()
   // The title that people see is the project's own: a name that failed half way is seen by it.
   const title = computer.live.projects.get(projectId)?.title
-  if (!name || title === undefined || title === name) return setUpHub(computer, projectId, changes, requestId)
-  await configOf(computer, projectId, changes.goal, JUST_BEFORE)
+  if (!name || title === undefined || title === name)
+    return sendHubConfig(computer, projectId, changes, requestId)
+  await fetchConfig(computer, projectId, changes.goal, SEND_PROMPTLY)
   await computer.dispatch({ type: 'project.meta.update', projectId, title: name }, `${requestId}:title`)
   try {
-    await nextStep(options => setUpHub(computer, projectId, changes, requestId, options))
+    await sendNextStep(options => sendHubConfig(computer, projectId, changes, requestId, options))
     return {}
   } catch (failure) {
-    if (deliveryAfter(failure) === 'refused') throw failure
-    throw new HalfDone('The project was renamed, but your other changes may not have been saved. Save again.')
+    if (deliveryStatus(failure) === 'refused') throw failure
+    throw new PartialFailureError(
+      'The project was renamed, but your other changes may not have been saved. Save again.',
+    )
   }
 }
 
-const withFields = (held: unknown, changes: object) =>
-  Object.keys(changes).length > 0 ? { ...recordOf(held), ...changes } : (held ?? {})
+const mergeFields = (current: unknown, changes: object) =>
+  Object.keys(changes).length > 0 ? { ...asRecord(current), ...changes } : (current ?? {})
 
 /** What isn't changed goes back as the computer has it. */
-async function setUpHub(
+async function sendHubConfig(
   computer: Computer,
   projectId: string,
   changes: HubChanges,
   requestId: string,
-  options?: AskOptions,
-): Promise<Done> {
-  const config = await configOf(computer, projectId, changes.goal, options ?? JUST_BEFORE)
+  options?: RequestOptionsWithTimeout,
+): Promise<EmptyResponse> {
+  const config = await fetchConfig(computer, projectId, changes.goal, options ?? SEND_PROMPTLY)
   const { modelSelection, runtimeMode, continueOnUsageLimitReset } = changes
   const name = changes.name?.trim() || config.coordinatorName
   const { coordinatorIcon = config.coordinatorIcon, coordinatorColor = config.coordinatorColor } = changes
-  const wanted = {
+  const payload = {
     agentKind: 'hub',
     requestId,
     projectId,
@@ -432,19 +464,19 @@ async function setUpHub(
     ...(config.coordinatorProviderOptions !== undefined && {
       coordinatorProviderOptions: config.coordinatorProviderOptions,
     }),
-    workerRouting: withFields(config.workerRouting, {
+    workerRouting: mergeFields(config.workerRouting, {
       ...(modelSelection && { modelSelection }),
       ...(runtimeMode && { runtimeMode }),
     }),
-    limits: withFields(config.limits, {
+    limits: mergeFields(config.limits, {
       ...(continueOnUsageLimitReset !== undefined && { continueOnUsageLimitReset }),
     }),
-    goal: changes.goal ? onlyVisible(changes.goal.text) : config.goal,
+    goal: changes.goal ? removeInvisibleCharacters(changes.goal.text) : config.goal,
     coordinatorIcon: coordinatorIcon ?? null,
     coordinatorColor: coordinatorColor ?? null,
-    ...unreadOf(config, 'coordinatorName', 'goal', 'coordinatorIcon', 'coordinatorColor'),
+    ...pickUnparsed(config, 'coordinatorName', 'goal', 'coordinatorIcon', 'coordinatorColor'),
   }
-  const expectSame = async (now: AskOptions) =>
-    expectAsSeen(config.revision, (await configOf(computer, projectId, undefined, now)).revision)
-  return setUp(computer, wanted, expectSame, options)
+  const expectSameRevision = async (now: RequestOptionsWithTimeout) =>
+    expectUnchanged(config.revision, (await fetchConfig(computer, projectId, undefined, now)).revision)
+  return configureAgent(computer, payload, expectSameRevision, options)
 }

@@ -1,18 +1,18 @@
 // The agents installed on the computer, one status each, and switching them on and off.
 import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
-import { type AskOptions, done, doneIf } from '../link/ask'
-import type { Reading } from '../link/requestKinds'
+import { done, doneIf, type RequestOptionsWithTimeout } from '../link/checkedLink'
+import type { ReadTag } from '../link/requestKinds'
 import type { ProviderStatus } from '../live/records'
-import { providerStatuses } from '../live/shapes'
+import { providerStatusesResponseShape } from '../live/shapes'
 
 interface ProviderList {
   /** In the order of the phone's lists. */
   providers: ProviderStatus[]
 }
 
-export async function providerList(computer: Computer, refresh: boolean): Promise<ProviderList> {
-  const statuses = await (refresh ? refreshed(computer) : known(computer))
+export async function fetchProviderList(computer: Computer, shouldRefresh: boolean): Promise<ProviderList> {
+  const statuses = await (shouldRefresh ? refreshStatuses(computer) : cachedOrFetchedStatuses(computer))
   const providers = ACTIVE_PROVIDERS.flatMap(provider => {
     return statusToShow(statuses.filter(status => status.provider === provider)) ?? []
   })
@@ -33,25 +33,30 @@ function isReady({ enabled, readiness, available, authStatus }: ProviderStatus):
 }
 
 /** A reply without a list fails: it must not clear the agents that are shown. */
-async function asked(computer: Computer, tag: Reading, payload: object, options?: AskOptions) {
-  const newest = computer.live.newestProviderStatuses()
-  const answer = await computer.ask(tag, payload, providerStatuses, options)
-  const providers = newest(answer.providers)
+async function fetchStatuses(
+  computer: Computer,
+  tag: ReadTag,
+  payload: object,
+  options?: RequestOptionsWithTimeout,
+) {
+  const newest = computer.live.createStaleProviderStatusesReplacer()
+  const response = await computer.query(tag, payload, providerStatusesResponseShape, options)
+  const providers = newest(response.providers)
   computer.live.setProviderStatuses(providers)
   return providers
 }
 
-function refreshed(computer: Computer): Promise<ProviderStatus[]> {
-  return asked(computer, 'server.refreshProviders', {}, { timeoutMs: 60_000 })
+function refreshStatuses(computer: Computer): Promise<ProviderStatus[]> {
+  return fetchStatuses(computer, 'server.refreshProviders', {}, { timeoutMs: 60_000 })
 }
 
-async function known(computer: Computer): Promise<ProviderStatus[]> {
-  const { providerStatuses: held } = computer.live
-  if (held?.length) return held
+async function cachedOrFetchedStatuses(computer: Computer): Promise<ProviderStatus[]> {
+  const { providerStatuses: cached } = computer.live
+  if (cached?.length) return cached
   const options = { timeoutMs: 10_000 }
-  return asked(computer, 'provider.getCatalogSnapshot', { refreshStale: false }, options).catch(() =>
+  return fetchStatuses(computer, 'provider.getCatalogSnapshot', { refreshStale: false }, options).catch(() =>
     // Older computers have no catalog.
-    asked(computer, 'server.getConfig', {}),
+    fetchStatuses(computer, 'server.getConfig', {}),
   )
 }
 
@@ -60,18 +65,25 @@ export async function setProviderEnabled(
   provider: string,
   enabled: boolean,
 ): Promise<ProviderList> {
-  await computer.set('server.updateSettings', { providers: { [provider]: { enabled } } }, done, async () => {
-    const statuses = await asked(computer, 'server.getConfig', {})
-    return doneIf(statuses.some(status => status.provider === provider && status.enabled === enabled))
-  })
-  const { providers } = await providerList(computer, false)
+  await computer.sendOnce(
+    'server.updateSettings',
+    { providers: { [provider]: { enabled } } },
+    done,
+    async () => {
+      const statuses = await fetchStatuses(computer, 'server.getConfig', {})
+      return doneIf(statuses.some(status => status.provider === provider && status.enabled === enabled))
+    },
+  )
+  const { providers } = await fetchProviderList(computer, false)
   // The news of it may still be on its way; until then the switch would jump back.
   return {
-    providers: providers.map(status => (status.provider === provider ? switched(status, enabled) : status)),
+    providers: providers.map(status =>
+      status.provider === provider ? withEnabled(status, enabled) : status,
+    ),
   }
 }
 
-function switched(status: ProviderStatus, enabled: boolean): ProviderStatus {
+function withEnabled(status: ProviderStatus, enabled: boolean): ProviderStatus {
   const wasOff = status.readiness?.state === 'error' && status.readiness.reason === 'disabled'
   return { ...status, enabled, ...(enabled && wasOff && { readiness: { state: 'checking' } }) }
 }

@@ -2,81 +2,84 @@
 // sent into bounds.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { done } from '../link/ask'
-import { ifUnsupported } from '../link/failures'
+import { done } from '../link/checkedLink'
+import { fallbackIfUnsupported } from '../link/failures'
 import {
-  computerHistory,
-  computerState,
-  computerStatus,
-  computerSuggestions,
-  computerWindows,
-  OUTDATED,
-} from './computerRecords'
+  computerHistoryResponseShape,
+  computerHistorySuggestionsResponseShape,
+  computerStateShape,
+  computerStatusShape,
+  computerWindowsResponseShape,
+  OUTDATED_COMPUTER_STATUS,
+} from './computerShapes'
 
 /** On the computer's screen, in its points. */
-export interface ComputerPoint {
+export interface ScreenPoint {
   x: number
   y: number
 }
 
-interface ComputerClick extends ComputerPoint {
+interface ComputerClick extends ScreenPoint {
   button?: string
   clickCount?: number
 }
 
 interface ComputerDrag {
-  from: ComputerPoint
-  to: ComputerPoint
+  from: ScreenPoint
+  to: ScreenPoint
   durationMs?: number
 }
 
-interface ComputerScroll extends ComputerPoint {
+interface ComputerScroll extends ScreenPoint {
   deltaX: number
   deltaY: number
 }
 
-export interface ComputerKey {
+export interface KeyPress {
   /** A name as "escape" or "arrowup", or a single character. */
   key: string
   /** Any of "ctrl", "alt", "shift" and "meta". */
   modifiers?: string[]
 }
 
-export interface HistoryRange {
+export interface ComputerHistoryRange {
   limit?: number
   sinceMs?: number
   untilMs?: number
 }
 
 /** A click that waited for a place or a link would hit whatever stands there by then. */
-const NOW = { atOnce: true } as const
+const SEND_IMMEDIATELY = { sendNowOrFail: true } as const
 
 export const remoteModule = {
   methods: {
     'computer.getStatus': (computer: Computer) =>
-      computer.ask('computer.getStatus', {}, computerStatus).catch(ifUnsupported(OUTDATED)),
-    'computer.listWindows': (computer: Computer) => computer.ask('computer.listWindows', {}, computerWindows),
-    'computer.getState': (computer: Computer, wanted: { includeScreenshot: boolean; windowId?: string }) =>
-      computer.ask('computer.getState', wanted, computerState),
+      computer
+        .query('computer.getStatus', {}, computerStatusShape)
+        .catch(fallbackIfUnsupported(OUTDATED_COMPUTER_STATUS)),
+    'computer.listWindows': (computer: Computer) =>
+      computer.query('computer.listWindows', {}, computerWindowsResponseShape),
+    'computer.getState': (computer: Computer, options: { includeScreenshot: boolean; windowId?: string }) =>
+      computer.query('computer.getState', options, computerStateShape),
 
     'computer.input.click': (computer: Computer, click: ComputerClick) =>
-      computer.set('computer.input.click', click, done, null, NOW),
-    'computer.moveCursor': (computer: Computer, point: ComputerPoint) =>
-      computer.set('computer.moveCursor', point, done, null, NOW),
+      computer.sendOnce('computer.input.click', click, done, null, SEND_IMMEDIATELY),
+    'computer.moveCursor': (computer: Computer, point: ScreenPoint) =>
+      computer.sendOnce('computer.moveCursor', point, done, null, SEND_IMMEDIATELY),
     'computer.drag': (computer: Computer, drag: ComputerDrag) =>
-      computer.set('computer.drag', drag, done, null, NOW),
+      computer.sendOnce('computer.drag', drag, done, null, SEND_IMMEDIATELY),
     'computer.input.scroll': (computer: Computer, scroll: ComputerScroll) =>
-      computer.set('computer.input.scroll', scroll, done, null, NOW),
-    'computer.input.key': (computer: Computer, key: ComputerKey) =>
-      computer.set('computer.input.key', key, done, null, NOW),
+      computer.sendOnce('computer.input.scroll', scroll, done, null, SEND_IMMEDIATELY),
+    'computer.input.key': (computer: Computer, key: KeyPress) =>
+      computer.sendOnce('computer.input.key', key, done, null, SEND_IMMEDIATELY),
     'computer.typeText': (computer: Computer, typed: { text: string }) =>
-      computer.set('computer.typeText', typed, done, null, NOW),
+      computer.sendOnce('computer.typeText', typed, done, null, SEND_IMMEDIATELY),
 
-    'computerHistory.listHistory': (computer: Computer, range: HistoryRange) =>
-      computer.ask('computerHistory.listHistory', range, computerHistory),
+    'computerHistory.listHistory': (computer: Computer, range: ComputerHistoryRange) =>
+      computer.query('computerHistory.listHistory', range, computerHistoryResponseShape),
     'computerHistory.listSuggestions': (computer: Computer, since: { sinceMs?: number }) =>
-      computer.ask('computerHistory.listSuggestions', since, computerSuggestions),
+      computer.query('computerHistory.listSuggestions', since, computerHistorySuggestionsResponseShape),
     'computerHistory.listApplications': (computer: Computer) =>
-      computer.ask('computerHistory.listApplications', {}, done),
+      computer.query('computerHistory.listApplications', {}, done),
   },
 } satisfies FeatureModule

@@ -2,7 +2,7 @@
 // and sends the report itself.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
-import { flag, id, optional, or, record, type Shaped, text } from '../shapes/shapes'
+import { flag, id, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 export interface ProblemReport {
   id: string
@@ -25,17 +25,20 @@ const reportPreview = record({
   context: or(text, ''),
   processedOutsideMainlandChina: or(flag, false),
 })
-export type ReportPreview = Shaped<typeof reportPreview> & { description: string }
+export type ProblemReportPreview = ShapeValue<typeof reportPreview> & { description: string }
 
-const sentReport = record({ id: optional(id) })
+const submitResponse = record({ id: optional(id) })
 
 export const reportsModule = {
   methods: {
-    async 'server.prepareDevsReport'(computer: Computer, report: ProblemReport): Promise<ReportPreview> {
-      const preview = await computer.ask('server.prepareDevsReport', report, reportPreview)
+    async 'server.prepareDevsReport'(
+      computer: Computer,
+      report: ProblemReport,
+    ): Promise<ProblemReportPreview> {
+      const preview = await computer.query('server.prepareDevsReport', report, reportPreview)
       return { ...preview, description: preview.description ?? report.text }
     },
     'server.submitDevsReport': (computer: Computer, report: ProblemReport) =>
-      computer.make('server.submitDevsReport', report, sentReport),
+      computer.sendWithRetry('server.submitDevsReport', report, submitResponse),
   },
 } satisfies FeatureModule

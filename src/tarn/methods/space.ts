@@ -1,41 +1,41 @@
 // The space of the computer: pages, what agents made in chats, versions, comments and drafts. Nothing is edited on the
 // phone: each change is one request, and the computer makes it.
 import { t } from '@/i18n'
-import { expectAsSeen, expectNothingNew, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
+import { expectUnchanged, expectUnchangedOrDeleted, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import type { FeatureModule } from '../adapter/featureModule'
-import { inTime } from '../clock'
-import { fileText } from '../files/shapes'
-import { type AskOptions, done, doneIf } from '../link/ask'
+import { withTimeout } from '../clock'
+import { fileTextShape } from '../files/shapes'
+import { done, doneIf, type RequestOptionsWithTimeout } from '../link/checkedLink'
 import { TarnRpcError } from '../link/failures'
-import { computerOrigin, credentialHeaders } from '../media/computerAddresses'
-import { flag, list, or, read, record, type Shape, type Shaped } from '../shapes/shapes'
-import { annotationThread } from '../space/annotations'
+import { computerWebOrigin, createAuthorizationHeaders } from '../media/computerUrls'
+import { flag, list, or, readValue, record, type Shape, type ShapeValue } from '../shapes/shapes'
+import { createAnnotationJson } from '../space/pageAnnotations'
 import {
   type PageRead,
-  pageApp,
-  pageAppRead,
-  pageComment,
-  pageDraft,
-  pageRead,
-  pageSpace,
-  pageTextComment,
-  pageTypeRead,
-  pageVersion,
+  pageAppResponseShape,
+  pageAppShape,
+  pageCommentShape,
+  pagePassageCommentShape,
+  pageResponseShape,
+  pageSpaceShape,
+  pageVersionShape,
   type SpacePage,
-  spaceOutput,
-  spacePage,
-} from '../space/records'
-import { holds } from '../structuralEqual'
-import { timeOf } from '../tools/payload'
+  spaceOutputShape,
+  spacePageShape,
+  suggestedPageEditShape,
+  typedPageResponseShape,
+} from '../space/spaceShapes'
+import { matchesRequestedValues } from '../structuralEqual'
+import { parseIsoTime } from '../tools/payloadValues'
 
 /** Page apps don't come over the link, which would give up by itself. */
-const APP_LIMIT_MS = 30_000
+const APP_TIMEOUT_MS = 30_000
 
 /** The whole space; the phone knows no other. */
-const everywhere = { scopeSpaceId: null }
+const ALL_SPACES = { scopeSpaceId: null }
 
-interface Revised {
+interface RevisionParams {
   pageId: string
   /** As the user saw it last: the computer refuses to change a page that has moved on. */
   expectedRevision: number
@@ -51,32 +51,32 @@ export type PageMutation = { requestId?: string; askedAt?: number } & (
       sourceThreadId?: string
       content?: string
     }
-  | (Revised & { op: 'rename'; title: string })
-  | (Revised & { op: 'update'; title?: string; content?: string })
-  | (Revised & { op: 'pin'; pinned: boolean })
-  | (Revised & { op: 'trash' | 'restore' })
+  | (RevisionParams & { op: 'rename'; title: string })
+  | (RevisionParams & { op: 'update'; title?: string; content?: string })
+  | (RevisionParams & { op: 'pin'; pinned: boolean })
+  | (RevisionParams & { op: 'trash' | 'restore' })
 )
 
 export const spaceModule = {
   methods: {
     'pages.spaces': (computer: Computer, _: Record<never, never>) =>
-      computer.ask('pages.spaces', everywhere, record({ spaces: or(list(pageSpace), []) })),
+      computer.query('pages.spaces', ALL_SPACES, record({ spaces: or(list(pageSpaceShape), []) })),
 
     'pages.list': (computer: Computer, { includeTrashed }: { includeTrashed?: boolean }) =>
-      computer.ask('pages.list', asked({ includeTrashed }), pageList),
+      computer.query('pages.list', toPayload({ includeTrashed }), pagesResponse),
 
     'pages.read': (computer: Computer, { pageId, revision }: { pageId: string; revision?: number }) =>
-      computer.ask('pages.read', asked({ pageId, revision }), pageRead),
+      computer.query('pages.read', toPayload({ pageId, revision }), pageResponseShape),
 
     'pageTypes.read': (computer: Computer, { pageId, revision }: { pageId: string; revision?: number }) =>
-      computer.ask('pageTypes.read', asked({ pageId, revision }), pageTypeRead),
+      computer.query('pageTypes.read', toPayload({ pageId, revision }), typedPageResponseShape),
 
     'pages.outputs': (computer: Computer, { includeTrashed }: { includeTrashed?: boolean }) =>
-      computer.ask('pages.outputs', asked({ includeTrashed }), outputList),
+      computer.query('pages.outputs', toPayload({ includeTrashed }), outputsResponse),
 
     'pages.outputState': (computer: Computer, { outputId, action }: { outputId: string; action: 'trash' }) =>
-      computer.set('pages.outputState', asked({ outputId, action }), done, async () => {
-        const { outputs } = await computer.ask('pages.outputs', asked({}), outputList)
+      computer.sendOnce('pages.outputState', toPayload({ outputId, action }), done, async () => {
+        const { outputs } = await computer.query('pages.outputs', toPayload({}), outputsResponse)
         return doneIf(!outputs.some(({ id }) => id === outputId))
       }),
 
@@ -85,47 +85,55 @@ export const spaceModule = {
       computer: Computer,
       { pageId, limit, beforeRevision }: { pageId: string; limit?: number; beforeRevision?: number },
     ) =>
-      computer.ask(
+      computer.query(
         'pages.versions',
-        asked({ pageId, summaryOnly: true, limit, beforeRevision }),
-        record({ versions: or(list(pageVersion), []) }),
+        toPayload({ pageId, summaryOnly: true, limit, beforeRevision }),
+        record({ versions: or(list(pageVersionShape), []) }),
       ),
 
     'pages.comments': (computer: Computer, { pageId }: { pageId: string }) =>
-      computer.ask('pages.comments', asked({ pageId }), record({ comments: or(list(pageComment), []) })),
+      computer.query(
+        'pages.comments',
+        toPayload({ pageId }),
+        record({ comments: or(list(pageCommentShape), []) }),
+      ),
 
     'pages.textComments': (computer: Computer, { pageId }: { pageId: string }) =>
-      computer.ask('pages.textComments', asked({ pageId }), notes),
+      computer.query('pages.textComments', toPayload({ pageId }), notesResponse),
 
     /** The same command id saves the same note. One is deleted with the answers that were `seen`. */
     async 'pages.textCommentMutate'(computer: Computer, change: TextCommentChange, commandId: string) {
       if (change.op === 'save') {
         const now = computer.phone.clock.now()
-        return computer.make('pages.textCommentMutate', asked(textComment(change, commandId, now)), done)
+        return computer.sendWithRetry(
+          'pages.textCommentMutate',
+          toPayload(toTextComment(change, commandId, now)),
+          done,
+        )
       }
-      const { seen, ...question } = change
-      const threadNow = async (options: AskOptions) => {
-        const { comments } = await computer.ask(
+      const { seen, ...payload } = change
+      const fetchThread = async (options: RequestOptionsWithTimeout) => {
+        const { comments } = await computer.query(
           'pages.textComments',
-          asked({ pageId: change.pageId }),
-          notes,
+          toPayload({ pageId: change.pageId }),
+          notesResponse,
           options,
         )
         return comments.find(({ id }) => id === change.commentId)?.thread
       }
-      return computer.replace(
+      return computer.sendIfUnchanged(
         'pages.textCommentMutate',
-        asked(question),
+        toPayload(payload),
         done,
-        async now => doneIf((await threadNow(now)) === undefined),
-        async now => expectNothingNew(seen, await threadNow(now)),
+        async now => doneIf((await fetchThread(now)) === undefined),
+        async now => expectUnchangedOrDeleted(seen, await fetchThread(now)),
       )
     },
 
     'pages.drafts': (
       computer: Computer,
       { pageId, includeResolved }: { pageId: string; includeResolved?: boolean },
-    ) => computer.ask('pages.drafts', asked({ pageId, includeResolved }), drafts),
+    ) => computer.query('pages.drafts', toPayload({ pageId, includeResolved }), draftsResponse),
 
     async 'pages.draftsMutate'(
       computer: Computer,
@@ -139,65 +147,69 @@ export const spaceModule = {
         action: 'accept' | 'discard'
         revision?: number
         /** The one that is accepted. */
-        seen?: Shaped<typeof drafts>['drafts'][number]
+        seen?: ShapeValue<typeof draftsResponse>['drafts'][number]
       },
     ) {
       if (seen && decision.action === 'accept') {
-        const open = await computer.ask(
+        const open = await computer.query(
           'pages.drafts',
-          asked({ pageId: decision.pageId }),
-          drafts,
-          JUST_BEFORE,
+          toPayload({ pageId: decision.pageId }),
+          draftsResponse,
+          SEND_PROMPTLY,
         )
-        expectAsSeen(
+        expectUnchanged(
           seen,
           open.drafts.find(({ id }) => id === seen.id),
         )
       }
-      const question = asked({ op: 'resolve', ...decision, draftIds: [...draftIds] })
-      const look = async (options: AskOptions) => {
-        const all = asked({ pageId: decision.pageId, includeResolved: true })
-        const now = await computer.ask('pages.drafts', all, drafts, options)
+      const payload = toPayload({ op: 'resolve', ...decision, draftIds: [...draftIds] })
+      const checkOutcome = async (options: RequestOptionsWithTimeout) => {
+        const all = toPayload({ pageId: decision.pageId, includeResolved: true })
+        const now = await computer.query('pages.drafts', all, draftsResponse, options)
         const isOpen = now.drafts.some(({ id, status }) => status === 'open' && draftIds.includes(id))
         return isOpen ? null : now
       }
-      return computer.set('pages.draftsMutate', question, drafts, look)
+      return computer.sendOnce('pages.draftsMutate', payload, draftsResponse, checkOutcome)
     },
 
     async 'pages.mutate'(computer: Computer, { requestId, askedAt, ...change }: PageMutation) {
-      const question = { ...mutation(change), requestId: requestId?.trim() || computer.phone.newId() }
-      const look = (since: number, options: AskOptions) => pageThat(computer, change, since, options)
-      const answer = await computer.make('pages.mutate', asked(question), pageRead, { look, askedAt })
-      if (change.op === 'create') made.add(answer.page.id)
-      return answer
+      const payload = { ...normalizeMutation(change), requestId: requestId?.trim() || computer.phone.newId() }
+      const checkOutcome = (since: number, options: RequestOptionsWithTimeout) =>
+        findChangedPage(computer, change, since, options)
+      const response = await computer.sendWithRetry('pages.mutate', toPayload(payload), pageResponseShape, {
+        look: checkOutcome,
+        askedAt,
+      })
+      if (change.op === 'create') createdPageIds.add(response.page.id)
+      return response
     },
 
     /** A file of a library that isn't the user's own, as that of a hub. */
     'space.libraryText': (computer: Computer, { root, path }: { root: string; path: string }) =>
-      computer.ask(
+      computer.query(
         'projects.readFile',
         { cwd: root, relativePath: path },
-        record({ contents: or(fileText, ''), truncated: or(flag, false) }),
+        record({ contents: or(fileTextShape, ''), truncated: or(flag, false) }),
       ),
 
     'pageApps.list': async (computer: Computer, { includeTrashed = false }: { includeTrashed?: boolean }) =>
-      posted(computer, 'list', { includeTrashed }, record({ apps: or(list(pageApp), []) })),
+      postToPageApps(computer, 'list', { includeTrashed }, record({ apps: or(list(pageAppShape), []) })),
 
     'pageApps.read': (computer: Computer, { appId, revision }: { appId: string; revision?: number }) =>
-      posted(computer, 'read', { appId, revision }, pageAppRead),
+      postToPageApps(computer, 'read', { appId, revision }, pageAppResponseShape),
   },
 } satisfies FeatureModule
 
-const pageList = record({ pages: or(list(spacePage), []) })
-const outputList = record({ outputs: or(list(spaceOutput), []) })
-const notes = record({ comments: or(list(pageTextComment), []) })
-const drafts = record({ drafts: or(list(pageDraft), []) })
+const pagesResponse = record({ pages: or(list(spacePageShape), []) })
+const outputsResponse = record({ outputs: or(list(spaceOutputShape), []) })
+const notesResponse = record({ comments: or(list(pagePassageCommentShape), []) })
+const draftsResponse = record({ drafts: or(list(suggestedPageEditShape), []) })
 
 /** Without the fields that weren't given: the computer refuses some that are empty. */
-function asked(question: object): object {
+function toPayload(params: object): object {
   return {
-    ...everywhere,
-    ...Object.fromEntries(Object.entries(question).filter(([, value]) => value !== undefined)),
+    ...ALL_SPACES,
+    ...Object.fromEntries(Object.entries(params).filter(([, value]) => value !== undefined)),
   }
 }
 
@@ -213,12 +225,12 @@ type TextCommentChange =
   /** `seen`: its thread, with the answers. */
   | { op: 'delete'; pageId: string; commentId: string; seen: string }
 
-function textComment({ op, pageId, quote, note }: NewNote, commandId: string, now: number): object {
+function toTextComment({ op, pageId, quote, note }: NewNote, commandId: string, now: number): object {
   const commentId = commandId.replace(/[^\w-]/g, '')
-  return { op, pageId, commentId, thread: annotationThread(quote, note, commandId, now) }
+  return { op, pageId, commentId, thread: createAnnotationJson(quote, note, commandId, now) }
 }
 
-function mutation(change: PageMutation): object {
+function normalizeMutation(change: PageMutation): object {
   if (change.op === 'create') {
     const { kind = 'page', spaceId = null, parentPageId = null } = change
     return { ...change, title: change.title.trim(), kind, spaceId, parentPageId }
@@ -228,46 +240,52 @@ function mutation(change: PageMutation): object {
 }
 
 /** The pages that the phone was told are made. Whoever asks for another one like them means none of these. */
-const made = new Set<string>()
+const createdPageIds = new Set<string>()
 
 /** The page once it is as wished. A new one is known by its title, and by what stands in it. */
-async function pageThat(
+async function findChangedPage(
   computer: Computer,
   change: PageMutation,
   since: number,
-  options: AskOptions,
+  options: RequestOptionsWithTimeout,
 ): Promise<PageRead | null> {
-  const { pages } = await computer.ask('pages.list', asked({ includeTrashed: true }), pageList, options)
-  const isMeant = ({ id, createdAt }: SpacePage) =>
-    'pageId' in change ? id === change.pageId : timeOf(createdAt) > since && !made.has(id)
-  const isAsWished = ({ title, pinned, trashedAt }: SpacePage) =>
-    holds({ title, pinned }, mutation(change)) && (trashedAt !== null) === (change.op === 'trash')
-  for (const { id: pageId } of pages.filter(each => isMeant(each) && isAsWished(each))) {
-    const read = await computer.ask('pages.read', asked({ pageId }), pageRead, options)
-    if (holds({ content: read.content }, change)) return read
+  const { pages } = await computer.query(
+    'pages.list',
+    toPayload({ includeTrashed: true }),
+    pagesResponse,
+    options,
+  )
+  const isCandidate = ({ id, createdAt }: SpacePage) =>
+    'pageId' in change ? id === change.pageId : parseIsoTime(createdAt) > since && !createdPageIds.has(id)
+  const matchesChange = ({ title, pinned, trashedAt }: SpacePage) =>
+    matchesRequestedValues({ title, pinned }, normalizeMutation(change)) &&
+    (trashedAt !== null) === (change.op === 'trash')
+  for (const { id: pageId } of pages.filter(each => isCandidate(each) && matchesChange(each))) {
+    const read = await computer.query('pages.read', toPayload({ pageId }), pageResponseShape, options)
+    if (matchesRequestedValues({ content: read.content }, change)) return read
   }
   return null
 }
 
-async function posted<Answer>(
+async function postToPageApps<Answer>(
   { phone, credentials }: Computer,
-  word: 'list' | 'read',
-  question: Record<string, unknown>,
+  action: 'list' | 'read',
+  params: Record<string, unknown>,
   shape: Shape<Answer>,
 ): Promise<Answer> {
   const failure = () => new TarnRpcError(t("Couldn't load the apps in your space."))
-  const place = `/api/page-apps/${word}`
-  const asking = phone
-    .fetch(computerOrigin(credentials) + place, {
+  const path = `/api/page-apps/${action}`
+  const request = phone
+    .fetch(computerWebOrigin(credentials) + path, {
       method: 'POST',
-      headers: { ...credentialHeaders(credentials), 'content-type': 'application/json' },
-      body: JSON.stringify(asked(question)),
+      headers: { ...createAuthorizationHeaders(credentials), 'content-type': 'application/json' },
+      body: JSON.stringify(toPayload(params)),
     })
     .then(reply => (reply.ok ? reply.json() : null))
     .catch(() => null)
-  const given = await inTime(phone.clock, APP_LIMIT_MS, asking, failure)
+  const json = await withTimeout(phone.clock, APP_TIMEOUT_MS, request, failure)
   // A refusal or a lost link is no odd answer.
-  const answer = given === null ? null : read(shape, given, place)
-  if (answer === null) throw failure()
-  return answer
+  const result = json === null ? null : readValue(shape, json, path)
+  if (result === null) throw failure()
+  return result
 }

@@ -2,20 +2,20 @@
 // again after a lost link without a second project.
 
 import { t } from '@/i18n'
-import { onlyVisible } from '@/i18n/visibleText'
+import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import type { Computer } from '../adapter/computer'
-import { expectOffered } from '../adapter/expectOffered'
-import { nextStep } from '../adapter/untilKnown'
-import { inTime } from '../clock'
-import { done, doneIf } from '../link/ask'
-import { deliveryAfter, TarnRpcError, tooLate } from '../link/failures'
-import { until } from '../listeners'
-import type { ModelPick } from '../models/modelChoices'
+import { expectSelectionAvailable } from '../adapter/expectSelectionAvailable'
+import { sendNextStep } from '../adapter/lostResponses'
+import { withTimeout } from '../clock'
+import { done, doneIf } from '../link/checkedLink'
+import { deliveryStatus, TarnRpcError, timeoutError } from '../link/failures'
+import { waitUntil } from '../listeners'
+import type { ModelPick } from '../models/modelSelector'
 import { duplicateProjectId } from '../projects/chatHome'
 import { optional, record, text } from '../shapes/shapes'
-import { agentNow } from '../tarnbots/agentList'
-import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/configuration'
-import { stateOf } from '../tarnbots/moduleState'
+import { createHubInput, createTarnbotInput, selectionFrom } from '../tarnbots/agentConfiguration'
+import { fetchAgentSummary } from '../tarnbots/agentList'
+import { stateOf } from '../tarnbots/tarnbotModuleState'
 
 export interface NewAgentRequest extends ModelPick {
   /** A Tarnbot when left out. */
@@ -29,7 +29,7 @@ export interface NewAgentRequest extends ModelPick {
   color?: string | null
 }
 
-const PROJECT_MS = 3000
+const PROJECT_LISTED_TIMEOUT_MS = 3000
 
 /** Resolves to the new project's id, for a hub too. The same request id makes the same one. */
 export async function create(
@@ -41,42 +41,44 @@ export async function create(
   const name = request.name.trim()
   const projectId = requestId
   const modelSelection = selectionFrom(computer, request)
-  await expectOffered(computer, modelSelection, request)
+  await expectSelectionAvailable(computer, modelSelection, request)
   const agent = {
     ...{ projectId, requestId, name, modelSelection },
-    instructions: onlyVisible(instructions),
+    instructions: removeInvisibleCharacters(instructions),
     locale: locale(),
   }
   // What can't be set up must not leave a project behind.
-  const setUp =
+  const config =
     kind === 'hub'
       ? createHubInput(agent)
       : createTarnbotInput({ ...agent, face: face ?? mascot, color: color || null })
 
   await live.whenShellReady()
-  const isSecondTry = live.projects.has(projectId)
-  if (!isSecondTry) await makeProject(computer, name, projectId)
-  const look = async () => doneIf((await agentNow(computer, projectId))?.configured === true)
+  const isRetry = live.projects.has(projectId)
+  if (!isRetry) await createProject(computer, name, projectId)
+  const checkOutcome = async () => doneIf((await fetchAgentSummary(computer, projectId))?.configured === true)
   try {
     // The answer to the first try may have been lost.
-    if (!isSecondTry || !(await look()))
-      await nextStep(options => computer.replace('projectAgent.configure', setUp, done, look, null, options))
+    if (!isRetry || !(await checkOutcome()))
+      await sendNextStep(options =>
+        computer.sendIfUnchanged('projectAgent.configure', config, done, checkOutcome, null, options),
+      )
   } catch (failure) {
-    if (deliveryAfter(failure) === 'refused') {
+    if (deliveryStatus(failure) === 'refused') {
       const removal = { requestId: phone.newId(), projectId, confirmName: name, requireEmpty: true }
-      await computer.replace('projectAgent.delete', removal, done, null, null).catch(() => {})
+      await computer.sendIfUnchanged('projectAgent.delete', removal, done, null, null).catch(() => {})
     }
     throw failure
   }
-  stateOf(computer).agents.changed()
+  stateOf(computer).agents.invalidateCache()
   return { tarnbotId: projectId }
 }
 
-const desktopConfig = record({ groupsWorkspaceRoot: optional(text) })
+const configResponse = record({ groupsWorkspaceRoot: optional(text) })
 
-async function makeProject(computer: Computer, title: string, projectId: string): Promise<void> {
+async function createProject(computer: Computer, title: string, projectId: string): Promise<void> {
   const { live, phone } = computer
-  const { groupsWorkspaceRoot } = await computer.ask('server.getConfig', {}, desktopConfig)
+  const { groupsWorkspaceRoot } = await computer.query('server.getConfig', {}, configResponse)
   if (!groupsWorkspaceRoot)
     throw new TarnRpcError(t('Tarn has not loaded its workspace yet. Try again in a moment.'))
   const workspaceRoot = uniqueGroupWorkspaceRoot(computer, groupsWorkspaceRoot, title, projectId)
@@ -90,21 +92,21 @@ async function makeProject(computer: Computer, title: string, projectId: string)
   await computer.dispatch({ type: 'project.create', ...project }).catch(failure => {
     // An earlier try has made it.
     if (duplicateProjectId(String(failure.message)) === projectId) return
-    if (deliveryAfter(failure) === 'refused')
-      stateOf(computer).refusedRoots.add(normalizeRootKey(workspaceRoot))
+    if (deliveryStatus(failure) === 'refused')
+      stateOf(computer).refusedFolders.add(normalizeRootKey(workspaceRoot))
     throw failure
   })
-  const told = until(
-    look => live.onShell(look),
+  const whenListed = waitUntil(
+    listener => live.onShell(listener),
     () => live.projects.has(projectId),
   )
   // It goes on without the project too: the computer may know it before it tells.
-  await inTime(phone.clock, PROJECT_MS, told, tooLate).catch(() => {})
+  await withTimeout(phone.clock, PROJECT_LISTED_TIMEOUT_MS, whenListed, timeoutError).catch(() => {})
 }
 
 // ---- The folder
 
-const MOST_NUMBERED = 99
+const MAX_FOLDER_NUMBER = 99
 
 export function uniqueGroupWorkspaceRoot(
   computer: Computer,
@@ -112,10 +114,10 @@ export function uniqueGroupWorkspaceRoot(
   name: string,
   projectId: string,
 ): string {
-  const taken = new Set(stateOf(computer).refusedRoots)
+  const taken = new Set(stateOf(computer).refusedFolders)
   for (const { workspaceRoot } of computer.live.projects.values()) taken.add(normalizeRootKey(workspaceRoot))
   const slug = slugifyGroupTitle(name)
-  for (let number = 1; number <= MOST_NUMBERED; number++) {
+  for (let number = 1; number <= MAX_FOLDER_NUMBER; number++) {
     const root = joinWorkspacePath(groupsRoot, number === 1 ? slug : `${slug}-${number}`)
     if (!taken.has(normalizeRootKey(root))) return root
   }
@@ -127,7 +129,7 @@ export function normalizeRootKey(folder: string): string {
   return folder.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase()
 }
 
-const LONGEST_SLUG = 72
+const MAX_SLUG_CHARS = 72
 
 export function slugifyGroupTitle(name: string): string {
   const slug = name
@@ -136,7 +138,7 @@ export function slugifyGroupTitle(name: string): string {
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
-    .slice(0, LONGEST_SLUG)
+    .slice(0, MAX_SLUG_CHARS)
     .replace(/-$/, '')
   return slug || 'group'
 }

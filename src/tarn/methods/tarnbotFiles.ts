@@ -5,24 +5,24 @@ import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { isBusy } from '../adapter/rows'
-import { pathFrom } from '../files/paths'
-import { fileText } from '../files/shapes'
+import { resolvePath } from '../files/paths'
+import { fileTextShape } from '../files/shapes'
 import { TarnRpcError } from '../link/failures'
 import { tarnbotAutomations } from '../live/tasks'
 import { ifAbsent, number, optional, or, record, text } from '../shapes/shapes'
-import { DEFAULT_FACE } from '../tarnbots/faces'
 import {
-  documentListing,
+  documentListingShape,
   knowledgeDocuments,
   type LibraryItem,
   libraryItems,
-  libraryListing,
+  libraryListingShape,
   parseDocumentId,
 } from '../tarnbots/libraryItems'
-import { stateOf } from '../tarnbots/moduleState'
-import { recordOf, textOf, timeOf } from '../tools/payload'
-import { isUnread, type OrUnread, orUnread } from '../unread'
-import { fenced } from '../words/fenced'
+import { DEFAULT_FACE } from '../tarnbots/tarnbotFaces'
+import { stateOf } from '../tarnbots/tarnbotModuleState'
+import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
+import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableParts'
+import { toCodeBlock } from '../words/toCodeBlock'
 import { configOf, overviewOf, summaryOf } from './tarnbots'
 
 export interface TarnbotProfile {
@@ -35,9 +35,9 @@ export interface TarnbotProfile {
   /** "paused", "working", or the computer's own word. */
   state: string
   /** `next` is when the next one runs, in milliseconds. */
-  tasks: OrUnread<{ total: number; enabled: number; next?: number }>
+  tasks: OrUnavailable<{ total: number; enabled: number; next?: number }>
   /** How much lies at its root. */
-  library: OrUnread<{ files: number }>
+  library: OrUnavailable<{ files: number }>
   computer: {
     host: string
     /** Where its workers work: "local" … */
@@ -52,7 +52,7 @@ interface TarnbotLibrary {
   /** The library's folder on the computer; empty when that is not told. */
   root: string
   files: LibraryItem[]
-  notes: OrUnread<LibraryItem[]>
+  notes: OrUnavailable<LibraryItem[]>
 }
 
 export interface TarnbotDocument {
@@ -64,43 +64,45 @@ export interface TarnbotDocument {
 }
 
 /** What the user can edit of a Tarnbot. */
-export type TarnbotFile = 'soul' | 'memory'
+export type TarnbotFileKind = 'soul' | 'memory'
 
-export const TARNBOT_FILES: ReadonlyMap<string, string> = new Map<TarnbotFile, string>([
+export const TARNBOT_FILES: ReadonlyMap<string, string> = new Map<TarnbotFileKind, string>([
   ['soul', 'instructions.md'],
   ['memory', 'notes.md'],
 ])
-const SOUL = 'instructions.md'
+const INSTRUCTIONS_FILE = 'instructions.md'
 
 /** A text that can't be read must not pass for an empty one: that could be saved over it. */
-const readReply = record({
+const readResponse = record({
   document: record({ content: ifAbsent(text, '') }),
   head: record({ revision: number }),
 })
-const writeReply = or(
+const writeResponse = or(
   record({ head: optional(record({ revision: optional(number) })), revision: optional(number) }),
   {},
 )
-const note = record({ document: record({ content: or(text, '') }) })
-const sentText = record({ contents: or(fileText, '') })
+const noteResponse = record({ document: record({ content: or(text, '') }) })
+const fileResponse = record({ contents: or(fileTextShape, '') })
 
-interface OfTarnbot {
+interface TarnbotParams {
   tarnbotId: string
 }
 
 export const tarnbotFilesModule = {
   methods: {
-    async 'tarnbot.profile'(computer: Computer, { tarnbotId }: OfTarnbot): Promise<TarnbotProfile> {
-      const known = summaryOf(computer, tarnbotId)
+    async 'tarnbot.profile'(computer: Computer, { tarnbotId }: TarnbotParams): Promise<TarnbotProfile> {
+      const summaryRequest = summaryOf(computer, tarnbotId)
       const [summary, overview, tasks, library] = await Promise.all([
-        known,
+        summaryRequest,
         // That the Tarnbot is gone tells more than what it can't answer for that reason.
         overviewOf(computer, tarnbotId).catch(async failure => {
-          await known
+          await summaryRequest
           throw failure
         }),
-        orUnread(computer.live.tasks.read().then(({ tasks }) => tasks)),
-        orUnread(listLibrary(computer, tarnbotId).then(({ entries }) => ({ files: entries.length }))),
+        catchAsUnavailable(computer.live.tasks.fetchState().then(({ tasks }) => tasks)),
+        catchAsUnavailable(
+          listLibrary(computer, tarnbotId).then(({ entries }) => ({ files: entries.length })),
+        ),
       ])
       const config = configOf(overview)
       const thread = computer.live.threads.get(config.coordinatorThreadId ?? '')
@@ -112,11 +114,11 @@ export const tarnbotFilesModule = {
         color: config.coordinatorColor || null,
         paused,
         state: paused ? 'paused' : busy ? 'working' : overview.coordinatorStatus,
-        tasks: isUnread(tasks) ? tasks : inShort(tarnbotAutomations(tasks, summary)),
+        tasks: isUnavailable(tasks) ? tasks : summarizeTasks(tarnbotAutomations(tasks, summary)),
         library,
         computer: {
           host: computer.hostName,
-          environment: textOf(recordOf(config.workerRouting).environment) ?? 'local',
+          environment: asText(asRecord(config.workerRouting).environment) ?? 'local',
           workers: overview.workers.filter(({ settledAt }) => !settledAt).length,
           folder: computer.live.projects.get(tarnbotId)?.workspaceRoot ?? '',
         },
@@ -126,19 +128,23 @@ export const tarnbotFilesModule = {
     /** `hash` goes back with "tarnbot.saveFile". */
     async 'tarnbot.file'(
       computer: Computer,
-      { tarnbotId: projectId, file }: OfTarnbot & { file: TarnbotFile },
+      { tarnbotId: projectId, file }: TarnbotParams & { file: TarnbotFileKind },
     ): Promise<{ text: string; hash: string }> {
-      const logicalPath = TARNBOT_FILES.get(file) ?? SOUL
+      const logicalPath = TARNBOT_FILES.get(file) ?? INSTRUCTIONS_FILE
       try {
-        const { document, head } = await computer.ask(
+        const { document, head } = await computer.query(
           'projectAgent.readDocument',
           { projectId, logicalPath },
-          readReply,
+          readResponse,
         )
         return { text: document.content, hash: String(head.revision) }
       } catch (failure) {
         // A Tarnbot begins without notes.
-        if (logicalPath === SOUL || (await isThere(computer, projectId, logicalPath))) throw failure
+        if (
+          logicalPath === INSTRUCTIONS_FILE ||
+          (await doesProjectDocumentExist(computer, projectId, logicalPath))
+        )
+          throw failure
         return { text: '', hash: '0' }
       }
     },
@@ -150,27 +156,31 @@ export const tarnbotFilesModule = {
         file,
         text: content = '',
         expectedHash = '',
-      }: OfTarnbot & { file: TarnbotFile; text: string; expectedHash: string },
+      }: TarnbotParams & { file: TarnbotFileKind; text: string; expectedHash: string },
       requestId: string,
     ): Promise<{ hash: string }> {
       const expectedRevision = Number(expectedHash) || 0
-      const logicalPath = TARNBOT_FILES.get(file) ?? SOUL
+      const logicalPath = TARNBOT_FILES.get(file) ?? INSTRUCTIONS_FILE
       const change = { requestId, projectId, logicalPath, expectedRevision, content }
-      const { head, revision } = await computer.make('projectAgent.writeDocument', change, writeReply)
-      stateOf(computer).agents.changed()
+      const { head, revision } = await computer.sendWithRetry(
+        'projectAgent.writeDocument',
+        change,
+        writeResponse,
+      )
+      stateOf(computer).agents.invalidateCache()
       return { hash: String(head?.revision ?? revision ?? expectedRevision + 1) }
     },
 
     /** Notes come only with the root of the library. */
     async 'tarnbot.library'(
       computer: Computer,
-      { tarnbotId: projectId, path = '' }: OfTarnbot & { path?: string },
+      { tarnbotId: projectId, path = '' }: TarnbotParams & { path?: string },
     ): Promise<TarnbotLibrary> {
-      const [{ root, entries }, listed] = await Promise.all([
+      const [{ root, entries }, documents] = await Promise.all([
         listLibrary(computer, projectId, path),
-        path ? { documents: [] } : orUnread(documentsOf(computer, projectId)),
+        path ? { documents: [] } : catchAsUnavailable(listDocuments(computer, projectId)),
       ])
-      const notes = isUnread(listed) ? listed : knowledgeDocuments(projectId, listed.documents)
+      const notes = isUnavailable(documents) ? documents : knowledgeDocuments(projectId, documents.documents)
       return { root, files: libraryItems(projectId, entries), notes }
     },
 
@@ -178,47 +188,51 @@ export const tarnbotFilesModule = {
       computer: Computer,
       { documentId }: { documentId: string },
     ): Promise<TarnbotDocument> {
-      const { source, projectId, path } = parseDocumentId(documentId) ?? unreadable()
+      const { source, projectId, path } = parseDocumentId(documentId) ?? throwCannotOpen()
       // Ids come with links too, and must not lead out of what the agent keeps.
-      if (path.split(/[\\/]/).includes('..')) unreadable()
+      if (path.split(/[\\/]/).includes('..')) throwCannotOpen()
       const title = path.slice(path.lastIndexOf('/') + 1)
       if (source === 'doc') {
-        const question = { projectId, logicalPath: path }
-        const { document } = await computer.ask('projectAgent.readDocument', question, note)
+        const payload = { projectId, logicalPath: path }
+        const { document } = await computer.query('projectAgent.readDocument', payload, noteResponse)
         return { title, kind: 'markdown', body: document.content }
       }
       const { root } = await listLibrary(computer, projectId)
-      if (!root) unreadable()
-      const question = { cwd: root, relativePath: path }
-      const { contents } = await computer.ask('projects.readFile', question, sentText)
+      if (!root) throwCannotOpen()
+      const payload = { cwd: root, relativePath: path }
+      const { contents } = await computer.query('projects.readFile', payload, fileResponse)
       const isReadable = /\.(?:md|markdown|txt)$/i.test(title)
-      const folder = pathFrom(root, `${path}/..`)
-      return { title, kind: 'markdown', body: isReadable ? contents : fenced(contents), folder }
+      const folder = resolvePath(root, `${path}/..`)
+      return { title, kind: 'markdown', body: isReadable ? contents : toCodeBlock(contents), folder }
     },
   },
 } satisfies FeatureModule
 
 function listLibrary(computer: Computer, projectId: string, relativePath = '') {
-  const question = { projectId, ...(relativePath && { relativePath }) }
-  return computer.ask('projectAgent.library.list', question, libraryListing)
+  const payload = { projectId, ...(relativePath && { relativePath }) }
+  return computer.query('projectAgent.library.list', payload, libraryListingShape)
 }
 
-function documentsOf(computer: Computer, projectId: string) {
-  return computer.ask('projectAgent.listDocuments', { projectId }, documentListing)
+function listDocuments(computer: Computer, projectId: string) {
+  return computer.query('projectAgent.listDocuments', { projectId }, documentListingShape)
 }
 
 /** For a document that couldn't be read. The computer refuses one that was never written as it refuses any other. */
-export async function isThere(computer: Computer, projectId: string, path: string): Promise<boolean> {
-  const { documents } = await documentsOf(computer, projectId)
-  return documents.some(({ logicalPath }) => logicalPath === path)
+export async function doesProjectDocumentExist(
+  computer: Computer,
+  projectId: string,
+  documentPath: string,
+): Promise<boolean> {
+  const { documents } = await listDocuments(computer, projectId)
+  return documents.some(({ logicalPath }) => logicalPath === documentPath)
 }
 
-function inShort(tasks: readonly AutomationTask[]) {
+function summarizeTasks(tasks: readonly AutomationTask[]) {
   const enabled = tasks.filter(task => task.enabled)
-  const runs = enabled.map(({ nextRunAt }) => timeOf(nextRunAt)).filter(at => at > 0)
+  const runs = enabled.map(({ nextRunAt }) => parseIsoTime(nextRunAt)).filter(at => at > 0)
   return { total: tasks.length, enabled: enabled.length, ...(runs.length > 0 && { next: Math.min(...runs) }) }
 }
 
-function unreadable(): never {
+function throwCannotOpen(): never {
   throw new TarnRpcError(t('This document can’t be opened on the phone.'))
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { RoomView } from '../tarnbots/rooms'
+import type { RoomView } from '../tarnbots/tarnbotRooms'
 import { sampleActivity, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { tarnbotRoomsModule } from './tarnbotRooms'
@@ -15,8 +15,8 @@ const send = (commandId: string, attachments = [photo]) =>
 
 beforeEach(() => {
   computer = new ScriptedComputer([tarnbotRoomsModule])
-  computer.link.answer('tarnbotRoom.send', () => ({}))
-  computer.link.answer('tarnbotRoom.get', () => ({ room: { id: 'room', projectId: 'place' }, replies: [] }))
+  computer.link.respond('tarnbotRoom.send', () => ({}))
+  computer.link.respond('tarnbotRoom.get', () => ({ room: { id: 'room', projectId: 'place' }, replies: [] }))
 })
 
 test('a computer that takes no files in rooms is asked nothing, and gets the text alone', async () => {
@@ -30,9 +30,9 @@ test('a computer that takes no files in rooms is asked nothing, and gets the tex
 })
 
 test('files go up once for each message, and again only after a failure or many later messages', async () => {
-  computer.uploaded = 'lost'
+  computer.uploadResponse = 'lost'
   await expect(send('one')).rejects.toThrow('dropped')
-  computer.uploaded = { status: 200, text: '{"id":"file"}' }
+  computer.uploadResponse = { status: 200, text: '{"id":"file"}' }
   await send('one')
   await send('one')
   expect(computer.uploads).toHaveLength(2)
@@ -48,9 +48,9 @@ test('who waits for an answer is asked about first, and a slow thread keeps no r
     { memberId: 'ada', state: 'running' },
     { memberId: 'moth', state: 'running', waiting: true },
   ]
-  computer.link.answer('tarnbotRoom.get', () => ({ room: { id: 'room', members, deliveries }, replies: [] }))
-  const look = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
-  const first = look()
+  computer.link.respond('tarnbotRoom.get', () => ({ room: { id: 'room', members, deliveries }, replies: [] }))
+  const readRoom = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
+  const first = readRoom()
   await computer.clock.advance(1000)
   // Nobody may take that for a room without a question: what was typed for it would leave its card.
   expect((await first).question).toBeUndefined()
@@ -58,13 +58,13 @@ test('who waits for an answer is asked about first, and a slow thread keeps no r
   const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
   const asked = sampleActivity({ kind: 'user-input.requested', payload: { requestId: 'q', questions } })
   const pendingInteractions = [{ requestId: 'q', status: 'pending' }]
-  computer.showsThread(sampleThread({ id: 'moth', activities: [asked], pendingInteractions }))
-  const known = (await look()).question
+  computer.setThread(sampleThread({ id: 'moth', activities: [asked], pendingInteractions }))
+  const known = (await readRoom()).question
   expect(known).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
 
   // Held for a minute, the thread comes slowly again: its card stays, with what is being typed there.
   await computer.clock.advance(61_000)
-  const later = look()
+  const later = readRoom()
   await computer.clock.advance(1000)
   expect((await later).question).toBe(known)
 })

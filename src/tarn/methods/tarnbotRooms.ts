@@ -1,39 +1,39 @@
 // What screens can ask of the rooms in which Tarnbots talk. They live on the computer: all that stays here are the files
 // of messages that are being sent, and the last answers, so that what is the same keeps its object.
 import { t } from '@/i18n'
-import { expectAsSeen, expectNothingSaid, JUST_BEFORE } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
+import { expectNoNewMessages, expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import type { FeatureModule } from '../adapter/featureModule'
-import type { SeenChat, TarnbotRoom } from '../adapter/records'
-import { afterStops, stopKey, stopsOf } from '../adapter/stops'
-import { uploadAll, type WireAttachment } from '../adapter/uploads'
-import { inTime } from '../clock'
+import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
+import type { TarnbotRoom, WithLastMessageTime } from '../adapter/records'
+import { type AttachmentToUpload, uploadAll } from '../adapter/uploads'
+import { withTimeout } from '../clock'
 import { buildConversation } from '../conversation/buildConversation'
-import { type AskOptions, type Done, done, doneIf } from '../link/ask'
-import { ifUnsupported, TarnRpcError, tooLate, UNSUPPORTED } from '../link/failures'
+import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/checkedLink'
+import { fallbackIfUnsupported, TarnRpcError, timeoutError, UNSUPPORTED } from '../link/failures'
 import type { Thread, UploadedRef } from '../live/records'
 import { id, list, record } from '../shapes/shapes'
-import { cancelRoom, stopRooms } from '../stopping/stopEverything'
-import { stateOf } from '../tarnbots/moduleState'
+import { stopRoomTurn, stopRoomTurns } from '../stopping/stopEverything'
+import { stateOf } from '../tarnbots/tarnbotModuleState'
 import {
-  desktopRoomInShort,
+  desktopRoomSummaryShape,
+  type PendingRoomQuestion,
   phoneRoom,
   phoneRoomView,
   type RoomDelivery,
-  type RoomQuestion,
   type RoomView,
-} from '../tarnbots/rooms'
-import { headOf } from '../tools/payload'
+} from '../tarnbots/tarnbotRooms'
+import { firstChars } from '../tools/payloadValues'
 
 /** Without it, rooms take text only. */
 export const ROOM_ATTACHMENTS_CAPABILITY = 'tarnbotRoom.attachments'
 
-const LONGEST_NAME = 100
-const MOST_UPLOADS = 8
+const MAX_NAME_CHARS = 100
+const MAX_CACHED_UPLOADS = 8
 /** So long the view of a room waits for a question that it can show from the start. */
-const QUESTION_MS = 400
+const MAX_QUESTION_WAIT_MS = 400
 
-interface InRoom {
+interface RoomParams {
   roomId: string
 }
 
@@ -47,18 +47,18 @@ interface NewRoom {
   responder?: string
 }
 
-interface RoomChanges extends InRoom {
+interface RoomChanges extends RoomParams {
   memberIds: string[]
   /** As they were shown: the computer refuses when others are in the room now. */
   expectedMemberIds: string[]
 }
 
-export interface RoomMessage extends InRoom {
+export interface RoomMessage extends RoomParams {
   /** It already names who was picked: see `addressedText`. */
   text?: string
   /** Members who were picked to answer. */
   picked?: string[]
-  attachments?: readonly WireAttachment[]
+  attachments?: readonly AttachmentToUpload[]
 }
 
 export const tarnbotRoomsModule = {
@@ -66,14 +66,18 @@ export const tarnbotRoomsModule = {
     /** What is the same as in the last answer is the same object, as in "tarnbot.room". */
     async 'tarnbot.rooms'(computer: Computer): Promise<{ rooms: TarnbotRoom[] }> {
       // Older computers have none.
-      return { rooms: stateOf(computer).rooms.list(await roomsOf(computer).catch(ifUnsupported([]))) }
+      return {
+        rooms: stateOf(computer).rooms.reuseUnchangedRooms(
+          await fetchRooms(computer).catch(fallbackIfUnsupported([])),
+        ),
+      }
     },
 
-    async 'tarnbot.room'(computer: Computer, { roomId }: InRoom): Promise<RoomView> {
+    async 'tarnbot.room'(computer: Computer, { roomId }: RoomParams): Promise<RoomView> {
       const { rooms } = stateOf(computer)
-      const view = phoneRoomView(await roomOf(computer, roomId))
-      const question = await questionIn(computer, view.deliveries)
-      return rooms.view({ ...view, question })
+      const view = phoneRoomView(await fetchRoom(computer, roomId))
+      const question = await findQuestion(computer, view.deliveries)
+      return rooms.reuseUnchangedRoomView({ ...view, question })
     },
 
     /** The same command id makes the same room. */
@@ -82,19 +86,19 @@ export const tarnbotRoomsModule = {
       { name, memberIds = [], section = '', responder = 'lead' }: NewRoom,
       requestId: string,
     ): Promise<{ roomId: string }> {
-      const filedUnder = section.trim()
-      const wanted = {
+      const trimmedSection = section.trim()
+      const payload = {
         requestId,
-        name: name.trim() || (await namesOf(computer, memberIds)),
+        name: name.trim() || (await joinMemberNames(computer, memberIds)),
         memberProjectIds: memberIds,
-        ...(filedUnder && { section: filedUnder }),
+        ...(trimmedSection && { section: trimmedSection }),
         responder,
       }
       try {
-        return { roomId: (await computer.make('tarnbotRoom.create', wanted, record({ id }))).id }
+        return { roomId: (await computer.sendWithRetry('tarnbotRoom.create', payload, record({ id }))).id }
       } catch (failure) {
         // One of them may be gone: the next list asks for them anew.
-        stateOf(computer).agents.changed()
+        stateOf(computer).agents.invalidateCache()
         throw failure
       }
     },
@@ -103,20 +107,24 @@ export const tarnbotRoomsModule = {
     async 'tarnbot.room.update'(
       computer: Computer,
       { roomId, memberIds, expectedMemberIds }: RoomChanges,
-    ): Promise<Done> {
-      const responder = (await inShort(computer, roomId, JUST_BEFORE))?.responder
-      const wanted = {
+    ): Promise<EmptyResponse> {
+      const responder = (await fetchRoomSummary(computer, roomId, SEND_PROMPTLY))?.responder
+      const payload = {
         roomId,
         memberProjectIds: memberIds,
         expectedMemberProjectIds: expectedMemberIds,
         responder,
       }
-      return computer.replace(
+      return computer.sendIfUnchanged(
         'tarnbotRoom.update',
-        wanted,
+        payload,
         done,
-        async now => doneIf(sameIds((await inShort(computer, roomId, now))?.members ?? [], memberIds)),
-        async now => expectAsSeen(responder, (await inShort(computer, roomId, now))?.responder),
+        async options =>
+          doneIf(
+            hasExactMembers((await fetchRoomSummary(computer, roomId, options))?.members ?? [], memberIds),
+          ),
+        async options =>
+          expectUnchanged(responder, (await fetchRoomSummary(computer, roomId, options))?.responder),
       )
     },
 
@@ -125,8 +133,9 @@ export const tarnbotRoomsModule = {
       computer: Computer,
       { roomId, text = '', picked = [], attachments = [] }: RoomMessage,
       requestId: string,
-    ): Promise<Done> {
-      const files = attachments.length > 0 ? await uploaded(computer, roomId, attachments, requestId) : []
+    ): Promise<EmptyResponse> {
+      const files =
+        attachments.length > 0 ? await uploadFilesOnce(computer, roomId, attachments, requestId) : []
       const message = {
         roomId,
         requestId,
@@ -134,59 +143,62 @@ export const tarnbotRoomsModule = {
         ...(picked.length > 0 && { picked }),
         ...(files.length > 0 && { attachments: files }),
       }
-      await afterStops(computer, { isDraftRestored: true })
-      return computer.make('tarnbotRoom.send', message, done)
+      await waitForStops(computer, { isDraftRestored: true })
+      return computer.sendWithRetry('tarnbotRoom.send', message, done)
     },
 
     /** Lets one answer whose answer is held back. */
     async 'tarnbot.room.resumeMember'(
       computer: Computer,
-      { roomId, memberProjectId }: InRoom & { memberProjectId: string },
+      { roomId, memberProjectId }: RoomParams & { memberProjectId: string },
     ) {
-      await afterStops(computer)
-      return computer.set('tarnbotRoom.resumeMember', { roomId, memberProjectId }, done, async () => {
-        const { held } = phoneRoomView(await roomOf(computer, roomId))
+      await waitForStops(computer)
+      return computer.sendOnce('tarnbotRoom.resumeMember', { roomId, memberProjectId }, done, async () => {
+        const { held } = phoneRoomView(await fetchRoom(computer, roomId))
         return doneIf(!held.some(({ id }) => id === memberProjectId))
       })
     },
     /** Resolves once the computer has confirmed it, however long that takes. */
     'tarnbot.room.cancel': (
       computer: Computer,
-      { roomId, pressedAt = computer.phone.clock.now() }: InRoom & { pressedAt?: number },
+      { roomId, pressedAt = computer.phone.clock.now() }: RoomParams & { pressedAt?: number },
     ) =>
-      stopsOf(computer).press(stopKey('room', roomId), pressedAt, ({ isLate }) =>
-        isLate ? stopRooms(computer, pressedAt, roomId) : cancelRoom(computer, roomId),
+      pendingStopRequestsOf(computer).requestStop(stopRequestKey('room', roomId), pressedAt, ({ isLate }) =>
+        isLate ? stopRoomTurns(computer, pressedAt, roomId) : stopRoomTurn(computer, roomId),
       ),
-    'tarnbot.room.delete': (computer: Computer, { roomId, seen }: InRoom & { seen: SeenChat }) =>
-      computer.replace(
+    'tarnbot.room.delete': (
+      computer: Computer,
+      { roomId, seen }: RoomParams & { seen: WithLastMessageTime },
+    ) =>
+      computer.sendIfUnchanged(
         'tarnbotRoom.delete',
         { roomId },
         done,
-        async now => doneIf(!(await inShort(computer, roomId, now))),
-        async now => expectNothingSaid(seen, await inShort(computer, roomId, now)),
+        async options => doneIf(!(await fetchRoomSummary(computer, roomId, options))),
+        async options => expectNoNewMessages(seen, await fetchRoomSummary(computer, roomId, options)),
       ),
   },
 } satisfies FeatureModule
 
-const roomOf = (computer: Computer, roomId: string) =>
-  computer.ask('tarnbotRoom.get', { roomId }, stateOf(computer).rooms.shapeOf(roomId))
+const fetchRoom = (computer: Computer, roomId: string) =>
+  computer.query('tarnbotRoom.get', { roomId }, stateOf(computer).rooms.roomDetailShape(roomId))
 
-async function roomsOf(computer: Computer, options?: AskOptions): Promise<TarnbotRoom[]> {
-  return (await computer.ask('tarnbotRoom.list', {}, list(desktopRoomInShort), options)).map(phoneRoom)
+async function fetchRooms(computer: Computer, options?: RequestOptionsWithTimeout): Promise<TarnbotRoom[]> {
+  return (await computer.query('tarnbotRoom.list', {}, list(desktopRoomSummaryShape), options)).map(phoneRoom)
 }
 
-const inShort = async (computer: Computer, roomId: string, options: AskOptions) =>
-  (await roomsOf(computer, options)).find(({ id }) => id === roomId)
+const fetchRoomSummary = async (computer: Computer, roomId: string, options: RequestOptionsWithTimeout) =>
+  (await fetchRooms(computer, options)).find(({ id }) => id === roomId)
 
-const sameIds = (members: readonly { id: string }[], ids: readonly string[] = []) =>
+const hasExactMembers = (members: readonly { id: string }[], ids: readonly string[] = []) =>
   members.length === ids.length && members.every(({ id }) => ids.includes(id))
 
-async function namesOf(computer: Computer, memberIds: readonly string[]): Promise<string> {
-  const summaries = await stateOf(computer).agents.summaries()
+async function joinMemberNames(computer: Computer, memberIds: readonly string[]): Promise<string> {
+  const summaries = await stateOf(computer).agents.getTarnbotSummaries()
   const names = memberIds.flatMap(
     memberId => summaries.find(({ projectId }) => projectId === memberId)?.coordinatorName || [],
   )
-  return headOf(names.join(', '), LONGEST_NAME)
+  return firstChars(names.join(', '), MAX_NAME_CHARS)
 }
 
 // ---- Questions
@@ -195,14 +207,15 @@ async function namesOf(computer: Computer, memberIds: readonly string[]): Promis
  * Who waits for an answer comes first: whoever works can still be answered later. Undefined while it isn't known whether
  * somebody asks.
  */
-async function questionIn(
+async function findQuestion(
   computer: Computer,
   deliveries: readonly RoomDelivery[],
-): Promise<RoomQuestion | null | undefined> {
+): Promise<PendingRoomQuestion | null | undefined> {
   let isKnown = true
-  const inState = (wanted: string) => deliveries.filter(({ state, threadId }) => state === wanted && threadId)
-  for (const { threadId } of [...inState('waiting'), ...inState('running')]) {
-    const thread = await threadSoon(computer, threadId)
+  const deliveriesIn = (wantedState: string) =>
+    deliveries.filter(({ state, threadId }) => state === wantedState && threadId)
+  for (const { threadId } of [...deliveriesIn('waiting'), ...deliveriesIn('running')]) {
+    const thread = await getThreadQuickly(computer, threadId)
     const prompt = thread && buildConversation(thread, computer.phone.clock.now()).question
     if (prompt) return { conversationId: threadId, prompt }
     isKnown &&= thread !== undefined
@@ -211,25 +224,25 @@ async function questionIn(
 }
 
 /** What the members said doesn't wait for a thread that comes slowly: the next view has its question. */
-function threadSoon(
+function getThreadQuickly(
   { live, phone }: Computer,
   threadId: string,
 ): Promise<Thread | null | undefined> | Thread {
   return (
     live.cached(threadId) ??
-    inTime(phone.clock, QUESTION_MS, live.thread(threadId), tooLate).catch(() => undefined)
+    withTimeout(phone.clock, MAX_QUESTION_WAIT_MS, live.thread(threadId), timeoutError).catch(() => undefined)
   )
 }
 
 // ---- Files
 
-const roomProject = record({ room: record({ projectId: id }) })
+const roomProjectResponse = record({ room: record({ projectId: id }) })
 
 /** An attempt that is made again waits for the uploads of the first one, or takes what they brought. */
-function uploaded(
+function uploadFilesOnce(
   computer: Computer,
   roomId: string,
-  attachments: readonly WireAttachment[],
+  attachments: readonly AttachmentToUpload[],
   requestId: string,
 ): Promise<UploadedRef[]> {
   if (!computer.link.hasCapability(ROOM_ATTACHMENTS_CAPABILITY)) {
@@ -242,13 +255,13 @@ function uploaded(
   const earlier = roomUploads.get(requestId)
   if (earlier) return earlier
   const uploads = computer
-    .ask('tarnbotRoom.get', { roomId }, roomProject)
+    .query('tarnbotRoom.get', { roomId }, roomProjectResponse)
     .then(({ room }) => uploadAll(computer, room.projectId, attachments))
   roomUploads.set(requestId, uploads)
   uploads.catch(() => {
     if (roomUploads.get(requestId) === uploads) roomUploads.delete(requestId)
   })
   const [oldest] = roomUploads.keys()
-  if (roomUploads.size > MOST_UPLOADS && oldest !== undefined) roomUploads.delete(oldest)
+  if (roomUploads.size > MAX_CACHED_UPLOADS && oldest !== undefined) roomUploads.delete(oldest)
   return uploads
 }

@@ -1,43 +1,58 @@
 // What screens can ask of the computer's Tarnbots. Their files are in `tarnbotFiles`, their rooms in `tarnbotRooms`.
 import { t } from '@/i18n'
-import { expectNothingSaidIn } from '../adapter/asSeen'
 import type { Computer } from '../adapter/computer'
 import type { DesktopCommand } from '../adapter/desktopCommands'
-import type { FeatureModule, InConversation } from '../adapter/featureModule'
-import type { SeenChat, Tarnbot, TarnbotChanges } from '../adapter/records'
+import { expectNoNewMessagesIn } from '../adapter/expectUnchanged'
+import type { ConversationParams, FeatureModule } from '../adapter/featureModule'
+import { cannotCheckOutcome, sendNextStep } from '../adapter/lostResponses'
+import { waitForStops } from '../adapter/pendingStops'
+import type { Tarnbot, TarnbotChanges, WithLastMessageTime } from '../adapter/records'
 import { modelName } from '../adapter/rows'
-import { changesTo, type SessionSettings } from '../adapter/sessionChanges'
-import { afterStops } from '../adapter/stops'
-import { leavesNoTrace, nextStep } from '../adapter/untilKnown'
-import { inTime } from '../clock'
-import { type AskOptions, type Done, done, doneIf, type ExpectSeen } from '../link/ask'
-import { HalfDone, NotDone, TarnbotGone, TarnRpcError } from '../link/failures'
-import { AT_ONCE_MS } from '../link/requestKinds'
-import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
-import { asItCame, ifAbsent, list, nullable, or, record, type Shaped, text } from '../shapes/shapes'
-import { holds, structuralEqual } from '../structuralEqual'
-import { agentNow } from '../tarnbots/agentList'
+import { type SessionSettings, sessionSettingChanges } from '../adapter/sessionChanges'
+import { withTimeout } from '../clock'
 import {
-  type AgentEdit,
+  done,
+  doneIf,
+  type EmptyResponse,
+  type ExpectUnchanged,
+  type RequestOptionsWithTimeout,
+} from '../link/checkedLink'
+import { ActionNotDoneError, PartialFailureError, TarnbotGoneError, TarnRpcError } from '../link/failures'
+import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
+import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
+import {
+  ifAbsent,
+  list,
+  nullable,
+  or,
+  record,
+  restoreUnparsed,
+  type ShapeValue,
+  text,
+} from '../shapes/shapes'
+import { matchesRequestedValues, structuralEqual } from '../structuralEqual'
+import {
+  type AgentProfileChanges,
   editTarnbotInput,
   modelPickOf,
   nextModelSelection,
   type StoredAgentConfig,
   selectionFrom,
-  storedAgentConfig,
-} from '../tarnbots/configuration'
-import { LINES_MS } from '../tarnbots/lastLines'
-import { stateOf } from '../tarnbots/moduleState'
+  storedAgentConfigShape,
+} from '../tarnbots/agentConfiguration'
+import { fetchAgentSummary } from '../tarnbots/agentList'
 import {
-  agentSummaries,
+  agentSummariesShape,
   listedAllTarnbots,
   type ProjectAgentSummary,
   tarnbotFromSummary,
-} from '../tarnbots/summaries'
-import { chatOf, tarnbotRows } from '../tarnbots/tarnbotRows'
+} from '../tarnbots/agentSummaries'
+import { MAX_PREVIEW_WAIT_MS } from '../tarnbots/lastMessagePreviews'
+import { chatThreadOf, loadTarnbotRows } from '../tarnbots/loadTarnbotRows'
+import { stateOf } from '../tarnbots/tarnbotModuleState'
 import { create } from './tarnbotCreation'
 
-interface OfTarnbot {
+interface TarnbotParams {
   tarnbotId: string
 }
 
@@ -47,25 +62,26 @@ export const tarnbotModule = {
 
     async 'session.configure'(
       computer: Computer,
-      { conversationId, ...settings }: InConversation & SessionSettings,
-    ): Promise<Done> {
+      { conversationId, ...settings }: ConversationParams & SessionSettings,
+    ): Promise<EmptyResponse> {
       const threadId = await computer.threadIdFor(conversationId)
       const tarnbotId = tarnbotIdOf(conversationId)
-      const steps = changesTo(computer, threadId, settings)
-      if (tarnbotId === null) return computer.runsWith.choose(threadId, steps)
+      const steps = sessionSettingChanges(computer, threadId, settings)
+      if (tarnbotId === null) return computer.runSettings.applyChanges(threadId, steps)
       const { harness, model, modelSettings } = settings
       // The account that its chat runs with pays on, though it was given that at the computer.
-      const { instanceId } = steps.find(({ sets }) => sets.modelSelection)?.sets.modelSelection ?? {}
+      const { instanceId } =
+        steps.find(({ settings: sets }) => sets.modelSelection)?.settings.modelSelection ?? {}
       const editModel = () =>
-        inTurn(computer, tarnbotId, () =>
-          edit(computer, tarnbotId, ({ coordinatorModelSelection: own }) => {
-            const next = nextModelSelection(own, { harness, model, modelSettings })
+        queueEdit(computer, tarnbotId, () =>
+          editTarnbot(computer, tarnbotId, ({ coordinatorModelSelection: currentSelection }) => {
+            const next = nextModelSelection(currentSelection, { harness, model, modelSettings })
             return { modelSelection: { ...next, ...(instanceId && { instanceId }) } }
           }),
         )
-      return computer.runsWith.choose(
+      return computer.runSettings.applyChanges(
         threadId,
-        steps.map(step => (step.sets.modelSelection ? { ...step, tell: editModel } : step)),
+        steps.map(step => (step.settings.modelSelection ? { ...step, send: editModel } : step)),
       )
     },
 
@@ -90,26 +106,26 @@ export const tarnbotModule = {
 
     'tarnbot.update': (
       computer: Computer,
-      { tarnbotId, addProject, removeProject, ...changes }: OfTarnbot & TarnbotChanges,
-    ): Promise<Done> =>
-      inTurn(computer, tarnbotId, async () => {
+      { tarnbotId, addProject, removeProject, ...changes }: TarnbotParams & TarnbotChanges,
+    ): Promise<EmptyResponse> =>
+      queueEdit(computer, tarnbotId, async () => {
         const links = [
           ['projectAgent.linkProject', addProject],
           ['projectAgent.unlinkProject', removeProject],
         ] as const
         for (const [tag, linkedProjectId] of links) {
           if (linkedProjectId === undefined) continue
-          await changeLife(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
+          await sendAgentAction(computer, tag, tarnbotId, computer.phone.newId(), { linkedProjectId })
         }
-        const wanted = editOf(computer, changes)
-        return Object.keys(wanted).length > 0 ? edit(computer, tarnbotId, () => wanted) : {}
+        const agentEdit = toAgentEdit(computer, changes)
+        return Object.keys(agentEdit).length > 0 ? editTarnbot(computer, tarnbotId, () => agentEdit) : {}
       }),
 
     async 'tarnbot.delete'(
       computer: Computer,
-      { tarnbotId, seen }: OfTarnbot & { seen: SeenChat },
+      { tarnbotId, seen }: TarnbotParams & { seen: WithLastMessageTime },
       commandId: string,
-    ): Promise<Done> {
+    ): Promise<EmptyResponse> {
       await computer.live.whenShellReady()
       const title = computer.live.projects.get(tarnbotId)?.title
       const confirmName = title ?? (await summaryOf(computer, tarnbotId)).coordinatorName ?? ''
@@ -117,32 +133,37 @@ export const tarnbotModule = {
     },
 
     /** It begins a new chat, and keeps its files. */
-    'tarnbot.reset': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
-      changeLife(computer, 'projectAgent.restartCoordinator', tarnbotId, commandId),
-    'tarnbot.pause': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
-      changeLife(computer, 'projectAgent.pause', tarnbotId, commandId),
-    'tarnbot.resume': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
-      changeLife(computer, 'projectAgent.resume', tarnbotId, commandId),
-    'tarnbot.archive': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
-      changeLife(computer, 'projectAgent.archive', tarnbotId, commandId),
-    'tarnbot.unarchive': (computer: Computer, { tarnbotId }: OfTarnbot, commandId: string) =>
-      changeLife(computer, 'projectAgent.unarchive', tarnbotId, commandId),
+    'tarnbot.reset': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
+      sendAgentAction(computer, 'projectAgent.restartCoordinator', tarnbotId, commandId),
+    'tarnbot.pause': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
+      sendAgentAction(computer, 'projectAgent.pause', tarnbotId, commandId),
+    'tarnbot.resume': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
+      sendAgentAction(computer, 'projectAgent.resume', tarnbotId, commandId),
+    'tarnbot.archive': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
+      sendAgentAction(computer, 'projectAgent.archive', tarnbotId, commandId),
+    'tarnbot.unarchive': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
+      sendAgentAction(computer, 'projectAgent.unarchive', tarnbotId, commandId),
 
     /** Those that the lists leave out. */
     async 'tarnbot.archived'(computer: Computer): Promise<{ tarnbots: Tarnbot[] }> {
       await computer.live.whenShellReady()
-      const { summaries } = await computer.ask('projectAgent.listSummaries', {}, agentSummaries)
+      const { summaries } = await computer.query('projectAgent.listSummaries', {}, agentSummariesShape)
       const archived = listedAllTarnbots(summaries).filter(({ archivedAt }) => archivedAt)
-      const threads = archived.flatMap(summary => chatOf(computer, summary) ?? [])
+      const threads = archived.flatMap(summary => chatThreadOf(computer, summary) ?? [])
       const { lines } = stateOf(computer)
-      for (const thread of threads) lines.of(thread)
+      for (const thread of threads) lines.getOrRequestPreview(thread)
       // A row without its last line says nothing of it.
-      await inTime(computer.phone.clock, LINES_MS, lines.settled(), () => new Error('late')).catch(() => {})
+      await withTimeout(
+        computer.phone.clock,
+        MAX_PREVIEW_WAIT_MS,
+        lines.whenAllPreviewsLoaded(),
+        () => new Error('late'),
+      ).catch(() => {})
       return {
         tarnbots: archived.map(summary => {
-          const thread = chatOf(computer, summary)
+          const thread = chatThreadOf(computer, summary)
           return tarnbotFromSummary(summary, thread, {
-            preview: thread && lines.last(thread),
+            preview: thread && lines.lastKnownPreview(thread),
             modelName: thread && modelName(computer, thread.modelSelection),
           })
         }),
@@ -150,14 +171,14 @@ export const tarnbotModule = {
     },
   },
 
-  tarnbots: tarnbotRows,
+  tarnbots: loadTarnbotRows,
 
   /** A Tarnbot whose chat is known costs no question: what is sent there goes out first. */
   async resolveConversation(computer, conversationId) {
     const tarnbotId = tarnbotIdOf(conversationId)
     if (tarnbotId === null) return null
-    const known = stateOf(computer).agents.known(tarnbotId)
-    const thread = known && chatOf(computer, known)
+    const known = stateOf(computer).agents.cachedTarnbot(tarnbotId)
+    const thread = known && chatThreadOf(computer, known)
     if (thread && !thread.archivedAt) return thread.id
     return (await summaryOf(computer, tarnbotId)).coordinatorThreadId ?? null
   },
@@ -176,21 +197,21 @@ export async function summaryOf(computer: Computer, tarnbotId: string): Promise<
   const { agents } = stateOf(computer)
   const find = (summaries: readonly ProjectAgentSummary[]) =>
     summaries.find(({ projectId }) => projectId === tarnbotId)
-  const found = find(await agents.summaries()) ?? find(await agents.summaries(true))
-  if (!found) throw new TarnbotGone()
+  const found = find(await agents.getTarnbotSummaries()) ?? find(await agents.getTarnbotSummaries(true))
+  if (!found) throw new TarnbotGoneError()
   return found
 }
 
 const agentOverview = record({
   /** Null until the agent is set up. An odd one must not pass for that. */
-  config: ifAbsent(storedAgentConfig),
+  config: ifAbsent(storedAgentConfigShape),
   coordinatorStatus: or(text, ''),
   workers: or(list(record({ threadId: or(text, ''), settledAt: nullable(text) })), []),
 })
-export type ProjectAgentOverview = Shaped<typeof agentOverview>
+export type ProjectAgentOverview = ShapeValue<typeof agentOverview>
 
 export function overviewOf(computer: Computer, projectId: string): Promise<ProjectAgentOverview> {
-  return computer.ask('projectAgent.getOverview', { projectId }, agentOverview)
+  return computer.query('projectAgent.getOverview', { projectId }, agentOverview)
 }
 
 export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
@@ -199,61 +220,72 @@ export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
 }
 
 /** Each change begins from what the last one has left: the computer refuses an edit of an older state. */
-function inTurn(computer: Computer, tarnbotId: string, change: () => Promise<Done>): Promise<Done> {
-  const { edits } = stateOf(computer)
-  const { clock } = computer.phone
-  const asked = clock.now()
-  const next = () => {
-    // It would change what nobody has seen any more.
-    if (clock.now() - asked > AT_ONCE_MS) throw new NotDone()
-    return change()
-  }
-  const made = edits.get(tarnbotId)?.then(next, next) ?? change()
-  edits.set(tarnbotId, made)
-  const end = () => {
-    if (edits.get(tarnbotId) === made) edits.delete(tarnbotId)
-  }
-  made.then(end, end)
-  return made
-}
-
-async function edit(
+function queueEdit(
   computer: Computer,
   tarnbotId: string,
-  changesOf: (config: StoredAgentConfig) => AgentEdit,
-): Promise<Done> {
+  change: () => Promise<EmptyResponse>,
+): Promise<EmptyResponse> {
+  const { pendingEdits } = stateOf(computer)
+  const { clock } = computer.phone
+  const requestedAt = clock.now()
+  const runIfRecent = () => {
+    // It would change what nobody has seen any more.
+    if (clock.now() - requestedAt > MAX_SEND_DELAY_MS) throw new ActionNotDoneError()
+    return change()
+  }
+  const result = pendingEdits.get(tarnbotId)?.then(runIfRecent, runIfRecent) ?? change()
+  pendingEdits.set(tarnbotId, result)
+  const end = () => {
+    if (pendingEdits.get(tarnbotId) === result) pendingEdits.delete(tarnbotId)
+  }
+  result.then(end, end)
+  return result
+}
+
+async function editTarnbot(
+  computer: Computer,
+  tarnbotId: string,
+  changesOf: (config: StoredAgentConfig) => AgentProfileChanges,
+): Promise<EmptyResponse> {
   const config = configOf(await overviewOf(computer, tarnbotId))
   const changes = changesOf(config)
   // It names the revision that it began from: asked for again, it is another request.
-  const wanted = editTarnbotInput(config, changes, computer.phone.newId())
-  await setUp(computer, wanted, null)
-  stateOf(computer).agents.changed()
-  if (changes.name !== undefined) await followName(computer, config, changes.name.trim())
+  const payload = editTarnbotInput(config, changes, computer.phone.newId())
+  await configureAgent(computer, payload, null)
+  stateOf(computer).agents.invalidateCache()
+  if (changes.name !== undefined) await renameThreadAndProject(computer, config, changes.name.trim())
   const { coordinatorThreadId: threadId } = config
-  const { coordinatorModelSelection: modelSelection } = wanted
-  const runsWith = () => computer.live.threads.get(threadId ?? '')?.modelSelection
+  const { coordinatorModelSelection: modelSelection } = payload
+  const currentSelection = () => computer.live.threads.get(threadId ?? '')?.modelSelection
   // The chat already runs, and would keep the old model.
   if (changes.modelSelection && threadId)
-    await takeOver(computer, { type: 'thread.meta.update', threadId, modelSelection }, runsWith)
+    await completeChange(computer, { type: 'thread.meta.update', threadId, modelSelection }, currentSelection)
   return {}
 }
 
 /** Of a hub's agent too. */
-export function setUp(
+export function configureAgent(
   computer: Computer,
-  wanted: { projectId: string },
-  expectSeen: ExpectSeen | null,
-  options?: AskOptions,
-): Promise<Done> {
-  const look = async () => {
-    const { config } = await overviewOf(computer, wanted.projectId)
-    return doneIf(!!config && holds(asItCame(config), asItCame(wanted)))
+  payload: { projectId: string },
+  expectUnchanged: ExpectUnchanged | null,
+  options?: RequestOptionsWithTimeout,
+): Promise<EmptyResponse> {
+  const checkOutcome = async () => {
+    const { config } = await overviewOf(computer, payload.projectId)
+    return doneIf(!!config && matchesRequestedValues(restoreUnparsed(config), restoreUnparsed(payload)))
   }
-  return computer.replace('projectAgent.configure', wanted, done, look, expectSeen, options)
+  return computer.sendIfUnchanged(
+    'projectAgent.configure',
+    payload,
+    done,
+    checkOutcome,
+    expectUnchanged,
+    options,
+  )
 }
 
 /** The computer lists the chat and the project by titles of their own. The Tarnbot itself has the new name in any case. */
-async function followName(
+async function renameThreadAndProject(
   computer: Computer,
   { coordinatorThreadId: threadId, projectId }: StoredAgentConfig,
   title: string,
@@ -261,27 +293,31 @@ async function followName(
   const { live } = computer
   const threadTitle = () => live.threads.get(threadId ?? '')?.title
   const projectTitle = () => live.projects.get(projectId)?.title
-  if (threadId) await takeOver(computer, { type: 'thread.meta.update', threadId, title }, threadTitle)
-  await takeOver(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
+  if (threadId) await completeChange(computer, { type: 'thread.meta.update', threadId, title }, threadTitle)
+  await completeChange(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
 }
 
 /** The next step of a change that the computer has half made. `now` is what it changes. */
-async function takeOver(computer: Computer, command: DesktopCommand, now: () => unknown): Promise<void> {
+async function completeChange(
+  computer: Computer,
+  command: DesktopCommand,
+  now: () => unknown,
+): Promise<void> {
   const before = now()
   try {
     // Whoever has chosen something else meanwhile keeps it.
-    await nextStep(
+    await sendNextStep(
       options => computer.dispatch(command, undefined, options),
       () => structuralEqual(now(), before),
     )
   } catch {
-    throw new HalfDone(
+    throw new PartialFailureError(
       'The Tarnbot was updated, but its current chat still has the old settings. When your computer is back online, choose the new settings again.',
     )
   }
 }
 
-function editOf(computer: Computer, changes: TarnbotChanges): AgentEdit {
+function toAgentEdit(computer: Computer, changes: TarnbotChanges): AgentProfileChanges {
   const { name, mascot, color, harness, model } = changes
   return {
     ...(name !== undefined && { name }),
@@ -292,7 +328,7 @@ function editOf(computer: Computer, changes: TarnbotChanges): AgentEdit {
 }
 
 /** What the agent is like once it was done; undefined stands for one that is no longer there. */
-const LIVES = {
+const ACTION_CHECKS = {
   'projectAgent.pause': agent => !!agent?.pausedAt,
   'projectAgent.resume': agent => !agent?.pausedAt,
   'projectAgent.archive': agent => !!agent?.archivedAt,
@@ -304,19 +340,26 @@ const LIVES = {
 } satisfies Record<string, ((agent: ProjectAgentSummary | undefined, linkedId: string) => boolean) | null>
 
 /** Of a hub's agent too. */
-export async function changeLife(
+export async function sendAgentAction(
   computer: Computer,
-  tag: keyof typeof LIVES,
+  tag: keyof typeof ACTION_CHECKS,
   projectId: string,
   requestId: string,
   more: { linkedProjectId?: string } = {},
-): Promise<Done> {
-  const isDone = LIVES[tag]
-  if (tag === 'projectAgent.resume') await afterStops(computer)
-  const look = async (options: AskOptions) =>
-    doneIf(isDone?.(await agentNow(computer, projectId, options), more.linkedProjectId ?? '') ?? false)
-  await computer.set(tag, { requestId, projectId, ...more }, done, isDone ? look : leavesNoTrace)
-  stateOf(computer).agents.changed(projectId)
+): Promise<EmptyResponse> {
+  const isDone = ACTION_CHECKS[tag]
+  if (tag === 'projectAgent.resume') await waitForStops(computer)
+  const checkOutcome = async (options: RequestOptionsWithTimeout) =>
+    doneIf(
+      isDone?.(await fetchAgentSummary(computer, projectId, options), more.linkedProjectId ?? '') ?? false,
+    )
+  await computer.sendOnce(
+    tag,
+    { requestId, projectId, ...more },
+    done,
+    isDone ? checkOutcome : cannotCheckOutcome,
+  )
+  stateOf(computer).agents.invalidateCache(projectId)
   return {}
 }
 
@@ -325,19 +368,19 @@ export async function deleteAgent(
   computer: Computer,
   projectId: string,
   confirmName: string,
-  seen: SeenChat,
+  seen: WithLastMessageTime,
   requestId: string,
-): Promise<Done> {
-  await computer.replace(
+): Promise<EmptyResponse> {
+  await computer.sendIfUnchanged(
     'projectAgent.delete',
     { requestId, projectId, confirmName },
     done,
-    async now => doneIf(!(await agentNow(computer, projectId, now))),
-    async now => {
-      const threadId = (await agentNow(computer, projectId, now))?.coordinatorThreadId
-      if (threadId) await expectNothingSaidIn(computer, threadId, seen, now)
+    async options => doneIf(!(await fetchAgentSummary(computer, projectId, options))),
+    async options => {
+      const threadId = (await fetchAgentSummary(computer, projectId, options))?.coordinatorThreadId
+      if (threadId) await expectNoNewMessagesIn(computer, threadId, seen, options)
     },
   )
-  stateOf(computer).agents.changed(projectId)
+  stateOf(computer).agents.invalidateCache(projectId)
   return {}
 }

@@ -1,24 +1,24 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { recordOf } from '../tools/payload'
+import { asRecord } from '../tools/payloadValues'
 import { spaceModule } from './space'
 import { textFileModule } from './textFile'
 
 let computer: ScriptedComputer
-const read = (ref: MediaRef) => computer.adapter.request('project.file', { ref })
+const readFile = (ref: MediaRef) => computer.adapter.request('project.file', { ref })
 
 beforeEach(() => {
   computer = new ScriptedComputer([textFileModule, spaceModule])
-  computer.shows([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
-  computer.link.answer('git.listBranches', () => ({
+  computer.setLists([{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }], [])
+  computer.link.respond('git.listBranches', () => ({
     branches: [{ name: 'copy', worktreePath: '/copies/p' }],
   }))
-  computer.link.answer('projects.createLocalFilePreviewGrant', question => ({
-    grant: `for ${recordOf(question).path}`,
+  computer.link.respond('projects.createLocalFilePreviewGrant', question => ({
+    grant: `for ${asRecord(question).path}`,
   }))
-  computer.link.answer('projects.readFile', question => ({
-    relativePath: recordOf(question).relativePath,
+  computer.link.respond('projects.readFile', question => ({
+    relativePath: asRecord(question).relativePath,
     contents: JSON.stringify(question),
     truncated: false,
   }))
@@ -56,7 +56,7 @@ test.each<[string, MediaRef, object, string]>([
     'b.ts',
   ],
 ])('a text is read %s', async (_, ref, question, path) => {
-  const content = await read(ref)
+  const content = await readFile(ref)
   expect(content).toMatchObject({ path, kind: 'code' })
   expect(JSON.parse((content as { text: string }).text)).toEqual(question)
 })
@@ -68,26 +68,26 @@ test('no folder is read that the computer doesn’t list, and no host called tha
       path,
     })),
   ])
-    await expect(read(ref)).rejects.toThrow()
+    await expect(readFile(ref)).rejects.toThrow()
   expect(computer.link.requests.filter(({ tag }) => tag.startsWith('projects.'))).toEqual([])
 })
 
 test('what is no text is not read as one', async () => {
-  expect(await read({ path: 'a.png', projectId: 'p' })).toMatchObject({ kind: 'image', text: '' })
-  computer.link.answer('projects.readFile', () => {
+  expect(await readFile({ path: 'a.png', projectId: 'p' })).toMatchObject({ kind: 'image', text: '' })
+  computer.link.respond('projects.readFile', () => {
     throw new Error('This is a Binary file.')
   })
-  expect(await read({ path: 'a.ts', projectId: 'p' })).toMatchObject({ kind: 'file', text: '' })
-  await expect(read({ path: 'a.ts' })).rejects.toThrow("can't be loaded")
-  computer.link.answer('projects.readFile', () => {
+  expect(await readFile({ path: 'a.ts', projectId: 'p' })).toMatchObject({ kind: 'file', text: '' })
+  await expect(readFile({ path: 'a.ts' })).rejects.toThrow("can't be loaded")
+  computer.link.respond('projects.readFile', () => {
     throw new Error('There is no file /work/p/src/binary_search.py.')
   })
-  await expect(read({ path: 'src/binary_search.py', projectId: 'p' })).rejects.toThrow('There is no file')
+  await expect(readFile({ path: 'src/binary_search.py', projectId: 'p' })).rejects.toThrow('There is no file')
 })
 
 test('the mark that tells the encoding of a file is none of its text', async () => {
-  computer.link.answer('projects.readFile', () => ({ relativePath: 'a.cs', contents: '\ufeffusing A;\n' }))
-  expect(await read({ path: 'a.cs', projectId: 'p' })).toMatchObject({ text: 'using A;\n' })
+  computer.link.respond('projects.readFile', () => ({ relativePath: 'a.cs', contents: '\ufeffusing A;\n' }))
+  expect(await readFile({ path: 'a.cs', projectId: 'p' })).toMatchObject({ text: 'using A;\n' })
   const inLibrary = { root: '/home', path: 'a.cs' }
   expect(await computer.adapter.request('space.libraryText', inLibrary)).toMatchObject({
     contents: 'using A;\n',

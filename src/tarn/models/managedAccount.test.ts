@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import {
   inferTarnAccountLane,
-  type MobileModelSelection,
+  type ModelAndAccountSelection,
   resolveMobileModelSelection,
 } from './managedAccount'
 
 const claude = { harness: 'claude', model: 'claude-opus-5-5' }
 
-test.each<[string, MobileModelSelection, string]>([
+test.each<[string, ModelAndAccountSelection, string]>([
   [
     "the user's own account",
     { ...claude, accountId: 'codex_byok', accountLane: 'cn', enabledModelIds: [] },

@@ -15,7 +15,7 @@ interface AccountModels {
   enabledModelIds?: Iterable<string>
 }
 
-export interface MobileModelSelection extends AccountModels {
+export interface ModelAndAccountSelection extends AccountModels {
   model: string
   harness?: string
   /** The desktop's provider id, where the harness is not at hand. */
@@ -52,15 +52,15 @@ function definitionOf(modelId: string) {
   return getTarnManagedModelDefinition(resolveTarnModelReplacement(trimmed.slice(trimmed.indexOf('/') + 1)))
 }
 
-export function resolveMobileModelSelection(selection: MobileModelSelection): string {
+export function resolveMobileModelSelection(selection: ModelAndAccountSelection): string {
   const { model, harness, provider, accountId, enabledModelIds } = selection
-  const ownAccount = accountId != null && accountId !== 'default'
-  const managed = ownAccount ? isTarnManagedAccountId(accountId) : selection.tarnManaged === true
+  const hasChosenAccount = accountId != null && accountId !== 'default'
+  const managed = hasChosenAccount ? isTarnManagedAccountId(accountId) : selection.tarnManaged === true
   if (!managed) return model
   // A newer computer offers models that this app has never heard of, an older one those that others have replaced.
-  const offered = [...(enabledModelIds ?? [])]
+  const enabled = [...(enabledModelIds ?? [])]
   const known = definitionOf(model)
-  if (offered.includes(model) && !offered.some(id => known && id.endsWith(known.id))) return model
+  if (enabled.includes(model) && !enabled.some(id => known && id.endsWith(known.id))) return model
   const request: EffectiveModelRequest = {
     requestedModel: model,
     lane: inferTarnAccountLane(selection),

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { unreachable } from '../link/failures'
+import { unreachableError } from '../link/failures'
 import type { ProviderStatus } from '../live/records'
 import { TarnLive } from '../live/tarnLive'
 import { ManualClock, settle } from '../testing/manualClock'
@@ -16,15 +16,15 @@ let link: ScriptedLink
 let clock: ManualClock
 let live: TarnLive
 let models: ModelCache
-const told = vi.fn()
+const onChange = vi.fn()
 
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
   live = new TarnLive(link, clock)
   models = new ModelCache(link, live, clock)
-  models.onModelsChanged(told)
-  told.mockReset()
+  models.onModelsChanged(onChange)
+  onChange.mockReset()
 })
 
 const ready = (instanceId: string, provider = instanceId): ProviderStatus => ({
@@ -52,21 +52,21 @@ const known = () =>
 
 describe('all models at once', () => {
   test('are asked for once, and again after a quarter of an hour', async () => {
-    link.answer(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['a', 'off'])))
+    link.respond(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['a', 'off'])))
     const [one, other] = await Promise.all([models.loadModels(), models.loadModels()])
     expect(one).toBe(other)
     expect(one.get('codex')?.map(({ slug }) => slug)).toEqual(['a'])
     await clock.advance(15 * MINUTE - 1)
     await models.loadModels()
-    expect(link.asked(CATALOG)).toBe(1)
+    expect(link.requestCount(CATALOG)).toBe(1)
     await clock.advance(1)
     await models.loadModels()
-    expect(link.asked(CATALOG)).toBe(2)
+    expect(link.requestCount(CATALOG)).toBe(2)
   })
 
   test('come from accounts that can be used, the default one speaking for its agent', async () => {
     const accounts = [ready('codex_2', 'codex'), ready('codex'), ready('grok'), ready('pi')]
-    link.answer(CATALOG, () =>
+    link.respond(CATALOG, () =>
       catalogOf(
         [...accounts, { provider: 'omp', instanceId: 'omp', readiness: { state: 'needsLogin' } }],
         listOf('codex_2', ['second']),
@@ -82,57 +82,57 @@ describe('all models at once', () => {
   })
 
   test('are never replaced by a guess, and stay while their account is ready', async () => {
-    link.answer(CATALOG, () =>
+    link.respond(CATALOG, () =>
       catalogOf([ready('codex'), ready('pi')], listOf('codex', ['a']), listOf('pi', ['p'])),
     )
     await models.loadModels()
     await clock.advance(15 * MINUTE)
     const guess = listOf('codex', ['guess'], { source: 'static-fallback' })
-    link.answer(CATALOG, () => catalogOf([ready('codex'), ready('pi')], guess))
+    link.respond(CATALOG, () => catalogOf([ready('codex'), ready('pi')], guess))
     await models.loadModels()
     expect(known()).toEqual(['codex: a', 'pi: p'])
     await clock.advance(15 * MINUTE)
-    link.answer(CATALOG, () => catalogOf([ready('codex')], guess))
+    link.respond(CATALOG, () => catalogOf([ready('codex')], guess))
     await models.loadModels()
     expect(known()).toEqual(['codex: a'])
   })
 
   test('that are stale are looked at again a moment later', async () => {
-    link.answer(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['old'], { stale: true })))
+    link.respond(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['old'], { stale: true })))
     await models.loadModels()
-    link.answer(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['new'], { stale: true })))
+    link.respond(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['new'], { stale: true })))
     await clock.advance(10 * MINUTE)
     expect(link.requests.map(({ payload }) => payload)).toEqual([
       { refreshStale: true },
       { refreshStale: false },
     ])
     expect(known()).toEqual(['codex: new'])
-    expect(told).toHaveBeenCalledTimes(1)
+    expect(onChange).toHaveBeenCalledTimes(1)
   })
 
   test('are dropped when an agent comes or goes, not when it changes its name', async () => {
     const codex = ready('codex')
-    link.answer(CATALOG, () => catalogOf([codex], listOf('codex', ['a'])))
+    link.respond(CATALOG, () => catalogOf([codex], listOf('codex', ['a'])))
     await models.loadModels()
     link.push(STATUSES, { providers: [{ ...codex, displayName: 'Mine' }] })
     expect(known()).toHaveLength(1)
     link.push(STATUSES, { providers: [{ ...codex, enabled: false }] })
     expect(models.snapshot()).toBeNull()
-    expect(told).toHaveBeenCalledTimes(1)
+    expect(onChange).toHaveBeenCalledTimes(1)
   })
 })
 
 test('agents that come while their lists are on the way stay, and their models are asked for a moment later', async () => {
   link.push(STATUSES, { providers: [ready('codex')] })
   let answer = (_: object) => {}
-  link.answer(CATALOG, () => new Promise(resolve => (answer = resolve)))
+  link.respond(CATALOG, () => new Promise(resolve => (answer = resolve)))
   const loading = models.loadModels()
   await settle()
   link.push(STATUSES, { providers: [ready('codex'), ready('grok')] })
   answer(catalogOf([ready('codex')], listOf('codex', ['a'])))
   await loading
   expect(live.providerStatuses).toHaveLength(2)
-  link.answer(CATALOG, () =>
+  link.respond(CATALOG, () =>
     catalogOf([ready('codex'), ready('grok')], listOf('codex', ['a']), listOf('grok', ['b'])),
   )
   await clock.advance(2000)
@@ -147,7 +147,7 @@ describe('a computer that does not know the catalog', () => {
   ])
 
   beforeEach(() => {
-    link.answer(LIST, payload => {
+    link.respond(LIST, payload => {
       const { provider } = payload as { provider: string }
       return replies.get(provider) ?? Promise.reject(new Error('unknown'))
     })
@@ -157,8 +157,8 @@ describe('a computer that does not know the catalog', () => {
     ['refuses', () => Promise.reject(new Error('Unknown request'))],
     ['answers nonsense', () => ({ modelsByInstance: {} })],
   ])('and %s is asked agent by agent', async (_, answer) => {
-    link.answer(CATALOG, answer)
-    link.answer('server.getConfig', () => ({
+    link.respond(CATALOG, answer)
+    link.respond('server.getConfig', () => ({
       providers: [ready('codex'), ready('grok'), ready('pi'), ready('omp')],
     }))
     await models.loadModels()
@@ -167,16 +167,16 @@ describe('a computer that does not know the catalog', () => {
   })
 
   test('nor its agents is asked for all that the phone knows', async () => {
-    link.answer(CATALOG, () => Promise.reject(new Error('Unknown request')))
-    link.answer('server.getConfig', () => ({}))
+    link.respond(CATALOG, () => Promise.reject(new Error('Unknown request')))
+    link.respond('server.getConfig', () => ({}))
     await models.loadModels()
-    expect(link.asked(LIST)).toBe(10)
+    expect(link.requestCount(LIST)).toBe(10)
   })
 
   test('is not asked at all while it is out of reach', async () => {
-    link.answer(CATALOG, () => Promise.reject(unreachable()))
+    link.respond(CATALOG, () => Promise.reject(unreachableError()))
     await expect(models.loadModels()).rejects.toThrow("Can't reach")
-    expect(link.asked(LIST)).toBe(0)
+    expect(link.requestCount(LIST)).toBe(0)
   })
 })
 
@@ -186,7 +186,7 @@ describe('the models of one account', () => {
   })
 
   test('are found once, or again by force', async () => {
-    link.answer(LIST, () => ({ models: [{ slug: 'a', name: 'A' }], defaultModel: 'a' }))
+    link.respond(LIST, () => ({ models: [{ slug: 'a', name: 'A' }], defaultModel: 'a' }))
     await Promise.all([
       models.discoverProviderModels('codex', 'codex_2'),
       models.discoverProviderModels('codex', 'codex_2'),
@@ -198,7 +198,7 @@ describe('the models of one account', () => {
       { provider: 'codex', instanceId: 'codex_2' },
       { provider: 'codex', instanceId: 'codex_2', refresh: 'force' },
     ])
-    expect(told).toHaveBeenCalledTimes(2)
+    expect(onChange).toHaveBeenCalledTimes(2)
   })
 
   test.each<[string, () => unknown]>([
@@ -206,21 +206,21 @@ describe('the models of one account', () => {
     ['a guess', () => ({ models: [{ slug: 'a', name: 'A' }], source: 'static-fallback' })],
     ['a failure', () => Promise.reject(new Error('dropped'))],
   ])('may be asked for again at once after %s', async (_, answer) => {
-    link.answer(LIST, answer)
+    link.respond(LIST, answer)
     await models.discoverProviderModels('codex')
     await models.discoverProviderModels('codex')
-    expect(link.asked(LIST)).toBe(2)
+    expect(link.requestCount(LIST)).toBe(2)
     expect(models.snapshot()).toBeNull()
   })
 
   test('are not asked for when the account cannot be used', async () => {
     await models.discoverProviderModels('grok')
-    expect(link.asked(LIST)).toBe(0)
+    expect(link.requestCount(LIST)).toBe(0)
   })
 })
 
 test('only OpenCode is started ahead, and the next agent chosen ends that', async () => {
-  link.answer('provider.prewarmRuntime', () => ({}))
+  link.respond('provider.prewarmRuntime', () => ({}))
   for (const provider of ['codex', 'opencode', 'opencode', 'codex', 'codex', 'opencode']) {
     models.prewarmProviderRuntime(provider)
   }

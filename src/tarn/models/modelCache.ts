@@ -2,45 +2,45 @@
 // an agent comes or goes.
 import { ACTIVE_PROVIDERS } from '../agentProviders'
 import { type Clock, type Stop, systemClock } from '../clock'
-import { ask } from '../link/ask'
+import { query } from '../link/checkedLink'
 import type { DesktopLink } from '../link/desktopLink'
-import { deliveryAfter } from '../link/failures'
+import { deliveryStatus } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { ProviderStatus } from '../live/records'
-import { providerStatuses } from '../live/shapes'
+import { providerStatusesResponseShape } from '../live/shapes'
 import type { TarnLive } from '../live/tarnLive'
 import { structuralEqual } from '../structuralEqual'
 import {
-  enabledModels,
-  hasStaleLists,
-  listsAfterSnapshot,
-  type ModelLists,
-  modelListsOf,
-  withInstance,
+  createModelLists,
+  filterEnabledModels,
+  hasStaleModelLists,
+  type ModelsByAccountAndProvider,
+  mergeModelSnapshot,
+  replaceInstanceModels,
 } from './modelLists'
 import { isProviderReady, providerReadinessSignature } from './readiness'
 import type { InstanceModels, ProviderModel } from './records'
-import { type CatalogSnapshot, catalogSnapshot, modelList } from './shapes'
+import { type CatalogSnapshot, catalogSnapshotShape, modelListResponseShape } from './shapes'
 
-const FRESH_MS = 15 * 60_000
-const STALE_REFRESH_MS = 2000
-const PREWARM_AGAIN_MS = 20_000
-const CATALOG_LIMIT_MS = 10_000
-const LIST_LIMIT_MS = 20_000
-const LISTS_AT_A_TIME = 2
+const MAX_AGE_MS = 15 * 60_000
+const STALE_REFRESH_DELAY_MS = 2000
+const PREWARM_INTERVAL_MS = 20_000
+const CATALOG_TIMEOUT_MS = 10_000
+const LIST_TIMEOUT_MS = 20_000
+const MAX_PARALLEL_REQUESTS = 2
 
-type Statuses = Pick<
+type ProviderStatusSource = Pick<
   TarnLive,
-  'providerStatuses' | 'newestProviderStatuses' | 'setProviderStatuses' | 'onProviderStatuses'
+  'providerStatuses' | 'createStaleProviderStatusesReplacer' | 'setProviderStatuses' | 'onProviderStatuses'
 >
 type Account = Pick<InstanceModels, 'provider' | 'instanceId'>
 
 export class ModelCache {
-  private lists: ModelLists | null = null
-  private writtenAt = 0
-  private changes = 0
-  private loading: Promise<ModelLists['byProvider']> | null = null
-  private readiness = ''
+  private lists: ModelsByAccountAndProvider | null = null
+  private updatedAt = 0
+  private changeCount = 0
+  private currentLoad: Promise<ModelsByAccountAndProvider['byProvider']> | null = null
+  private readinessSignature = ''
   private readonly listeners = new Listeners()
   private readonly discoveries = new Map<string, Promise<void>>()
   private readonly attemptedAt = new Map<string, number>()
@@ -48,14 +48,14 @@ export class ModelCache {
   private stopStaleRefresh: Stop | null = null
   private readonly stopStatuses: Stop
   private readonly link: Pick<DesktopLink, 'request'>
-  private readonly live: Statuses
+  private readonly live: ProviderStatusSource
   private readonly clock: Clock
 
-  constructor(link: Pick<DesktopLink, 'request'>, live: Statuses, clock: Clock = systemClock) {
+  constructor(link: Pick<DesktopLink, 'request'>, live: ProviderStatusSource, clock: Clock = systemClock) {
     this.link = link
     this.live = live
     this.clock = clock
-    this.stopStatuses = live.onProviderStatuses(() => this.dropWhenReadinessChanged())
+    this.stopStatuses = live.onProviderStatuses(() => this.clearModelsIfReadinessChanged())
   }
 
   dispose(): void {
@@ -65,63 +65,63 @@ export class ModelCache {
   }
 
   /** What is known right now, without asking; null when nothing is. */
-  snapshot(): ModelLists | null {
+  snapshot(): ModelsByAccountAndProvider | null {
     return this.lists
   }
 
   readonly onModelsChanged = (listener: () => void): Stop => this.listeners.add(listener)
 
   /** How often the lists changed, so that all who show them ask again only once for each change. */
-  readonly revision = (): number => this.changes
+  readonly revision = (): number => this.changeCount
 
   notifyModelsChanged(): void {
-    this.changes++
-    this.listeners.tell()
+    this.changeCount++
+    this.listeners.notify()
   }
 
   /** Fails when nothing could be read. */
-  loadModels(): Promise<ModelLists['byProvider']> {
-    if (this.lists && this.clock.now() - this.writtenAt < FRESH_MS)
+  loadModels(): Promise<ModelsByAccountAndProvider['byProvider']> {
+    if (this.lists && this.clock.now() - this.updatedAt < MAX_AGE_MS)
       return Promise.resolve(this.lists.byProvider)
-    return this.readAnew()
+    return this.reloadModels()
   }
 
   /** However new what is known may be. */
-  readAnew(): Promise<ModelLists['byProvider']> {
-    this.loading ??= this.fetchModels().finally(() => {
-      this.loading = null
+  reloadModels(): Promise<ModelsByAccountAndProvider['byProvider']> {
+    this.currentLoad ??= this.fetchModels().finally(() => {
+      this.currentLoad = null
     })
-    return this.loading
+    return this.currentLoad
   }
 
-  private write(lists: ModelLists): void {
+  private setModelLists(lists: ModelsByAccountAndProvider): void {
     this.lists = lists
-    this.writtenAt = this.clock.now()
+    this.updatedAt = this.clock.now()
   }
 
-  private dropWhenReadinessChanged(): void {
-    const before = this.readiness
-    this.readiness = providerReadinessSignature(this.live.providerStatuses ?? [])
-    if (!before || before === this.readiness) return
+  private clearModelsIfReadinessChanged(): void {
+    const before = this.readinessSignature
+    this.readinessSignature = providerReadinessSignature(this.live.providerStatuses ?? [])
+    if (!before || before === this.readinessSignature) return
     this.lists = null
     this.attemptedAt.clear()
     this.notifyModelsChanged()
   }
 
   /** The signature comes first: statuses that came with the models must not drop them. */
-  private takeStatuses(statuses: ProviderStatus[]): void {
-    this.readiness = providerReadinessSignature(statuses)
+  private publishProviderStatuses(statuses: ProviderStatus[]): void {
+    this.readinessSignature = providerReadinessSignature(statuses)
     this.live.setProviderStatuses(statuses)
   }
 
   // ---- All agents at once
 
-  private async fetchModels(): Promise<ModelLists['byProvider']> {
+  private async fetchModels(): Promise<ModelsByAccountAndProvider['byProvider']> {
     try {
-      const { changes } = this
-      const lists = this.applyCatalogSnapshot(await this.requestCatalog(true))
+      const { changeCount } = this
+      const lists = this.applyCatalogSnapshot(await this.requestModelCatalog(true))
       // An agent that came meanwhile is not among them.
-      if (hasStaleLists(lists) || this.changes !== changes) this.scheduleStaleSnapshotRefresh()
+      if (hasStaleModelLists(lists) || this.changeCount !== changeCount) this.scheduleStaleSnapshotRefresh()
       return lists.byProvider
     } catch (failure) {
       if (isLinkOfflineError(failure)) throw failure
@@ -129,39 +129,42 @@ export class ModelCache {
     }
   }
 
-  private async requestCatalog(refreshStale: boolean): Promise<CatalogSnapshot> {
+  private async requestModelCatalog(refreshStale: boolean): Promise<CatalogSnapshot> {
     const priority = refreshStale ? 'foreground' : 'background'
-    const options = { timeoutMs: CATALOG_LIMIT_MS, priority } as const
-    const newest = this.live.newestProviderStatuses()
-    const answer = await ask(
+    const options = { timeoutMs: CATALOG_TIMEOUT_MS, priority } as const
+    const pickLatest = this.live.createStaleProviderStatusesReplacer()
+    const response = await query(
       this.link,
       'provider.getCatalogSnapshot',
       { refreshStale },
-      catalogSnapshot,
+      catalogSnapshotShape,
       options,
     )
-    return { ...answer, providers: newest(answer.providers) }
+    return { ...response, providers: pickLatest(response.providers) }
   }
 
-  private applyCatalogSnapshot({ providers: statuses, modelsByInstance }: CatalogSnapshot): ModelLists {
+  private applyCatalogSnapshot({
+    providers: statuses,
+    modelsByInstance,
+  }: CatalogSnapshot): ModelsByAccountAndProvider {
     const ready = new Set(statuses.filter(isProviderReady).map(({ instanceId }) => instanceId))
     const fresh = Object.values(modelsByInstance)
-    const lists = listsAfterSnapshot(this.lists, fresh, instanceId => ready.has(instanceId))
-    this.takeStatuses(statuses)
-    if (lists.byInstance.size > 0 || statuses.length > 0) this.write(lists)
+    const lists = mergeModelSnapshot(this.lists, fresh, instanceId => ready.has(instanceId))
+    this.publishProviderStatuses(statuses)
+    if (lists.byInstance.size > 0 || statuses.length > 0) this.setModelLists(lists)
     return lists
   }
 
   /** The desktop looks for newer lists itself; a moment later they are there. */
   private scheduleStaleSnapshotRefresh(): void {
-    this.stopStaleRefresh ??= this.clock.after(STALE_REFRESH_MS, () => {
+    this.stopStaleRefresh ??= this.clock.after(STALE_REFRESH_DELAY_MS, () => {
       this.stopStaleRefresh = null
       this.refreshStaleSnapshot().catch(() => {})
     })
   }
 
   private async refreshStaleSnapshot(): Promise<void> {
-    const reply = await this.requestCatalog(false)
+    const reply = await this.requestModelCatalog(false)
     const before = this.lists?.byInstance
     this.applyCatalogSnapshot(reply)
     if (!structuralEqual([...(before ?? [])], [...(this.lists?.byInstance ?? [])])) this.notifyModelsChanged()
@@ -169,37 +172,37 @@ export class ModelCache {
 
   // ---- Agent by agent, for desktops that don't know the catalog
 
-  private async fetchModelsLegacy(): Promise<ModelLists['byProvider']> {
-    const statuses = this.live.providerStatuses ?? (await this.statusesFromConfig())
+  private async fetchModelsLegacy(): Promise<ModelsByAccountAndProvider['byProvider']> {
+    const statuses = this.live.providerStatuses ?? (await this.requestProviderStatuses())
     const accounts: Account[] = statuses
       ? statuses.filter(isProviderReady)
       : ACTIVE_PROVIDERS.map(provider => ({ provider, instanceId: provider }))
-    let lists = modelListsOf(new Map())
+    let lists = createModelLists(new Map())
     const failures: unknown[] = []
-    await mapLimited(accounts, LISTS_AT_A_TIME, async account => {
+    await mapLimited(accounts, MAX_PARALLEL_REQUESTS, async account => {
       const reply = await this.requestModels(account, { priority: 'background' }).catch(failure => {
         failures.push(failure)
         return null
       })
       if (!reply || reply.source === 'not-installed' || reply.models.length === 0) return
       if (reply.failed && reply.source === 'static') return
-      lists = withInstance(lists, instanceModels(account, reply))
-      this.write(lists)
+      lists = replaceInstanceModels(lists, toInstanceModels(account, reply))
+      this.setModelLists(lists)
       this.notifyModelsChanged()
     })
-    if (lists.byInstance.size > 0) this.write(lists)
+    if (lists.byInstance.size > 0) this.setModelLists(lists)
     // Where no agent answered, nobody knows that there are no models.
     else if (failures.length > 0) throw failures[0]
     return lists.byProvider
   }
 
-  private async statusesFromConfig(): Promise<ProviderStatus[] | null> {
+  private async requestProviderStatuses(): Promise<ProviderStatus[] | null> {
     try {
-      const options = { timeoutMs: CATALOG_LIMIT_MS }
-      const newest = this.live.newestProviderStatuses()
-      const answer = await ask(this.link, 'server.getConfig', {}, providerStatuses, options)
-      const providers = newest(answer.providers)
-      this.takeStatuses(providers)
+      const options = { timeoutMs: CATALOG_TIMEOUT_MS }
+      const pickLatest = this.live.createStaleProviderStatusesReplacer()
+      const response = await query(this.link, 'server.getConfig', {}, providerStatusesResponseShape, options)
+      const providers = pickLatest(response.providers)
+      this.publishProviderStatuses(providers)
       return providers
     } catch (failure) {
       if (isLinkOfflineError(failure)) throw failure
@@ -210,17 +213,17 @@ export class ModelCache {
   private async requestModels(
     { provider, instanceId }: Account,
     { priority, refresh }: { priority: 'foreground' | 'background'; refresh?: 'force' },
-  ): Promise<ListReply> {
+  ): Promise<ModelListResponse> {
     const payload = { ...accountPayload(provider, instanceId), ...(refresh && { refresh }) }
-    const options = { timeoutMs: LIST_LIMIT_MS, priority }
-    const { models, source, error, defaultModel } = await ask(
+    const options = { timeoutMs: LIST_TIMEOUT_MS, priority }
+    const { models, source, error, defaultModel } = await query(
       this.link,
       'provider.listModels',
       payload,
-      modelList,
+      modelListResponseShape,
       options,
     )
-    return { models: enabledModels(models), source, failed: error != null, defaultModel }
+    return { models: filterEnabledModels(models), source, failed: error != null, defaultModel }
   }
 
   // ---- One account, when the user opens it
@@ -229,31 +232,32 @@ export class ModelCache {
   discoverProviderModels(provider: string, instanceId = provider, { force = false } = {}): Promise<void> {
     const known = this.lists?.byInstance.get(instanceId)
     if (!force && known && known.source !== 'static-fallback') return Promise.resolve()
-    const status = this.statusOf(provider, instanceId)
+    const status = this.providerStatusOf(provider, instanceId)
     if (!status || !isProviderReady(status)) return Promise.resolve()
     const running = this.discoveries.get(instanceId)
     if (running) return running
-    const attempted = this.attemptedAt.get(instanceId)
-    if (!force && attempted !== undefined && this.clock.now() - attempted < FRESH_MS) return Promise.resolve()
+    const attemptedAt = this.attemptedAt.get(instanceId)
+    if (!force && attemptedAt !== undefined && this.clock.now() - attemptedAt < MAX_AGE_MS)
+      return Promise.resolve()
 
     this.attemptedAt.set(instanceId, this.clock.now())
-    const discovery = this.discover({ provider, instanceId }, force).finally(() => {
+    const discovery = this.loadAccountModels({ provider, instanceId }, force).finally(() => {
       this.discoveries.delete(instanceId)
     })
     this.discoveries.set(instanceId, discovery)
     return discovery
   }
 
-  private async discover(account: Account, force: boolean): Promise<void> {
-    const refresh = force ? 'force' : undefined
+  private async loadAccountModels(account: Account, forceRefresh: boolean): Promise<void> {
+    const refresh = forceRefresh ? 'force' : undefined
     const reply = await this.requestModels(account, { priority: 'foreground', refresh }).catch(() => null)
-    if (!reply || reply.failed || isNoList(reply)) this.attemptedAt.delete(account.instanceId)
-    if (!reply || isNoList(reply) || (reply.failed && reply.source === 'static')) return
-    this.write(withInstance(this.lists, instanceModels(account, reply)))
+    if (!reply || reply.failed || hasNoRealModels(reply)) this.attemptedAt.delete(account.instanceId)
+    if (!reply || hasNoRealModels(reply) || (reply.failed && reply.source === 'static')) return
+    this.setModelLists(replaceInstanceModels(this.lists, toInstanceModels(account, reply)))
     this.notifyModelsChanged()
   }
 
-  private statusOf(provider: string, instanceId: string): ProviderStatus | undefined {
+  private providerStatusOf(provider: string, instanceId: string): ProviderStatus | undefined {
     const statuses = this.live.providerStatuses ?? []
     const own = statuses.find(status => status.instanceId === instanceId)
     return (
@@ -268,7 +272,7 @@ export class ModelCache {
     if (provider === 'opencode') {
       const now = this.clock.now()
       const last = this.prewarmed
-      if (last?.instanceId === instanceId && now - last.at < PREWARM_AGAIN_MS) return
+      if (last?.instanceId === instanceId && now - last.at < PREWARM_INTERVAL_MS) return
       this.prewarmed = { instanceId, at: now }
     } else {
       if (!this.prewarmed) return
@@ -276,14 +280,14 @@ export class ModelCache {
     }
     const payload = accountPayload(provider, instanceId)
     this.link
-      .request('provider.prewarmRuntime', payload, CATALOG_LIMIT_MS, { priority: 'background' })
+      .request('provider.prewarmRuntime', payload, CATALOG_TIMEOUT_MS, { priority: 'background' })
       .catch(() => {})
   }
 }
 
 /** The computer could not be reached, or did not answer: asking it in another way would not help. */
 export function isLinkOfflineError(failure: unknown): boolean {
-  return deliveryAfter(failure) !== 'refused'
+  return deliveryStatus(failure) !== 'refused'
 }
 
 /** The default account goes without saying. */
@@ -291,7 +295,7 @@ function accountPayload(provider: string, instanceId: string): object {
   return instanceId === provider ? { provider } : { provider, instanceId }
 }
 
-interface ListReply {
+interface ModelListResponse {
   /** The enabled ones. */
   models: ProviderModel[]
   source?: string | undefined
@@ -299,13 +303,13 @@ interface ListReply {
   defaultModel?: string | undefined
 }
 
-function isNoList({ models, source }: ListReply): boolean {
+function hasNoRealModels({ models, source }: ModelListResponse): boolean {
   return models.length === 0 || source === 'not-installed' || source === 'static-fallback'
 }
 
-function instanceModels(
+function toInstanceModels(
   account: Account,
-  { models, defaultModel, source = 'cache' }: ListReply,
+  { models, defaultModel, source = 'cache' }: ModelListResponse,
 ): InstanceModels {
   const { provider, instanceId } = account
   return {

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/records'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
-import { managedModelCount, modelCatalog } from './modelCatalog'
-import { ModelChoices, type ModelPick, optionsOf } from './modelChoices'
-import { modelListsOf } from './modelLists'
+import { countTarnManagedModels, modelCatalog } from './modelCatalog'
+import { createModelLists } from './modelLists'
+import { type ModelPick, ModelSelector, optionsOf } from './modelSelector'
 import type { InstanceModels, ProviderModel } from './records'
 
 let statuses: ProviderStatus[]
@@ -48,9 +48,9 @@ function desktop() {
     projects: new Map([[project.id, project]]),
     threads: new Map(threads.map(thread => [thread.id, thread])),
   }
-  const known = modelListsOf(new Map(lists.map(list => [list.instanceId, list])))
+  const known = createModelLists(new Map(lists.map(list => [list.instanceId, list])))
   const models = { snapshot: () => known, loadModels: async () => known.byProvider }
-  const choices = new ModelChoices(live, models)
+  const choices = new ModelSelector(live, models)
   return { live, models, choices }
 }
 
@@ -287,7 +287,7 @@ describe('the model catalog', () => {
   })
 
   test('the models of the own accounts are counted once each', async () => {
-    const count = async () => managedModelCount(await catalog())
+    const count = async () => countTarnManagedModels(await catalog())
     lists = [listOf('codex', 'codex', model('a'))]
     expect(await count()).toBe(0)
     lists.push(

@@ -7,8 +7,13 @@ import type { ModelSelection } from '../live/records'
 import type { TarnLive } from '../live/tarnLive'
 import { isTarnManagedAccountId } from './managedAccount'
 import type { ModelCache } from './modelCache'
-import { type AccountLanes, type ModelChoices, type ProviderAccount, settingsOf } from './modelChoices'
-import { enabledModels, type ModelLists, toldModels } from './modelLists'
+import { confirmedModelIds, filterEnabledModels, type ModelsByAccountAndProvider } from './modelLists'
+import {
+  type ModelSelector,
+  modelSettingsFromOptions,
+  type ProviderAccount,
+  type ProviderAccountChoices,
+} from './modelSelector'
 import type { ModelOptionDescriptor, ProviderModel } from './records'
 
 export interface ModelCatalog {
@@ -21,10 +26,10 @@ export interface ModelCatalog {
   runtimeModes: RuntimeModeChoice[]
   /** This and the next one are absent when no account can be chosen. */
   accounts?: ProviderAccount[]
-  selectedAccounts?: AccountLanes['selectedAccounts']
+  selectedAccounts?: ProviderAccountChoices['selectedAccounts']
   /** Which models the product's own accounts serve, where the computer tells; else it is told by the models. */
   accountLane?: string
-  current: CurrentModel
+  current: CurrentModelSelection
 }
 
 export interface ModelEntry {
@@ -53,7 +58,7 @@ interface RuntimeModeChoice {
   hint: string
 }
 
-export interface CurrentModel {
+export interface CurrentModelSelection {
   harness: string
   model: string
   modelSettings: Record<string, string>
@@ -65,7 +70,7 @@ export interface CurrentModel {
 interface CatalogSources {
   live: Pick<TarnLive, 'projects' | 'threads'>
   models: Pick<ModelCache, 'loadModels' | 'snapshot'>
-  choices: ModelChoices
+  choices: ModelSelector
 }
 
 /** Fails when no agent's models could be read. */
@@ -82,7 +87,7 @@ export async function modelCatalog(
   const base = chat?.modelSelection ?? choices.rawSelectionFor({}, project)
   const { accounts, selectedAccounts } = choices.accountLanes(project)
   const account = base.instanceId ?? choices.selectedAccountFor(base.provider, project)
-  const inUse: ModelSelection = account ? { ...base, instanceId: account } : base
+  const currentSelection: ModelSelection = account ? { ...base, instanceId: account } : base
 
   const modelsByAccount = entriesByAccount(byInstance)
   return {
@@ -92,17 +97,17 @@ export async function modelCatalog(
     })),
     models: [...byProvider].flatMap(([provider, list]) => {
       const selected = choices.selectedAccountFor(provider, project)
-      const instanceId = accountToShow(provider, byInstance, inUse, selected)
+      const instanceId = displayedAccount(provider, byInstance, currentSelection, selected)
       const shown = instanceId ? byInstance.get(instanceId)?.models : undefined
       return modelEntries(shown ?? list, provider, instanceId)
     }),
-    ...(Object.keys(modelsByAccount).length > 0 && { modelsByAccount, told: toldAccounts(byInstance) }),
+    ...(Object.keys(modelsByAccount).length > 0 && { modelsByAccount, told: confirmedAccounts(byInstance) }),
     runtimeModes: runtimeModes(),
     ...(accounts.length > 0 && { accounts, selectedAccounts }),
     current: {
       harness: harnessOf(base.provider),
-      model: choices.resolveManagedModelSelection(inUse).model,
-      modelSettings: settingsOf(base.options),
+      model: choices.resolveManagedModelSelection(currentSelection).model,
+      modelSettings: modelSettingsFromOptions(base.options),
       runtimeMode: runtimeModeOf(chat?.runtimeMode ?? 'approval-required'),
       ...(account && { providerAccountId: account }),
       interactionMode: chat?.interactionMode === 'plan' ? 'plan' : 'default',
@@ -110,22 +115,28 @@ export async function modelCatalog(
   }
 }
 
-type Instances = ModelLists['byInstance']
+type Instances = ModelsByAccountAndProvider['byInstance']
 
 /** The account in use, else the selected one, else the agent's default or first one. */
-function accountToShow(
+function displayedAccount(
   provider: string,
   byInstance: Instances,
-  inUse: ModelSelection,
+  currentSelection: ModelSelection,
   selected: string | undefined,
 ): string | undefined {
-  const wanted = [inUse.provider === provider ? inUse.instanceId : undefined, selected, provider]
-  const known = wanted.find(instanceId => instanceId !== undefined && byInstance.has(instanceId))
+  const preferred = [
+    currentSelection.provider === provider ? currentSelection.instanceId : undefined,
+    selected,
+    provider,
+  ]
+  const known = preferred.find(instanceId => instanceId !== undefined && byInstance.has(instanceId))
   return known ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
 }
 
-const toldAccounts = (byInstance: Instances) =>
-  [...byInstance.values()].filter(list => toldModels(list).length > 0).map(({ instanceId }) => instanceId)
+const confirmedAccounts = (byInstance: Instances) =>
+  [...byInstance.values()]
+    .filter(list => confirmedModelIds(list).length > 0)
+    .map(({ instanceId }) => instanceId)
 
 function entriesByAccount(byInstance: Instances): Record<string, ModelEntry[]> {
   const entries = [...byInstance.values()].map(({ instanceId, provider, models }) => {
@@ -140,7 +151,7 @@ function modelEntries(
   instanceId: string | undefined,
 ): ModelEntry[] {
   const tarnManaged = isTarnManagedAccountId(instanceId)
-  return enabledModels(models).map(model => ({
+  return filterEnabledModels(models).map(model => ({
     id: model.slug,
     harness: harnessOf(provider),
     name: model.name,
@@ -200,7 +211,7 @@ function runtimeModes(): RuntimeModeChoice[] {
 }
 
 /** How many models the product's own accounts serve; 0 when it has none here. */
-export function managedModelCount({ models, modelsByAccount = {} }: ModelCatalog): number {
+export function countTarnManagedModels({ models, modelsByAccount = {} }: ModelCatalog): number {
   const ofAccounts = Object.entries(modelsByAccount).flatMap(([accountId, entries]) =>
     isTarnManagedAccountId(accountId) ? entries : [],
   )

@@ -1,47 +1,49 @@
 // What the computer's lists of models have to look like to be chosen from.
-import { providerStatus } from '../live/shapes'
+import { providerStatusShape } from '../live/shapes'
 import {
   anything,
   entries,
   flag,
+  INVALID,
   id,
   list,
   nullable,
-  ODD,
   optional,
   or,
   record,
   type Shape,
-  type Shaped,
+  type ShapeValue,
   text,
 } from '../shapes/shapes'
 import type { InstanceModels, ModelOptionDescriptor, ProviderModel } from './records'
 
-const settingValue: Shape<string | boolean | number> = value =>
-  typeof value === 'string' || typeof value === 'boolean' || Number.isFinite(value) ? (value as string) : ODD
+const settingValueShape: Shape<string | boolean | number> = value =>
+  typeof value === 'string' || typeof value === 'boolean' || Number.isFinite(value)
+    ? (value as string)
+    : INVALID
 
-const optionDescriptor = record<ModelOptionDescriptor>({
+const optionDescriptorShape = record<ModelOptionDescriptor>({
   id,
   label: or(text, ''),
   type: or(text, ''),
-  currentValue: nullable(settingValue),
+  currentValue: nullable(settingValueShape),
   options: nullable(list(record({ id, label: or(text, ''), isDefault: optional(flag) }))),
   description: nullable(text),
 })
 
-const model = record<ProviderModel>({
+const modelShape = record<ProviderModel>({
   slug: id,
   name: or(text, ''),
   enabled: optional(flag),
-  optionDescriptors: optional(list(optionDescriptor)),
+  optionDescriptors: optional(list(optionDescriptorShape)),
   supportedReasoningEfforts: optional(list(record({ value: id, label: nullable(text) }))),
   defaultReasoningEffort: nullable(text),
 })
 
-const instanceModels = record<InstanceModels>({
+const instanceModelsShape = record<InstanceModels>({
   provider: id,
   instanceId: id,
-  models: or(list(model), []),
+  models: or(list(modelShape), []),
   defaultModel: optional(id),
   cached: or(flag, false),
   stale: or(flag, false),
@@ -49,15 +51,15 @@ const instanceModels = record<InstanceModels>({
 })
 
 /** The reply of "provider.getCatalogSnapshot". Taken for an empty one, a reply without agents would clear them. */
-export const catalogSnapshot = record({
-  providers: list(providerStatus),
-  modelsByInstance: or(entries(instanceModels), {}),
+export const catalogSnapshotShape = record({
+  providers: list(providerStatusShape),
+  modelsByInstance: or(entries(instanceModelsShape), {}),
 })
-export type CatalogSnapshot = Shaped<typeof catalogSnapshot>
+export type CatalogSnapshot = ShapeValue<typeof catalogSnapshotShape>
 
 /** The reply of "provider.listModels". */
-export const modelList = record({
-  models: or(list(model), []),
+export const modelListResponseShape = record({
+  models: or(list(modelShape), []),
   source: optional(text),
   error: anything,
   defaultModel: optional(id),

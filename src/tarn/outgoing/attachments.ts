@@ -1,7 +1,7 @@
 // A file or picture on its way to the computer, and the forms in which it travels.
-import type { WireAttachment } from '../adapter/uploads'
+import type { AttachmentToUpload } from '../adapter/uploads'
 import type { UploadedRef } from '../live/records'
-import { isRecord } from '../tools/payload'
+import { isRecord } from '../tools/payloadValues'
 
 /** How many files one message can carry. */
 export const MAX_ATTACHMENTS = 8
@@ -30,15 +30,15 @@ export interface Attachment {
 }
 
 /** An attachment as it was stored, or null for anything that could not be shown or sent. */
-export function parseAttachment(row: unknown): Attachment | null {
-  if (!isRecord(row)) return null
-  const { id, name, mimeType, size, uri } = row
+export function parseAttachment(storedAttachment: unknown): Attachment | null {
+  if (!isRecord(storedAttachment)) return null
+  const { id, name, mimeType, size, uri } = storedAttachment
   const texts = [id, name, mimeType, uri]
   if (!texts.every(text => typeof text === 'string') || typeof size !== 'number') return null
-  return { data: '', ...row } as Attachment
+  return { data: '', ...storedAttachment } as Attachment
 }
 
-export function toWire(attachments: readonly Attachment[]): WireAttachment[] {
+export function toWire(attachments: readonly Attachment[]): AttachmentToUpload[] {
   return attachments.map(({ name, mimeType, data, uploaded, uri, size }) => {
     if (uploaded) return { name, mimeType, data: '', uploaded }
     return data ? { name, mimeType, data } : { name, mimeType, data, file: { uri, size } }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type CommandIds, createCommandIds, RETRY_WINDOW_MS } from './commandIds'
+import { createCommandIds, RETRY_WINDOW_MS, type ReusableCommandIds } from './commandIds'
 
 let now: number
-let ids: CommandIds
+let ids: ReusableCommandIds
 
 beforeEach(() => {
   now = 0

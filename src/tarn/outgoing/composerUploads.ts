@@ -1,33 +1,33 @@
 // How the files of one conversation reach the computer.
 
-import type { WireAttachment } from '../adapter/uploads'
-import { dropped } from '../link/failures'
-import type { Command } from '../methods/vocabulary'
+import type { AttachmentToUpload } from '../adapter/uploads'
+import { connectionLostError } from '../link/failures'
+import type { RunCommand } from '../methods/command'
 import { currentPairingScope } from '../pairing/pairingScope'
 import { toWire } from './attachments'
-import { readable } from './keptFiles'
-import type { Outgoing } from './outgoing'
-import type { UploadWay } from './uploads'
+import { resolveReadableUri } from './fileStore'
+import type { OutgoingContent } from './outgoingContent'
+import type { AttachmentUploader } from './uploads'
 
 export function composerUploads(
-  command: Command,
+  command: RunCommand,
   conversationId: string,
-  { files, orphans }: Pick<Outgoing, 'files' | 'orphans'>,
-): UploadWay {
+  { files, orphanedUploads }: Pick<OutgoingContent, 'files' | 'orphanedUploads'>,
+): AttachmentUploader {
   const owner = currentPairingScope()
   return {
     conversationId,
     async upload(attachment, onProgress, signal) {
-      const [wire] = toWire([await readable(files, attachment)])
+      const [wire] = toWire([await resolveReadableUri(files, attachment)])
       // The phone may have moved to another computer while the file waited for its turn.
-      if (currentPairingScope() !== owner) throw dropped()
+      if (currentPairingScope() !== owner) throw connectionLostError()
       return command('attachment.upload', {
         conversationId,
-        attachment: wire as WireAttachment,
+        attachment: wire as AttachmentToUpload,
         onProgress,
         signal,
       })
     },
-    cancel: ref => orphans.cancel(ref),
+    cancel: ref => orphanedUploads.deleteUploadOrRetryLater(ref),
   }
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { file, OutgoingPhone } from '../testing/outgoingPhone'
-import { quoteField } from './besideDrafts'
-import { DRAFT_SAVE_MS, draftKey, FIELD_DAYS, fieldKey, MOST_FIELDS } from './drafts'
+import { OutgoingPhone, sampleAttachment } from '../testing/outgoingPhone'
+import { DRAFT_SAVE_MS, draftKey, fieldDraftKey, MAX_FIELD_DRAFT_AGE_DAYS, MAX_FIELD_DRAFTS } from './drafts'
+import { quoteDraftFieldName } from './quotesAndAnswers'
 
 const key = draftKey('desk', 'room:1')
 let phone: OutgoingPhone
@@ -29,7 +29,7 @@ test('blanks are text while they stand in the field, and nothing to keep', () =>
 })
 
 test('what comes back stands before what is written, with at most eight files', () => {
-  const files = (from: number) => Array.from({ length: 5 }, (_, i) => file(`${from + i}`))
+  const files = (from: number) => Array.from({ length: 5 }, (_, i) => sampleAttachment(`${from + i}`))
   drafts().writeDraft(key, 'since then ')
   drafts().writeDraftFiles(key, files(5))
   drafts().restoreToDraft(key, { text: 'before\n', attachments: files(0) })
@@ -43,7 +43,7 @@ test('what comes back stands before what is written, with at most eight files', 
 })
 
 test('a file that is still being prepared is not kept, and nonsense in the store is nothing', () => {
-  drafts().writeDraftFiles(key, [file('a', { pending: true }), file('b')])
+  drafts().writeDraftFiles(key, [sampleAttachment('a', { pending: true }), sampleAttachment('b')])
   phone.open()
   expect(drafts().readDraftFiles(key)).toMatchObject([{ id: 'b' }])
   phone.texts.set(`${key}.files`, '[1, {"id": 3}]')
@@ -53,15 +53,15 @@ test('a file that is still being prepared is not kept, and nonsense in the store
 
 test('only files that nobody needs are swept away', async () => {
   const { outbox, queue } = phone.outgoing
-  for (const name of ['draft', 'sent', 'queued', 'orphan']) phone.kept.set(name, '')
-  const kept = (name: string) => [file(name, { outboxFile: name })]
+  for (const name of ['draft', 'sent', 'queued', 'orphan']) phone.savedFiles.set(name, '')
+  const kept = (name: string) => [sampleAttachment(name, { outboxFile: name })]
   phone.online = false
   drafts().writeDraftFiles(key, kept('draft'))
   await outbox.submitMessage({ conversationId: 'a', text: '', attachments: kept('sent') })
   queue.enqueue('a', '', kept('queued'))
   phone.open()
-  await phone.outgoing.sweep()
-  expect([...phone.kept.keys()]).toEqual(['draft', 'sent', 'queued'])
+  await phone.outgoing.deleteUnusedContent()
+  expect([...phone.savedFiles.keys()]).toEqual(['draft', 'sent', 'queued'])
 })
 
 test.each([
@@ -73,39 +73,39 @@ test.each([
   ['', ''],
 ])('"Call the ferry" has arrived, and %j stands in its field: %j stays', (now, left) => {
   drafts().writeDraft(key, now)
-  drafts().takeSent(key, 'Call the ferry')
+  drafts().removeSent(key, 'Call the ferry')
   expect(drafts().readDraft(key)).toBe(left)
 })
 
 test('how words are meant is there again with them, and goes with them', () => {
   drafts().writeDraft(key, 'Delete the old logs')
-  drafts().writeMeaning(key, 'plan first')
+  drafts().writeDraftOptions(key, 'plan first')
   drafts().flushDrafts()
   phone.open()
-  expect(drafts().readMeaning(key)).toBe('plan first')
+  expect(drafts().readDraftOptions(key)).toBe('plan first')
   drafts().clearDraft(key)
   // It holds for what is written next, as long as the app runs.
-  expect(drafts().readMeaning(key)).toBe('plan first')
+  expect(drafts().readDraftOptions(key)).toBe('plan first')
   phone.open()
-  expect([drafts().readMeaning(key), phone.texts.size]).toEqual(['', 0])
+  expect([drafts().readDraftOptions(key), phone.texts.size]).toEqual(['', 0])
 })
 
 test('fields that nobody came back to are forgotten, and so are the oldest of many', async () => {
   const write = (...names: string[]) => {
-    for (const name of names) drafts().writeDraft(fieldKey('desk', name), 'words')
+    for (const name of names) drafts().writeDraft(fieldDraftKey('desk', name), 'words')
     drafts().flushDrafts()
   }
-  write('notes.day', quoteField('chat'))
-  await phone.clock.advance(FIELD_DAYS * 24 * 60 * 60 * 1000)
+  write('notes.day', quoteDraftFieldName('chat'))
+  await phone.clock.advance(MAX_FIELD_DRAFT_AGE_DAYS * 24 * 60 * 60 * 1000)
   write('second')
-  await phone.outgoing.sweep()
-  const written = () => new Set(drafts().chatsOf('desk'))
+  await phone.outgoing.deleteUnusedContent()
+  const written = () => new Set(drafts().chatsAndFieldsWithDrafts('desk'))
   expect(written()).toEqual(new Set(['field:notes.day', 'field:quote:chat', 'field:second']))
   await phone.clock.advance(24 * 60 * 60 * 1000)
-  write(...Array.from({ length: MOST_FIELDS }, (_, place) => String(place)))
-  await phone.outgoing.sweep()
+  write(...Array.from({ length: MAX_FIELD_DRAFTS }, (_, place) => String(place)))
+  await phone.outgoing.deleteUnusedContent()
   expect([written().size, written().has('field:quote:chat'), written().has('field:second')]).toEqual([
-    MOST_FIELDS + 1,
+    MAX_FIELD_DRAFTS + 1,
     true,
     false,
   ])

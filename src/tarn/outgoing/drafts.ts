@@ -1,67 +1,67 @@
 // What the user is writing, chat by chat and field by field: its text, its files and how it is meant, there again after
 // a restart. Whoever shows a draft shows it as it is, whoever wrote it.
 import { addressPart } from '@tarn/shared/addressPart'
-import { type AppMention, namedApp } from '../appChatReference'
+import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
-import { joinedChoice } from '../models/startChoice'
+import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
-import type { Moved } from '../stores'
+import type { TextRemovalConflict } from '../storageInterfaces'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
-import { joinedFields, joinedRecords, joinedTexts, leftOf } from './joinedWords'
+import { mergeFieldTexts, mergeRecords, mergeTexts, remainingTextToSend } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
-import type { WholeStore } from './wholeStore'
+import type { TransactionalStore } from './transactionalStore'
 
 /** The longest that typed text is at risk. */
 export const DRAFT_SAVE_MS = 400
 
-const PREFIX = 'tarn.mobile.draft.'
+const KEY_PREFIX = 'tarn.mobile.draft.'
 /** What is kept beside a text, under its key and one of these. */
-const FILES = '.files'
+const FILES_SUFFIX = '.files'
 /** How the words are meant, whom they name, and, by place, what the next new chat runs with and which accounts pay. */
-const MEANINGS = ['.meaning', '.names', '.next', '.accounts'] as const
-type MeaningKind = (typeof MEANINGS)[number]
+const OPTION_KINDS = ['.meaning', '.names', '.next', '.accounts'] as const
+type OptionKind = (typeof OPTION_KINDS)[number]
 /** For the next new chat. */
-const NOTHING_CHOSEN = '{"":{}}'
-const DAY = '.day'
-const BESIDE = [FILES, ...MEANINGS, DAY]
-const HOME = 'home'
+const NO_CHOICE = '{"":{}}'
+const DAY_SUFFIX = '.day'
+const ALL_SUFFIXES = [FILES_SUFFIX, ...OPTION_KINDS, DAY_SUFFIX]
+const NEW_CHAT_NAME = 'home'
 const NO_FILES: readonly Attachment[] = []
 /** From its last letter on: where a line or a sentence ends. */
-const WHOLE = /^(.?\s*(\n|$)|[.!?…]\s|[。！？])/
+const TEXT_BOUNDARY = /^(.?\s*(\n|$)|[.!?…]\s|[。！？])/
 
 /** Without a chat, the draft of the next new one. */
-export function draftKey(fingerprint?: string | null, chatId?: string | null): string {
+export function draftKey(computerFingerprint?: string | null, chatId?: string | null): string {
   // A name may end as the keys of what lies beside a text do.
-  const name = addressPart(chatId || HOME).replaceAll('.', '%2E')
-  return `${PREFIX}${addressPart(fingerprint || 'none')}.${name}`
+  const name = addressPart(chatId || NEW_CHAT_NAME).replaceAll('.', '%2E')
+  return `${KEY_PREFIX}${addressPart(computerFingerprint || 'none')}.${name}`
 }
 
-export const FIELD = 'field:'
+export const FIELD_DRAFT_PREFIX = 'field:'
 
 /** New to-dos wait in the outbox under this name, and are written in the field of that name. */
-export const NEW_TODO = `${FIELD}todo`
+export const NEW_TODO_CONVERSATION_ID = `${FIELD_DRAFT_PREFIX}todo`
 
 /** Of a field that belongs to no chat. */
-export function fieldKey(fingerprint: string | null | undefined, name: string): string {
-  return draftKey(fingerprint, FIELD + name)
+export function fieldDraftKey(computerFingerprint: string | null | undefined, fieldName: string): string {
+  return draftKey(computerFingerprint, FIELD_DRAFT_PREFIX + fieldName)
 }
 
-const isField = (key: string) => key.includes(`.${addressPart(FIELD)}`)
+const isFieldKey = (key: string) => key.includes(`.${addressPart(FIELD_DRAFT_PREFIX)}`)
 
-const joined = (key: string, here: string, before: string, now: string) =>
-  (isField(key) ? joinedFields : joinedTexts)(here, before, now)
+const mergeDrafts = (key: string, own: string, base: string, theirs: string) =>
+  (isFieldKey(key) ? mergeFieldTexts : mergeTexts)(own, base, theirs)
 
 const DAY_MS = 24 * 60 * 60 * 1000
 /** Fields are forgotten after as many days without a word, and the oldest when there are more. */
-export const FIELD_DAYS = 90
-export const MOST_FIELDS = 200
+export const MAX_FIELD_DRAFT_AGE_DAYS = 90
+export const MAX_FIELD_DRAFTS = 200
 
-export interface Written {
+export interface DraftContent {
   readonly text: string
   readonly attachments: readonly Attachment[]
-  /** As `readMeaning` gives it. */
-  readonly meanings?: Readonly<Partial<Record<MeaningKind, string>>>
+  /** As `readDraftOptions` gives it. */
+  readonly meanings?: Readonly<Partial<Record<OptionKind, string>>>
   /** What a message calls, whose words come back. */
   readonly appMention?: AppMention
 }
@@ -70,29 +70,30 @@ export class Drafts {
   private readonly texts = new Map<string, string>()
   private readonly files = new Map<string, readonly Attachment[]>()
   /** By the key under which each is stored. */
-  private readonly meanings = new Map<string, string>()
+  private readonly options = new Map<string, string>()
   /** With what a draft began when something came back to it last: what follows comes after it. */
-  private readonly returned = new Map<string, string>()
-  private readonly saves = new Map<string, Stop>()
+  private readonly returnedTexts = new Map<string, string>()
+  private readonly scheduledSaves = new Map<string, Stop>()
   private readonly listeners = new Listeners()
-  private readonly store: WholeStore
+  private readonly store: TransactionalStore
   private readonly clock: Clock
 
-  constructor(store: WholeStore, clock: Clock) {
+  constructor(store: TransactionalStore, clock: Clock) {
     this.store = store
     this.clock = clock
-    store.onOther(before => {
-      for (const [key, text] of before) if (key.startsWith(PREFIX)) this.follow(key, text ?? '')
+    store.onOtherWindowChange(before => {
+      for (const [key, text] of before)
+        if (key.startsWith(KEY_PREFIX)) this.mergeOtherWindowChange(key, text ?? '')
     })
-    store.joinWith((key, { before, theirs, own }, moved) => {
+    store.setTextMerger((key, { before, theirs, own }, moved) => {
       const isSent = before === null && own !== null && moved.length > 0
-      if (!key.startsWith(PREFIX))
-        return isSent ? (theirs ?? leftOfMessage(own, moved)) : joinedRecords(own, before, theirs)
-      if (key.endsWith(FILES)) {
-        const [here, known, now] = [own, before, theirs].map(parsedFiles)
-        return storedFiles(joinedFiles(here!, known!, now!)) || null
+      if (!key.startsWith(KEY_PREFIX))
+        return isSent ? (theirs ?? unsentMessage(own, moved)) : mergeRecords(own, before, theirs)
+      if (key.endsWith(FILES_SUFFIX)) {
+        const [here, known, now] = [own, before, theirs].map(parseFiles)
+        return serializeFiles(mergeFiles(here!, known!, now!)) || null
       }
-      return textKeyOf(key) === key ? joined(key, own ?? '', before ?? '', theirs ?? '') || null : own
+      return baseKeyOf(key) === key ? mergeDrafts(key, own ?? '', before ?? '', theirs ?? '') || null : own
     })
   }
 
@@ -101,7 +102,7 @@ export class Drafts {
   readDraft(key: string): string {
     const known = this.texts.get(key)
     if (known !== undefined) return known
-    const text = this.read(key) ?? ''
+    const text = this.readStoredText(key) ?? ''
     this.texts.set(key, text)
     return text
   }
@@ -113,14 +114,14 @@ export class Drafts {
   writeDraft(key: string, text: string): void {
     if (text === this.readDraft(key)) return
     this.texts.set(key, text)
-    this.saveSoon(key)
-    this.listeners.tell()
+    this.scheduleSave(key)
+    this.listeners.notify()
   }
 
   readDraftFiles(key: string): readonly Attachment[] {
     const known = this.files.get(key)
     if (known) return known
-    const files = parsedFiles(this.read(key + FILES))
+    const files = parseFiles(this.readStoredText(key + FILES_SUFFIX))
     this.files.set(key, files)
     return files
   }
@@ -129,46 +130,46 @@ export class Drafts {
     const before = this.readDraftFiles(key)
     if (attachments === before) return
     this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
-    const text = storedFiles(attachments)
-    if (text !== storedFiles(before)) this.keep(key + FILES, text)
-    this.keepBeside(key)
-    this.listeners.tell()
+    const text = serializeFiles(attachments)
+    if (text !== serializeFiles(before)) this.writeStoredText(key + FILES_SUFFIX, text)
+    this.saveDraftOptions(key)
+    this.listeners.notify()
   }
 
   /**
    * How the words are meant: choices such as the project of a new chat. They hold as long as the app runs, and are
    * stored as long as there are words.
    */
-  readMeaning(key: string, kind: MeaningKind = '.meaning'): string {
-    const known = this.meanings.get(key + kind)
+  readDraftOptions(key: string, kind: OptionKind = '.meaning'): string {
+    const known = this.options.get(key + kind)
     if (known !== undefined) return known
-    const meaning = this.read(key + kind) ?? ''
-    this.meanings.set(key + kind, meaning)
-    return meaning
+    const options = this.readStoredText(key + kind) ?? ''
+    this.options.set(key + kind, options)
+    return options
   }
 
-  writeMeaning(key: string, meaning: string, kind: MeaningKind = '.meaning'): void {
-    if (meaning === this.readMeaning(key, kind)) return
-    this.meanings.set(key + kind, meaning)
-    this.keepBeside(key)
-    this.listeners.tell()
+  writeDraftOptions(key: string, options: string, kind: OptionKind = '.meaning'): void {
+    if (options === this.readDraftOptions(key, kind)) return
+    this.options.set(key + kind, options)
+    this.saveDraftOptions(key)
+    this.listeners.notify()
   }
 
-  hasWords(key: string): boolean {
+  hasDraftContent(key: string): boolean {
     return this.readDraft(key).trim() !== '' || this.readDraftFiles(key).length > 0
   }
 
   clearDraft(key: string): void {
-    this.putInPlace(key, { text: '', attachments: NO_FILES })
+    this.replaceDraft(key, { text: '', attachments: NO_FILES })
   }
 
   /**
    * Empties the field for the message that is stored together with this. Of `words` it keeps what another window has not
    * sent meanwhile.
    */
-  sendDraft(key: string, words: string): void {
-    this.store.claim(key, words)
-    this.store.claim(key + FILES, '')
+  clearSentDraft(key: string, text: string): void {
+    this.store.abortIfTextChangedElsewhere(key, text)
+    this.store.abortIfTextChangedElsewhere(key + FILES_SUFFIX, '')
     this.clearDraft(key)
   }
 
@@ -176,163 +177,171 @@ export class Drafts {
    * Takes all of it to another place. Two windows may do that at the same time, and one of them gets it: what was typed
    * has to be saved before.
    */
-  take(key: string): Written {
-    const meanings = Object.fromEntries(MEANINGS.map(kind => [kind, this.readMeaning(key, kind)]))
+  removeAndReturnDraft(key: string): DraftContent {
+    const meanings = Object.fromEntries(OPTION_KINDS.map(kind => [kind, this.readDraftOptions(key, kind)]))
     const written = { text: this.readDraft(key), attachments: this.readDraftFiles(key), meanings }
-    this.store.claim(key)
-    this.forget(key)
+    this.store.abortIfTextChangedElsewhere(key)
+    this.deleteDraft(key)
     return written
   }
 
   /** With all that is kept beside it. */
-  forget(key: string): void {
+  deleteDraft(key: string): void {
     this.clearDraft(key)
-    for (const kind of MEANINGS) this.writeMeaning(key, '', kind)
+    for (const kind of OPTION_KINDS) this.writeDraftOptions(key, '', kind)
   }
 
   /** What has arrived leaves its field. What was written since stays, with the sentence that it goes on with. */
-  takeSent(key: string, sent: string, files: readonly Attachment[] = NO_FILES): void {
-    const arrived = sent.trim()
+  removeSent(key: string, sentText: string, sentFiles: readonly Attachment[] = NO_FILES): void {
+    const arrived = sentText.trim()
     const now = this.readDraft(key).trimStart()
     // Other words may have come back before it.
-    const at = `\n\n${now}`.indexOf(`\n\n${arrived}`)
-    if (at < 0 || !WHOLE.test(now.slice(at + arrived.length - 1))) return
-    this.putInPlace(key, {
-      text: now.slice(0, at) + now.slice(at + arrived.length).trimStart(),
-      attachments: this.readDraftFiles(key).filter(file => !isIn(files, file)),
+    const start = `\n\n${now}`.indexOf(`\n\n${arrived}`)
+    if (start < 0 || !TEXT_BOUNDARY.test(now.slice(start + arrived.length - 1))) return
+    this.replaceDraft(key, {
+      text: now.slice(0, start) + now.slice(start + arrived.length).trimStart(),
+      attachments: this.readDraftFiles(key).filter(file => !includesFile(sentFiles, file)),
     })
   }
 
   /** From another screen, after what stands there already. */
-  addToDraft(key: string, text: string): void {
-    this.writeDraft(key, paragraphs(this.readDraft(key), text))
-    this.save(key)
+  appendToDraft(key: string, text: string): void {
+    this.writeDraft(key, joinParagraphs(this.readDraft(key), text))
+    this.saveDraftText(key)
   }
 
   /** Puts what comes back, or comes from another screen, before what is written since. */
-  restoreToDraft(key: string, { text, attachments, meanings, appMention }: Written): void {
-    const hasWords = this.hasWords(key)
+  restoreToDraft(key: string, { text, attachments, meanings, appMention }: DraftContent): void {
+    const hasWords = this.hasDraftContent(key)
     const now = this.readDraft(key).trim()
-    const earlier = this.returned.get(key)
-    const cameBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
-    const since = now.slice(cameBefore.length)
-    const returned = paragraphs(cameBefore, text)
-    this.returned.set(key, returned)
+    const earlier = this.returnedTexts.get(key)
+    const returnedBefore = earlier !== undefined && `${now}\n\n`.startsWith(`${earlier}\n\n`) ? earlier : ''
+    const writtenSince = now.slice(returnedBefore.length)
+    const returned = joinParagraphs(returnedBefore, text)
+    this.returnedTexts.set(key, returned)
     // Another window may have brought the same ones back.
-    const files = [...attachments, ...this.readDraftFiles(key).filter(file => !isIn(attachments, file))]
-    this.putInPlace(key, {
-      text: paragraphs(returned, since),
+    const files = [
+      ...attachments,
+      ...this.readDraftFiles(key).filter(file => !includesFile(attachments, file)),
+    ]
+    this.replaceDraft(key, {
+      text: joinParagraphs(returned, writtenSince),
       attachments: files.slice(0, MAX_ATTACHMENTS),
     })
-    const called = appMention && [
-      namedApp({ label: appMention.label ?? appMention.name, mention: appMention }),
+    const mentionedApps = appMention && [
+      createAppChip({ label: appMention.label ?? appMention.name, mention: appMention }),
     ]
-    const back: Written['meanings'] = { ...(called && { '.names': JSON.stringify(called) }), ...meanings }
-    for (const kind of MEANINGS) {
-      const returned = back[kind]
+    const returnedOptions: DraftContent['meanings'] = {
+      ...(mentionedApps && { '.names': JSON.stringify(mentionedApps) }),
+      ...meanings,
+    }
+    for (const kind of OPTION_KINDS) {
+      const returned = returnedOptions[kind]
       if (!returned) continue
-      let here = this.readMeaning(key, kind)
+      let here = this.readDraftOptions(key, kind)
       // Words for which nothing was chosen run as new chats start. What was chosen for none binds no others.
-      if (kind === '.next') here = hasWords ? here || NOTHING_CHOSEN : ''
-      this.writeMeaning(key, joinedMeanings(kind, here, returned), kind)
+      if (kind === '.next') here = hasWords ? here || NO_CHOICE : ''
+      this.writeDraftOptions(key, mergeOptions(kind, here, returned), kind)
     }
   }
 
   /** Saves every text now. */
   flushDrafts(): void {
-    for (const key of [...this.saves.keys()]) this.save(key)
+    for (const key of [...this.scheduledSaves.keys()]) this.saveDraftText(key)
   }
 
   /** Where something is written for this computer: the ids of chats, and null for the next new one. */
-  chatsOf(fingerprint: string): (string | null)[] {
+  chatsAndFieldsWithDrafts(fingerprint: string): (string | null)[] {
     const head = draftKey(fingerprint, ' ').slice(0, -'%20'.length)
     const keys = [...this.texts.keys(), ...this.files.keys(), ...this.store.keys()]
-    const names = keys.flatMap(key => (key.startsWith(head) ? textKeyOf(key).slice(head.length) : []))
+    const names = keys.flatMap(key => (key.startsWith(head) ? baseKeyOf(key).slice(head.length) : []))
     return [...new Set(names)]
-      .map(name => (name === HOME ? null : decodeURIComponent(name)))
-      .filter(chat => this.hasWords(draftKey(fingerprint, chat)))
+      .map(name => (name === NEW_CHAT_NAME ? null : decodeURIComponent(name)))
+      .filter(chat => this.hasDraftContent(draftKey(fingerprint, chat)))
   }
 
   /** Those that nobody came back to, unless the words of a chat need them. */
-  forgetOldFields(isNeeded: (name: string) => boolean): void {
-    const today = this.today()
-    const fields = this.store.keys().filter(key => isField(key) && textKeyOf(key) === key)
+  deleteOldFieldDrafts(isFieldNeeded: (name: string) => boolean): void {
+    const today = this.currentDayNumber()
+    const fields = this.store.keys().filter(key => isFieldKey(key) && baseKeyOf(key) === key)
     const nameOf = (key: string) =>
-      decodeURIComponent(key.slice(key.lastIndexOf('.') + 1)).slice(FIELD.length)
-    const others = fields.filter(key => !isNeeded(nameOf(key)))
-    const dated = others.map(key => ({ key, day: Number(this.read(key + DAY) ?? today) }))
+      decodeURIComponent(key.slice(key.lastIndexOf('.') + 1)).slice(FIELD_DRAFT_PREFIX.length)
+    const others = fields.filter(key => !isFieldNeeded(nameOf(key)))
+    const dated = others.map(key => ({ key, day: Number(this.readStoredText(key + DAY_SUFFIX) ?? today) }))
     dated.sort((one, other) => other.day - one.day)
-    const old = dated.filter(({ day }, place) => place >= MOST_FIELDS || today - day > FIELD_DAYS)
-    this.store.together(() => {
+    const old = dated.filter(
+      ({ day }, place) => place >= MAX_FIELD_DRAFTS || today - day > MAX_FIELD_DRAFT_AGE_DAYS,
+    )
+    this.store.transaction(() => {
       for (const { key } of old) this.clearDraft(key)
     })
   }
 
   /** The kept files that some draft still needs. */
-  keptFiles(): string[] {
-    const keys = this.store.keys().filter(key => key.startsWith(PREFIX) && key.endsWith(FILES))
-    const drafts = keys.map(key => this.readDraftFiles(key.slice(0, -FILES.length)))
+  fileNamesInDrafts(): string[] {
+    const keys = this.store.keys().filter(key => key.startsWith(KEY_PREFIX) && key.endsWith(FILES_SUFFIX))
+    const drafts = keys.map(key => this.readDraftFiles(key.slice(0, -FILES_SUFFIX.length)))
     return drafts.flat().flatMap(({ outboxFile }) => outboxFile ?? [])
   }
 
   /** Another window has written. What was written here since is not lost for it. */
-  private follow(key: string, before: string): void {
-    const now = this.read(key) ?? ''
-    const draft = textKeyOf(key)
-    if (MEANINGS.some(kind => key.endsWith(kind))) this.meanings.set(key, now)
-    else if (key.endsWith(FILES)) {
+  private mergeOtherWindowChange(key: string, previousText: string): void {
+    const now = this.readStoredText(key) ?? ''
+    const draft = baseKeyOf(key)
+    if (OPTION_KINDS.some(kind => key.endsWith(kind))) this.options.set(key, now)
+    else if (key.endsWith(FILES_SUFFIX)) {
       const held = this.files.get(draft)
-      if (held) this.files.set(draft, joinedFiles(held, parsedFiles(before), parsedFiles(now)))
+      if (held) this.files.set(draft, mergeFiles(held, parseFiles(previousText), parseFiles(now)))
     } else if (this.texts.has(key)) {
-      const text = joined(key, this.readDraft(key), before, now)
+      const text = mergeDrafts(key, this.readDraft(key), previousText, now)
       this.texts.set(key, text)
-      if (text !== now) this.saveSoon(key)
+      if (text !== now) this.scheduleSave(key)
     }
-    this.listeners.tell()
+    this.listeners.notify()
   }
 
   /** Not put off by further typing, or a long sentence would never be saved. */
-  private saveSoon(key: string): void {
-    if (this.saves.has(key)) return
-    this.saves.set(
+  private scheduleSave(key: string): void {
+    if (this.scheduledSaves.has(key)) return
+    this.scheduledSaves.set(
       key,
-      this.clock.after(DRAFT_SAVE_MS, () => this.save(key)),
+      this.clock.after(DRAFT_SAVE_MS, () => this.saveDraftText(key)),
     )
   }
 
-  private putInPlace(key: string, { text, attachments }: Written): void {
-    this.store.together(() => {
+  private replaceDraft(key: string, { text, attachments }: DraftContent): void {
+    this.store.transaction(() => {
       this.texts.set(key, text)
-      this.save(key)
+      this.saveDraftText(key)
       this.writeDraftFiles(key, attachments)
     })
-    this.listeners.tell()
+    this.listeners.notify()
   }
 
-  private save(key: string): void {
-    this.saves.get(key)?.()
-    this.saves.delete(key)
+  private saveDraftText(key: string): void {
+    this.scheduledSaves.get(key)?.()
+    this.scheduledSaves.delete(key)
     const text = this.readDraft(key)
-    this.store.together(() => {
-      this.keep(key, text.trim() ? text : '')
-      this.keepBeside(key)
+    this.store.transaction(() => {
+      this.writeStoredText(key, text.trim() ? text : '')
+      this.saveDraftOptions(key)
     })
   }
 
-  private keepBeside(key: string): void {
-    const hasWords = this.hasWords(key)
+  private saveDraftOptions(key: string): void {
+    const hasWords = this.hasDraftContent(key)
     const keep = (name: string, text: string) => {
-      if ((this.read(name) ?? '') !== text) this.keep(name, text)
+      if ((this.readStoredText(name) ?? '') !== text) this.writeStoredText(name, text)
     }
-    for (const kind of MEANINGS) keep(key + kind, hasWords ? this.readMeaning(key, kind) : '')
-    if (isField(key)) keep(key + DAY, hasWords ? String(this.today()) : '')
+    for (const kind of OPTION_KINDS) keep(key + kind, hasWords ? this.readDraftOptions(key, kind) : '')
+    if (isFieldKey(key)) keep(key + DAY_SUFFIX, hasWords ? String(this.currentDayNumber()) : '')
   }
 
-  private today(): number {
+  private currentDayNumber(): number {
     return Math.floor(this.clock.now() / DAY_MS)
   }
 
-  private read(key: string): string | null {
+  private readStoredText(key: string): string | null {
     try {
       return this.store.get(key)
     } catch {
@@ -340,32 +349,32 @@ export class Drafts {
     }
   }
 
-  private keep(key: string, text: string): void {
+  private writeStoredText(key: string, text: string): void {
     if (text) this.store.set(key, text)
     else this.store.remove(key)
   }
 }
 
 /** Of the text that it belongs to. */
-function textKeyOf(key: string): string {
-  const ending = BESIDE.find(each => key.endsWith(each)) ?? ''
+function baseKeyOf(key: string): string {
+  const ending = ALL_SUFFIXES.find(each => key.endsWith(each)) ?? ''
   return key.slice(0, key.length - ending.length)
 }
 
-const paragraphs = (...texts: readonly string[]) =>
+const joinParagraphs = (...texts: readonly string[]) =>
   texts
     .map(text => text.trim())
     .filter(Boolean)
     .join('\n\n')
 
 /** Each is a record of choices, or a list of names. */
-function joinedMeanings(kind: MeaningKind, here: string, returned: string): string {
+function mergeOptions(kind: OptionKind, here: string, returned: string): string {
   const [own, back] = [here, returned].map(text => readJson(anything, text, 'meaning of a draft'))
   if (!own || !back) return here || returned
   if (kind === '.next') {
     // One chat will begin with the words of both, wherever each was to begin.
     for (const [place, choice] of Object.entries(back))
-      Reflect.set(back, place, Object.values(own).reduce(joinedChoice, choice))
+      Reflect.set(back, place, Object.values(own).reduce(mergeNewChatSettings, choice))
     return JSON.stringify(back)
   }
   return JSON.stringify(Array.isArray(own) && Array.isArray(back) ? [...back, ...own] : { ...own, ...back })
@@ -373,40 +382,40 @@ function joinedMeanings(kind: MeaningKind, here: string, returned: string): stri
 
 type Files = readonly Attachment[]
 
-const isIn = (files: Files, { id }: Attachment) => files.some(each => each.id === id)
+const includesFile = (files: Files, { id }: Attachment) => files.some(each => each.id === id)
 
 /** Null when another window has taken all of it. */
-function leftOfMessage(stored: string, moved: readonly Moved[]): string | null {
+function unsentMessage(stored: string, moved: readonly TextRemovalConflict[]): string | null {
   const message: StoredMessage = JSON.parse(stored)
   let { text, attachments } = message
   for (const { key, words, before, theirs } of moved) {
-    if (key.endsWith(FILES)) {
-      const [known, now] = [before, theirs].map(parsedFiles) as [Files, Files]
-      attachments = attachments.filter(file => isIn(now, file) || !isIn(known, file))
+    if (key.endsWith(FILES_SUFFIX)) {
+      const [known, now] = [before, theirs].map(parseFiles) as [Files, Files]
+      attachments = attachments.filter(file => includesFile(now, file) || !includesFile(known, file))
     } else if (words && text.endsWith(words)) {
-      const left = leftOf(words, before ?? '', theirs ?? '')
+      const left = remainingTextToSend(words, before ?? '', theirs ?? '')
       text = left && text.slice(0, -words.length) + left
     }
   }
   return text || attachments.length > 0 ? JSON.stringify({ ...message, text, attachments }) : null
 }
 
-function joinedFiles(here: Files, before: Files, now: Files): Files {
-  const added = here.filter(file => !isIn(before, file) && !isIn(now, file))
-  const left = now.filter(file => isIn(here, file) || !isIn(before, file))
+function mergeFiles(own: Files, base: Files, theirs: Files): Files {
+  const added = own.filter(file => !includesFile(base, file) && !includesFile(theirs, file))
+  const left = theirs.filter(file => includesFile(own, file) || !includesFile(base, file))
   const known = (file: Attachment) => {
-    const held = here.find(({ id }) => id === file.id)
+    const held = own.find(({ id }) => id === file.id)
     return held ? { ...held, ...file, uri: held.uri, data: held.data } : file
   }
   return [...left.map(known), ...added]
 }
 
-function storedFiles(attachments: readonly Attachment[]): string {
+function serializeFiles(attachments: readonly Attachment[]): string {
   const rows = attachments.filter(({ pending }) => !pending)
   return rows.length > 0 ? JSON.stringify(rows) : ''
 }
 
-function parsedFiles(text: string | null): readonly Attachment[] {
+function parseFiles(text: string | null): readonly Attachment[] {
   try {
     const rows: unknown = JSON.parse(text ?? '')
     return Array.isArray(rows) ? rows.flatMap(row => parseAttachment(row) ?? []) : NO_FILES

@@ -2,17 +2,17 @@
 // turn; the user can also send one into the running turn, or drop it.
 import type { AppMention } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
-import { deliveryAfter } from '../link/failures'
-import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
-import { lastEmergencyStop } from '../stopping/lastStop'
+import { deliveryStatus } from '../link/failures'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
+import { lastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
 import type { Attachment } from './attachments'
 import { type Drafts, draftKey } from './drafts'
-import { type KeptFiles, letGoOf } from './keptFiles'
-import { OtherWindows, type Windows } from './otherWindows'
-import { MessageRefused } from './outbox'
-import { Pauses } from './pauses'
+import { deleteSavedContent, type FileStore } from './fileStore'
+import { type BrowserWindowMonitor, OtherWindowTracker } from './otherWindowTracker'
+import { MessageRefusedError } from './outbox'
+import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
-import type { WholeStore } from './wholeStore'
+import type { TransactionalStore } from './transactionalStore'
 
 export interface QueuedMessage extends StoredMessage {
   /** The window of a browser in which it was written. */
@@ -25,15 +25,15 @@ export const QUEUE_KEY = 'tarn.mobile.queue'
 /** A turn that has not begun by then will not begin any more. */
 export const SETTLE_FALLBACK_MS = 10_000
 
-interface QueueFacilities {
-  readonly windows: Windows
-  readonly store: WholeStore
-  readonly files: KeptFiles
+interface QueueServices {
+  readonly windows: BrowserWindowMonitor
+  readonly store: TransactionalStore
+  readonly files: FileStore
   readonly drafts: Drafts
   readonly clock: Clock
   newId(): string
   /** What was sent there before is still on its way, perhaps since before the app was opened. */
-  isLeaving(conversationId: string): boolean
+  isSending(conversationId: string): boolean
 }
 
 /**
@@ -41,48 +41,48 @@ interface QueueFacilities {
  * message would only fail too. It waits for the user. "resting": so does what he had written when its agent was told to
  * rest.
  */
-export type Standing = 'unknown' | 'busy' | 'free' | 'stuck' | 'resting'
+export type ChatSendReadiness = 'unknown' | 'busy' | 'free' | 'stuck' | 'resting'
 
-interface QueuedChat {
+interface ChatWithQueuedMessages {
   readonly conversationId: string
   /** Where a refused message goes, unless it is the conversation's own draft. */
   readonly draftKey?: string
-  readonly standing: Standing
+  readonly status: ChatSendReadiness
   readonly online: boolean
-  readonly send: SendQueued
+  readonly send: SendQueuedMessage
   onRefused(failure: unknown): void
 }
 
 /** Resolves once the message is safe with whoever carries it. */
-export type SendQueued = (message: QueuedMessage) => Promise<unknown>
+export type SendQueuedMessage = (message: QueuedMessage) => Promise<unknown>
 
 /** The last message was handed over; its turn has not begun yet, or runs. */
-interface Settling {
+interface AwaitedTurn {
   phase: 'handed' | 'running'
   readonly stop: Stop
 }
 
 export class MessageQueue {
   readonly messages: StoredMessages<QueuedMessage>
-  private readonly handing = new Set<QueuedMessage>()
-  private readonly settling = new Map<string, Settling>()
-  private readonly chats = new Map<string, QueuedChat>()
+  private readonly submitting = new Set<QueuedMessage>()
+  private readonly awaitedTurns = new Map<string, AwaitedTurn>()
+  private readonly chats = new Map<string, ChatWithQueuedMessages>()
   /** Chats that were stuck when last heard of, and whether the user wants their next message to go all the same. */
-  private readonly stuck = new Map<string, boolean>()
+  private readonly stuckChats = new Map<string, boolean>()
   /** Chats of which the computer has told how they stand since the app was opened. */
-  private readonly told = new Set<string>()
+  private readonly chatsWithStatus = new Set<string>()
   /** Chats in which the user wrote on before that: he saw how they had ended. */
-  private readonly writtenOn = new Set<string>()
-  private readonly others: OtherWindows
-  private readonly pauses: Pauses
-  private readonly phone: QueueFacilities
+  private readonly continuedChats = new Set<string>()
+  private readonly otherWindows: OtherWindowTracker
+  private readonly retryScheduler: RetryScheduler
+  private readonly services: QueueServices
 
-  constructor(phone: QueueFacilities) {
-    this.phone = phone
-    this.pauses = new Pauses(phone.clock)
-    this.others = new OtherWindows(phone, () => this.workAll())
+  constructor(services: QueueServices) {
+    this.services = services
+    this.retryScheduler = new RetryScheduler(services.clock)
+    this.otherWindows = new OtherWindowTracker(services, () => this.sendNextMessageInAllChats())
     this.messages = new StoredMessages<QueuedMessage>(
-      phone.store,
+      services.store,
       QUEUE_KEY,
       ({ window, picked }, message) => ({
         ...message,
@@ -100,11 +100,11 @@ export class MessageQueue {
     picked: readonly string[] = [],
   ): string {
     const owner = currentPairingScope()
-    const id = this.phone.newId()
-    const { own: window } = this.phone.windows
+    const id = this.services.newId()
+    const { own: window } = this.services.windows
     // Whoever writes on wants the chat to go on.
-    if (this.stuck.has(conversationId)) this.stuck.set(conversationId, true)
-    else if (!this.told.has(conversationId)) this.writtenOn.add(conversationId)
+    if (this.stuckChats.has(conversationId)) this.stuckChats.set(conversationId, true)
+    else if (!this.chatsWithStatus.has(conversationId)) this.continuedChats.add(conversationId)
     this.messages.add({
       ...(owner !== null && { owner }),
       id,
@@ -113,89 +113,95 @@ export class MessageQueue {
       attachments,
       ...(appMention && { appMention }),
       ...(picked.length > 0 && { picked }),
-      createdAt: this.phone.clock.now(),
+      createdAt: this.services.clock.now(),
       ...(window && { window }),
     })
-    this.work(conversationId)
+    this.sendNextMessage(conversationId)
     return id
   }
 
-  removeQueued(id: string): void {
-    const message = this.messages.find(id)
-    if (message && this.messages.remove(message)) letGoOf(this.phone.files, message.attachments)
+  removeQueued(messageId: string): void {
+    const message = this.messages.find(messageId)
+    if (message && this.messages.removeIfUnchanged(message))
+      deleteSavedContent(this.services.files, message.attachments)
   }
 
   /** Call it for every chat in which messages wait, whenever something about the chat changed. */
-  follow(chat: QueuedChat): void {
-    const { conversationId, standing } = chat
+  updateChatStatus(chat: ChatWithQueuedMessages): void {
+    const { conversationId, status: standing } = chat
     this.chats.set(conversationId, chat)
-    if (standing === 'free' || standing === 'busy') this.stuck.delete(conversationId)
+    if (standing === 'free' || standing === 'busy') this.stuckChats.delete(conversationId)
     else if (standing !== 'unknown')
-      this.stuck.set(
+      this.stuckChats.set(
         conversationId,
-        this.stuck.get(conversationId) ?? (standing === 'stuck' && this.writtenOn.has(conversationId)),
+        this.stuckChats.get(conversationId) ??
+          (standing === 'stuck' && this.continuedChats.has(conversationId)),
       )
     if (standing !== 'unknown') {
-      this.told.add(conversationId)
-      this.writtenOn.delete(conversationId)
+      this.chatsWithStatus.add(conversationId)
+      this.continuedChats.delete(conversationId)
     }
-    const settling = this.settling.get(conversationId)
-    if (settling && standing === 'busy') settling.phase = 'running'
+    const awaitedTurn = this.awaitedTurns.get(conversationId)
+    if (awaitedTurn && standing === 'busy') awaitedTurn.phase = 'running'
     const isOver = standing !== 'unknown' && standing !== 'busy'
-    if (settling?.phase === 'running' && isOver) this.settled(conversationId)
-    else this.work(conversationId)
+    if (awaitedTurn?.phase === 'running' && isOver) this.stopWaitingForTurnEnd(conversationId)
+    else this.sendNextMessage(conversationId)
   }
 
   /** Whoever writes on wants all that waits there to go on. */
-  lastWritten(conversationId: string): number {
-    const times = this.messages.of(conversationId).map(({ createdAt }) => createdAt)
-    return times.length > 0 ? Math.max(...times) : this.phone.clock.now()
+  lastMessageWrittenAt(conversationId: string): number {
+    const times = this.messages.ofChat(conversationId).map(({ createdAt }) => createdAt)
+    return times.length > 0 ? Math.max(...times) : this.services.clock.now()
   }
 
   /** The message before the next one is on its way, or its turn has still to run. */
-  isGettingThrough(conversationId: string): boolean {
-    return this.isHanding(conversationId) || this.settling.has(conversationId)
+  isLastMessagePending(conversationId: string): boolean {
+    return this.isSubmittingMessage(conversationId) || this.awaitedTurns.has(conversationId)
   }
 
-  leave(conversationId: string): void {
+  removeChatStatus(conversationId: string): void {
     this.chats.delete(conversationId)
   }
 
   /** Sends one message into the running turn. Never rejects. */
-  async sendQueuedNow(id: string, send: SendQueued, onRefused: QueuedChat['onRefused']): Promise<void> {
+  async sendQueuedNow(
+    id: string,
+    send: SendQueuedMessage,
+    onRefused: ChatWithQueuedMessages['onRefused'],
+  ): Promise<void> {
     const message = this.messages.find(id)
     if (!message) return
-    const failure = await this.handOver(message, send, this.chats.get(message.conversationId)?.draftKey)
+    const failure = await this.submit(message, send, this.chats.get(message.conversationId)?.draftKey)
     if (failure && isOwn(message)) onRefused(failure)
-    this.work(message.conversationId)
+    this.sendNextMessage(message.conversationId)
   }
 
   /** Goes before the others again, unless it is there already. */
   readonly putBack = (message: QueuedMessage): void => {
-    if (!this.messages.find(message.id, message.owner)) this.messages.putFirst(message)
+    if (!this.messages.find(message.id, message.owner)) this.messages.addFirst(message)
   }
 
-  private async work(conversationId: string): Promise<void> {
+  private async sendNextMessage(conversationId: string): Promise<void> {
     const chat = this.chats.get(conversationId)
-    const [message] = this.messages.of(conversationId)
-    if (!chat || !message || !chat.online || this.pauses.isWaiting(conversationId)) return
-    const createdAt = this.lastWritten(conversationId)
-    if (createdAt < lastEmergencyStop()) return
-    if (chat.standing !== 'free' && !(chat.standing === 'stuck' && this.stuck.get(conversationId))) return
-    if (this.isHanding(conversationId)) return
-    if (this.phone.isLeaving(conversationId)) return this.settle(conversationId)
-    if (this.settling.has(conversationId)) return
-    if (this.others.isElsewhere(message, true)) return
-    this.stuck.delete(conversationId)
-    const send: SendQueued = words => chat.send({ ...words, createdAt })
-    const failure = await this.handOver(message, send, chat.draftKey, () => this.settle(conversationId))
+    const [message] = this.messages.ofChat(conversationId)
+    if (!chat || !message || !chat.online || this.retryScheduler.isRetryScheduled(conversationId)) return
+    const createdAt = this.lastMessageWrittenAt(conversationId)
+    if (createdAt < lastEmergencyStopAt()) return
+    if (chat.status !== 'free' && !(chat.status === 'stuck' && this.stuckChats.get(conversationId))) return
+    if (this.isSubmittingMessage(conversationId)) return
+    if (this.services.isSending(conversationId)) return this.waitForTurnEnd(conversationId)
+    if (this.awaitedTurns.has(conversationId)) return
+    if (this.otherWindows.isSentByOtherWindow(message, true)) return
+    this.stuckChats.delete(conversationId)
+    const send: SendQueuedMessage = words => chat.send({ ...words, createdAt })
+    const failure = await this.submit(message, send, chat.draftKey, () => this.waitForTurnEnd(conversationId))
     if (!failure) {
-      this.pauses.forget(conversationId)
-    } else if (deliveryAfter(failure) === 'not sent') {
-      this.pauses.begin(conversationId, () => this.work(conversationId))
+      this.retryScheduler.reset(conversationId)
+    } else if (deliveryStatus(failure) === 'not sent') {
+      this.retryScheduler.scheduleRetry(conversationId, () => this.sendNextMessage(conversationId))
     } else {
       if (isOwn(message)) chat.onRefused(failure)
-      this.work(conversationId)
+      this.sendNextMessage(conversationId)
     }
   }
 
@@ -203,56 +209,58 @@ export class MessageQueue {
    * Gives the failure, if any; the message is then back in the queue or in its draft. `onSent` comes before anybody can
    * take its place for free.
    */
-  private async handOver(
+  private async submit(
     message: QueuedMessage,
-    send: SendQueued,
+    send: SendQueuedMessage,
     key?: string,
     onSent?: () => void,
   ): Promise<Error | null> {
-    const { store, drafts } = this.phone
-    this.handing.add(message)
+    const { store, drafts } = this.services
+    this.submitting.add(message)
     try {
       // It leaves the queue in the same write in which the outbox takes it.
-      await store.together(() => {
-        this.messages.remove(message)
+      await store.transaction(() => {
+        this.messages.removeIfUnchanged(message)
         return send(message)
       })
       onSent?.()
       return null
     } catch (reason) {
       const failure = reason instanceof Error ? reason : new Error(String(reason))
-      if (failure instanceof MessageRefused) return failure
-      if (deliveryAfter(failure) === 'not sent' && isOwn(message)) this.putBack(message)
+      if (failure instanceof MessageRefusedError) return failure
+      if (deliveryStatus(failure) === 'not sent' && isOwn(message)) this.putBack(message)
       else {
-        const ownDraft = draftKey(fingerprintOf(message.owner), message.conversationId)
+        const ownDraft = draftKey(computerFingerprintOfScope(message.owner), message.conversationId)
         drafts.restoreToDraft(key ?? ownDraft, message)
       }
       return failure
     } finally {
-      this.handing.delete(message)
+      this.submitting.delete(message)
     }
   }
 
-  private workAll(): void {
-    for (const conversationId of this.chats.keys()) this.work(conversationId)
+  private sendNextMessageInAllChats(): void {
+    for (const conversationId of this.chats.keys()) this.sendNextMessage(conversationId)
   }
 
-  private isHanding(conversationId: string): boolean {
-    return [...this.handing].some(message => message.conversationId === conversationId)
+  private isSubmittingMessage(conversationId: string): boolean {
+    return [...this.submitting].some(message => message.conversationId === conversationId)
   }
 
   /** The next message waits until the turn of this one has run. */
-  private settle(conversationId: string): void {
-    this.settling.get(conversationId)?.stop()
-    const isBusy = this.chats.get(conversationId)?.standing === 'busy'
-    const stop = this.phone.clock.after(SETTLE_FALLBACK_MS, () => this.settled(conversationId))
-    this.settling.set(conversationId, { phase: isBusy ? 'running' : 'handed', stop })
+  private waitForTurnEnd(conversationId: string): void {
+    this.awaitedTurns.get(conversationId)?.stop()
+    const isBusy = this.chats.get(conversationId)?.status === 'busy'
+    const stop = this.services.clock.after(SETTLE_FALLBACK_MS, () =>
+      this.stopWaitingForTurnEnd(conversationId),
+    )
+    this.awaitedTurns.set(conversationId, { phase: isBusy ? 'running' : 'handed', stop })
   }
 
-  private settled(conversationId: string): void {
-    this.settling.get(conversationId)?.stop()
-    this.settling.delete(conversationId)
-    this.work(conversationId)
+  private stopWaitingForTurnEnd(conversationId: string): void {
+    this.awaitedTurns.get(conversationId)?.stop()
+    this.awaitedTurns.delete(conversationId)
+    this.sendNextMessage(conversationId)
   }
 }
 

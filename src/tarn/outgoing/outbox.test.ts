@@ -1,22 +1,22 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
+import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/failures'
 import { bindPairingScope } from '../pairing/pairingScope'
 import { settle } from '../testing/manualClock'
-import { FINGERPRINT, file, OutgoingPhone, SCOPE } from '../testing/outgoingPhone'
-import { outboxTurns } from './deliveredMessages'
+import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
-import { MessageRefused } from './outbox'
+import { MessageRefusedError } from './outbox'
+import { outboxTurns } from './outboxTurns'
 
 let phone: OutgoingPhone
 const outbox = () => phone.outgoing.outbox
-const say = (text: string, more = {}) => outbox().submitMessage({ conversationId: 'chat', text, ...more })
+const send = (text: string, more = {}) => outbox().submitMessage({ conversationId: 'chat', text, ...more })
 const waiting = () =>
   outbox()
-    .messages.own()
+    .messages.ofCurrentPairing()
     .map(({ text, state }) => `${text} ${state}`)
 const draft = (chat: string | null) => phone.outgoing.drafts.readDraft(draftKey(FINGERPRINT, chat))
 
-const beginsIn = (projectId: string) => ({ projectId, choice: {} })
+const startIn = (projectId: string) => ({ projectId, choice: {} })
 
 beforeEach(() => {
   phone = new OutgoingPhone()
@@ -24,46 +24,46 @@ beforeEach(() => {
 
 test('a message is stored before it leaves, and forgotten once it has arrived', async () => {
   let storedThen = ''
-  phone.answer = async () => {
+  phone.onSend = async () => {
     storedThen = [...phone.texts.values()].join()
   }
-  await say('hello')
+  await send('hello')
   expect(storedThen).toContain('hello')
   expect(phone.texts.size).toBe(0)
 })
 
 test('what may have arrived is asked for, also after the app died; what never left is not', async () => {
-  phone.answer = () => Promise.reject(dropped())
-  await say('lost?')
-  phone.answer = () => new Promise(() => {})
+  phone.onSend = () => Promise.reject(connectionLostError())
+  await send('lost?')
+  phone.onSend = () => new Promise(() => {})
   phone.clock.advance(1000)
   await settle()
-  phone.answer = async () => {}
+  phone.onSend = async () => {}
   phone.open()
   await settle()
   expect(phone.sent).toEqual(['lost?', 'lost??', 'lost??'])
 
   phone.sent.length = 0
-  phone.answer = () => Promise.reject(unreachable())
-  await say('stays')
+  phone.onSend = () => Promise.reject(unreachableError())
+  await send('stays')
   expect(waiting()).toEqual(['stays waiting'])
-  phone.answer = async () => {}
+  phone.onSend = async () => {}
   await phone.clock.advance(1000)
   expect(phone.sent).toEqual(['stays', 'stays'])
 })
 
 test('one that the conversation shows is not sent again', async () => {
-  phone.answer = () => Promise.reject(dropped())
-  await say('there', { id: 'known' })
-  phone.arrived.add('known')
+  phone.onSend = () => Promise.reject(connectionLostError())
+  await send('there', { id: 'known' })
+  phone.arrivedIds.add('known')
   await phone.goOnline(false)
   expect(waiting()).toEqual([])
   expect(phone.sent).toEqual(['there'])
 })
 
 test('a failed attempt waits twice as long each time, until the computer is back', async () => {
-  phone.answer = () => Promise.reject(unreachable())
-  await say('patient')
+  phone.onSend = () => Promise.reject(unreachableError())
+  await send('patient')
   const attempts = async (ms: number) => {
     await phone.clock.advance(ms)
     return phone.sent.length
@@ -78,24 +78,24 @@ test('a failed attempt waits twice as long each time, until the computer is back
 
 test('in a chat the oldest goes first, also while it is still looked for; no chat waits for another', async () => {
   phone.online = false
-  await Promise.all([say('first'), say('second'), say('elsewhere', { conversationId: 'other' })])
-  phone.answer = () => new Promise(() => {})
+  await Promise.all([send('first'), send('second'), send('elsewhere', { conversationId: 'other' })])
+  phone.onSend = () => new Promise(() => {})
   await phone.goOnline(true)
   expect(phone.sent.toSorted()).toEqual(['elsewhere', 'first'])
-  say('new')
+  send('new')
   await settle()
   expect(phone.sent).toHaveLength(2)
 })
 
 test('while its files travel a message can be taken back, and has never left the phone', async () => {
   let arrive = () => {}
-  phone.upload = () => new Promise<void>(resolve => (arrive = resolve))
-  const film = { attachments: [file('film')] }
-  void say('look', film)
-  void say('and then')
-  await say('elsewhere', { conversationId: 'other' })
-  const [first] = outbox().messages.of('chat')
-  const shown = outboxTurns(outbox().messages.of('chat'), []).flatMap(({ items }) => items)
+  phone.onUpload = () => new Promise<void>(resolve => (arrive = resolve))
+  const film = { attachments: [sampleAttachment('film')] }
+  void send('look', film)
+  void send('and then')
+  await send('elsewhere', { conversationId: 'other' })
+  const [first] = outbox().messages.ofChat('chat')
+  const shown = outboxTurns(outbox().messages.ofChat('chat'), []).flatMap(({ items }) => items)
   expect(shown).toMatchObject([{ pending: 'uploading' }, { pending: 'behind' }])
   expect(phone.sent).toEqual(['elsewhere'])
   outbox().cancelOutgoing(first!.id)
@@ -104,13 +104,13 @@ test('while its files travel a message can be taken back, and has never left the
   expect(phone.sent).toEqual(['elsewhere', 'and then'])
   expect(draft('chat')).toBe('look')
 
-  phone.upload = () => Promise.reject(dropped())
-  await say('once more', { attachments: [file('another film')] })
+  phone.onUpload = () => Promise.reject(connectionLostError())
+  await send('once more', { attachments: [sampleAttachment('another film')] })
   expect(waiting()).toEqual(['once more waiting'])
-  phone.upload = () => new Promise(() => {})
+  phone.onUpload = () => new Promise(() => {})
   await phone.clock.advance(1000)
   expect(waiting()).toEqual(['once more uploading'])
-  phone.upload = async () => {}
+  phone.onUpload = async () => {}
   phone.open()
   await settle()
   expect(phone.sent.at(-1)).toBe('once more')
@@ -118,9 +118,9 @@ test('while its files travel a message can be taken back, and has never left the
 
 test('what follows the first message of a chat waits until the chat has started', async () => {
   let started = () => {}
-  phone.answer = () => new Promise<void>(done => (started = done))
-  say('begin', { start: { projectId: null, choice: {} } })
-  await say('and then')
+  phone.onSend = () => new Promise<void>(done => (started = done))
+  send('begin', { start: { projectId: null, choice: {} } })
+  await send('and then')
   await settle()
   expect([phone.sent, waiting()]).toEqual([['begin'], ['begin sending', 'and then waiting']])
   started()
@@ -129,11 +129,11 @@ test('what follows the first message of a chat waits until the chat has started'
 })
 
 test('a refused message is back before what was written since, with its files', async () => {
-  phone.answer = () => Promise.reject(new TarnRpcError('airdropped.png is too large.'))
+  phone.onSend = () => Promise.reject(new TarnRpcError('airdropped.png is too large.'))
   const { drafts } = phone.outgoing
-  const said = say('take this', { attachments: [file('log')] })
+  const said = send('take this', { attachments: [sampleAttachment('log')] })
   drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'and that')
-  await expect(said).rejects.toThrow(MessageRefused)
+  await expect(said).rejects.toThrow(MessageRefusedError)
   expect(draft('chat')).toBe('take this\n\nand that')
   expect(drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))).toMatchObject([{ id: 'log' }])
   expect(waiting()).toEqual([])
@@ -141,17 +141,17 @@ test('a refused message is back before what was written since, with its files', 
 
 test('several that are refused are back in their order', async () => {
   phone.online = false
-  for (const text of ['one', 'two', 'three']) await say(text)
+  for (const text of ['one', 'two', 'three']) await send(text)
   phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'four')
-  phone.answer = () => Promise.reject(new TarnRpcError('No.'))
+  phone.onSend = () => Promise.reject(new TarnRpcError('No.'))
   await phone.goOnline(true)
   expect(draft('chat')).toBe('one\n\ntwo\n\nthree\n\nfour')
 })
 
 test('a first message that waited is refused into the draft of new chats, and the user is told', async () => {
   phone.online = false
-  await say('begin', { start: { projectId: null, choice: {} } })
-  phone.answer = () => Promise.reject(new TarnRpcError('No.'))
+  await send('begin', { start: { projectId: null, choice: {} } })
+  phone.onSend = () => Promise.reject(new TarnRpcError('No.'))
   await phone.goOnline(true)
   expect([draft(null), draft('chat')]).toEqual(['begin', ''])
   expect(phone.refusals).toEqual(['MessageRefused: No.'])
@@ -160,11 +160,11 @@ test('a first message that waited is refused into the draft of new chats, and th
 test('what was written in a chat that never starts is back where new chats are written', async () => {
   const { drafts, queue } = phone.outgoing
   phone.online = false
-  await say('begin', { start: { projectId: null, choice: {} } })
-  await say('go on')
-  queue.enqueue('chat', 'and then', [file('log')])
+  await send('begin', { start: { projectId: null, choice: {} } })
+  await send('go on')
+  queue.enqueue('chat', 'and then', [sampleAttachment('log')])
   drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'or not')
-  phone.answer = () => Promise.reject(new TarnRpcError('No.'))
+  phone.onSend = () => Promise.reject(new TarnRpcError('No.'))
   await phone.goOnline(true)
   expect([draft(null), draft('chat')]).toEqual(['begin\n\ngo on\n\nand then\n\nor not', ''])
   expect(drafts.readDraftFiles(draftKey(FINGERPRINT))).toMatchObject([{ id: 'log' }])
@@ -173,22 +173,22 @@ test('what was written in a chat that never starts is back where new chats are w
 
 test('what was written in a chat that was deleted meanwhile is there too', async () => {
   phone.online = false
-  await say('one')
-  await say('two')
-  phone.answer = () => Promise.reject(new ChatGone())
+  await send('one')
+  await send('two')
+  phone.onSend = () => Promise.reject(new ChatGoneError())
   await phone.goOnline(true)
   expect([draft(null), draft('chat'), waiting(), phone.sent]).toEqual(['one\n\ntwo', '', [], ['one']])
 })
 
 test('what waits in a chat that is deleted at the computer returns, whatever is on the screen', async () => {
   const { drafts, queue } = phone.outgoing
-  queue.enqueue('chat', 'queued', [file('log')])
+  queue.enqueue('chat', 'queued', [sampleAttachment('log')])
   drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a word')
   drafts.writeDraft(draftKey(FINGERPRINT, 'archived'), 'stays')
   drafts.writeDraft(draftKey(FINGERPRINT, 'field:todo'), 'stays too')
   drafts.writeDraft(draftKey(FINGERPRINT, 'room:1'), 'to all')
   queue.enqueue('tarnbot-room:1', 'to all, queued')
-  phone.deleted.add('chat').add('field:todo')
+  phone.deletedIds.add('chat').add('field:todo')
   phone.chats = [{ id: 'chat' }]
   await phone.goOnline(true)
   expect(phone.refusals).toEqual([])
@@ -199,7 +199,7 @@ test('what waits in a chat that is deleted at the computer returns, whatever is 
   expect(phone.refusals).toHaveLength(1)
   expect(phone.refusals[0]).toContain('no longer on your computer')
   // Group chats are in no list: each new link is a new look.
-  phone.deleted.add('room:1')
+  phone.deletedIds.add('room:1')
   phone.chats = null
   await phone.goOnline(true)
   phone.chats = []
@@ -210,8 +210,8 @@ test('what waits in a chat that is deleted at the computer returns, whatever is 
 
 test('a message whose file is gone comes back without it instead of going out empty', async () => {
   phone.online = false
-  await say('look', { attachments: [file('photo'), file('log')] })
-  phone.kept.delete('photo')
+  await send('look', { attachments: [sampleAttachment('photo'), sampleAttachment('log')] })
+  phone.savedFiles.delete('photo')
   phone.open()
   await phone.goOnline(true)
   expect(phone.sent).toEqual([])
@@ -222,7 +222,7 @@ test('a message whose file is gone comes back without it instead of going out em
 
 test('messages of another computer are neither seen nor sent until the phone is paired with it again', async () => {
   phone.online = false
-  await say('for the desk')
+  await send('for the desk')
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
   await phone.goOnline(true)
   const [{ id = '' } = {}] = outbox().messages.all()
@@ -235,22 +235,22 @@ test('messages of another computer are neither seen nor sent until the phone is 
 
 test('the user is told once of what waits for another computer, and again when something is added', async () => {
   phone.online = false
-  await say('for the desk')
+  await send('for the desk')
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
-  const untold = () => outbox().quarantined().length
+  const untold = () => outbox().messagesForOtherComputers().length
   expect(untold()).toBe(1)
-  outbox().noteQuarantined()
+  outbox().acknowledgeMessagesForOtherComputers()
   phone.open()
   expect(untold()).toBe(0)
-  await say('for the desk too', { owner: SCOPE })
+  await send('for the desk too', { owner: SCOPE })
   expect(untold()).toBe(1)
 })
 
 test('a message that is taken back is where it was written, before what is there now', async () => {
   phone.online = false
-  await say('take this', { attachments: [file('log')] })
+  await send('take this', { attachments: [sampleAttachment('log')] })
   phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'and that')
-  outbox().cancelOutgoing(outbox().messages.own()[0]?.id ?? '')
+  outbox().cancelOutgoing(outbox().messages.ofCurrentPairing()[0]?.id ?? '')
   expect([draft('chat'), waiting()]).toEqual(['take this\n\nand that', []])
   const files = phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))
   expect(files).toMatchObject([{ id: 'log' }])
@@ -259,30 +259,30 @@ test('a message that is taken back is where it was written, before what is there
 test('what is chosen for a new chat goes along, also while it leaves, and comes back with its words', async () => {
   phone.online = false
   const choice = { harness: 'claude', model: 'opus', providerAccountId: 'work', runtimeMode: 'full-access' }
-  await say('begin', { start: { projectId: 'harbour', choice } })
-  const [{ id } = { id: '' }] = outbox().messages.own()
-  outbox().choose(id, { interactionMode: 'plan' })
-  phone.answer = () => new Promise((_, refuse) => (refused = () => refuse(new TarnRpcError('No.'))))
+  await send('begin', { start: { projectId: 'harbour', choice } })
+  const [{ id } = { id: '' }] = outbox().messages.ofCurrentPairing()
+  outbox().updateNewChatSettings(id, { interactionMode: 'plan' })
+  phone.onSend = () => new Promise((_, refuse) => (refused = () => refuse(new TarnRpcError('No.'))))
   let refused = () => {}
   await phone.goOnline(true)
-  outbox().choose(id, { runtimeMode: 'supervised' })
+  outbox().updateNewChatSettings(id, { runtimeMode: 'supervised' })
   refused()
   await settle()
   const { drafts } = phone.outgoing
-  const kept = (kind?: '.next') => JSON.parse(drafts.readMeaning(draftKey(FINGERPRINT), kind))
+  const kept = (kind?: '.next') => JSON.parse(drafts.readDraftOptions(draftKey(FINGERPRINT), kind))
   expect([draft(null), kept()]).toEqual(['begin', { plan: true, projectId: 'harbour' }])
   expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised' } })
 })
 
 test('a chat that shows its first message still hears what was chosen for it since', async () => {
-  phone.answer = () => Promise.reject(dropped())
+  phone.onSend = () => Promise.reject(connectionLostError())
   const start = { projectId: null, choice: { runtimeMode: 'full-access' } }
-  await say('begin', { id: 'first', start })
+  await send('begin', { id: 'first', start })
   await phone.goOnline(false)
-  outbox().choose('first', { runtimeMode: 'supervised' })
-  phone.arrived.add('first')
+  outbox().updateNewChatSettings('first', { runtimeMode: 'supervised' })
+  phone.arrivedIds.add('first')
   const told: unknown[] = []
-  phone.answer = async message => told.push(message.start?.choice.runtimeMode)
+  phone.onSend = async message => told.push(message.start?.choice.runtimeMode)
   await phone.goOnline(true)
   expect([told, waiting()]).toEqual([['supervised'], []])
 })
@@ -293,16 +293,16 @@ test.each([
 ])('words of two chats that come back do no more than either of them: %s, then %s', async (...ids) => {
   phone.online = false
   for (const id of ['first', 'second'])
-    await say(id, {
+    await send(id, {
       id,
       conversationId: id,
       start: { projectId: id, choice: { runtimeMode: 'supervised' } },
     })
   await phone.clock.advance(1000)
   const accessAt = phone.clock.now()
-  outbox().choose('first', { runtimeMode: 'full-access' })
+  outbox().updateNewChatSettings('first', { runtimeMode: 'full-access' })
   for (const id of ids) outbox().cancelOutgoing(id)
-  const next = JSON.parse(phone.outgoing.drafts.readMeaning(draftKey(FINGERPRINT), '.next'))
+  const next = JSON.parse(phone.outgoing.drafts.readDraftOptions(draftKey(FINGERPRINT), '.next'))
   expect(next).toEqual({ [ids[1]!]: expect.objectContaining({ runtimeMode: 'supervised', accessAt }) })
 })
 
@@ -310,15 +310,15 @@ test.each([
   ['in a chat', {}, 'chat'],
   ['that begins one', { start: { projectId: null, choice: {} } }, null],
 ])('a message %s that is taken back too late is in no field, and not said again', async (_, more, chat) => {
-  phone.answer = () => Promise.reject(dropped())
-  await say('lost?', { id: 'lost', ...more })
+  phone.onSend = () => Promise.reject(connectionLostError())
+  await send('lost?', { id: 'lost', ...more })
   await phone.goOnline(false)
   outbox().cancelOutgoing('lost')
   expect([draft(chat), waiting()]).toEqual(['lost?', []])
-  phone.arrived.add('lost')
+  phone.arrivedIds.add('lost')
   phone.open()
   phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, chat), 'lost? And more')
-  await say('lost?', { conversationId: chat ?? 'another', ...more })
+  await send('lost?', { conversationId: chat ?? 'another', ...more })
   await phone.goOnline(true)
   expect([draft(chat), waiting(), phone.sent]).toEqual(['And more', [], ['lost?']])
   expect(phone.refusals).toEqual([expect.stringContaining('had already received it')])
@@ -326,18 +326,18 @@ test.each([
 
 test.each([
   ['words', {}],
-  ['words with a file', { attachments: [file('log')] }],
+  ['words with a file', { attachments: [sampleAttachment('log')] }],
 ])(
   '%s that were taken back and said again wait until it is known whether they are there, as does what follows',
   async (_, more) => {
-    phone.answer = () => Promise.reject(dropped())
-    await say('lost?', { id: 'lost', ...more })
+    phone.onSend = () => Promise.reject(connectionLostError())
+    await send('lost?', { id: 'lost', ...more })
     let look = (_: boolean) => {}
     phone.hasReached = () => new Promise(resolve => (look = resolve))
     outbox().cancelOutgoing('lost')
-    phone.answer = async () => {}
-    await say('lost?', more)
-    await say('and then')
+    phone.onSend = async () => {}
+    await send('lost?', more)
+    await send('and then')
     await settle()
     expect(phone.sent).toEqual(['lost?'])
     look(false)
@@ -347,24 +347,24 @@ test.each([
 )
 
 test.each([
-  ['with the file that was missing', {}, { attachments: [file('log')] }],
-  ['in another project', { start: beginsIn('one') }, { start: beginsIn('two') }],
+  ['with the file that was missing', {}, { attachments: [sampleAttachment('log')] }],
+  ['in another project', { start: startIn('one') }, { start: startIn('two') }],
 ])('what was taken back to be sent %s is sent, also when it had arrived', async (_, before, after) => {
-  phone.answer = () => Promise.reject(dropped())
-  await say('see this', { id: 'lost', ...before })
+  phone.onSend = () => Promise.reject(connectionLostError())
+  await send('see this', { id: 'lost', ...before })
   await phone.goOnline(false)
   outbox().cancelOutgoing('lost')
-  phone.arrived.add('lost')
-  phone.answer = async () => {}
+  phone.arrivedIds.add('lost')
+  phone.onSend = async () => {}
   phone.outgoing.drafts.clearDraft(draftKey(FINGERPRINT, 'start' in before ? null : 'chat'))
-  await say('see this', after)
+  await send('see this', after)
   await phone.goOnline(true)
   expect(phone.sent).toEqual(['see this', 'see this'])
 })
 
 test('a computer that refuses to look for what was taken back is asked once', async () => {
-  phone.answer = () => Promise.reject(dropped())
-  await say('lost?', { id: 'lost' })
+  phone.onSend = () => Promise.reject(connectionLostError())
+  await send('lost?', { id: 'lost' })
   phone.hasReached = async () => {
     throw new TarnRpcError('This Tarnbot is no longer on your computer.')
   }
@@ -377,15 +377,15 @@ test('one that is taken back while it leaves once more leaves its field with its
   const { drafts } = phone.outgoing
   const key = draftKey(FINGERPRINT, 'chat')
   drafts.restoreToDraft(key, { text: 'earlier', attachments: [] })
-  phone.answer = () => Promise.reject(dropped())
-  await say('lost?', { id: 'lost', attachments: [file('log')] })
+  phone.onSend = () => Promise.reject(connectionLostError())
+  await send('lost?', { id: 'lost', attachments: [sampleAttachment('log')] })
   let arrive = () => {}
-  phone.answer = () => new Promise<void>(resolve => (arrive = resolve))
+  phone.onSend = () => new Promise<void>(resolve => (arrive = resolve))
   await phone.clock.advance(1000)
   outbox().cancelOutgoing('lost')
   await phone.clock.advance(10_000)
   expect([draft('chat'), phone.refusals]).toEqual(['earlier\n\nlost?', []])
-  phone.arrived.add('lost')
+  phone.arrivedIds.add('lost')
   arrive()
   await phone.clock.advance(10_000)
   expect([draft('chat').trim(), drafts.readDraftFiles(key)]).toEqual(['earlier', []])
@@ -393,10 +393,10 @@ test('one that is taken back while it leaves once more leaves its field with its
 })
 
 test('what may have arrived goes on when the phone is paired anew with the same computer', async () => {
-  phone.answer = () => Promise.reject(dropped())
-  await say('lost?', { id: 'lost' })
+  phone.onSend = () => Promise.reject(connectionLostError())
+  await send('lost?', { id: 'lost' })
   bindPairingScope(JSON.stringify([FINGERPRINT, 'phone again']))
-  phone.answer = async () => {}
+  phone.onSend = async () => {}
   phone.open()
   await settle()
   expect([draft('chat'), waiting(), phone.sent]).toEqual(['', [], ['lost?', 'lost??']])
@@ -404,10 +404,10 @@ test('what may have arrived goes on when the phone is paired anew with the same 
 
 test('what waited when the phone was paired anew with the same computer is back in its drafts, and the user is told', async () => {
   phone.online = false
-  await say('one')
-  await say('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
-  await say('go on', { conversationId: 'new' })
-  phone.outgoing.queue.enqueue('chat', 'two', [file('log')])
+  await send('one')
+  await send('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
+  await send('go on', { conversationId: 'new' })
+  phone.outgoing.queue.enqueue('chat', 'two', [sampleAttachment('log')])
   bindPairingScope(JSON.stringify([FINGERPRINT, 'phone again']))
   phone.open()
   await phone.goOnline(true)
@@ -418,7 +418,7 @@ test('what waited when the phone was paired anew with the same computer is back 
 })
 
 test('a phone that is paired with another computer while files travel sends nothing there', async () => {
-  const said = say('secret', { attachments: [file('plan', { data: 'x' })] })
+  const said = send('secret', { attachments: [sampleAttachment('plan', { data: 'x' })] })
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
   await said
   expect(phone.sent).toEqual([])
@@ -430,17 +430,17 @@ test('a phone that is paired with another computer while files travel sends noth
 test('with its computer everything goes that was written for it, and nothing else', async () => {
   const { outgoing } = phone
   phone.online = false
-  await say('unsent', { attachments: [file('log')] })
+  await send('unsent', { attachments: [sampleAttachment('log')] })
   outgoing.queue.enqueue('chat', 'queued')
   outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a wo')
-  outgoing.drafts.writeDraftFiles(draftKey(FINGERPRINT), [file('plan')])
+  outgoing.drafts.writeDraftFiles(draftKey(FINGERPRINT), [sampleAttachment('plan')])
   outgoing.drafts.writeDraft(draftKey('laptop'), 'for the laptop')
   outgoing.drafts.flushDrafts()
   // Was still shown when the page was closed.
-  phone.kept.set('sent', '')
-  expect(outgoing.hasUnsent(FINGERPRINT)).toBe(true)
-  outgoing.forgetComputer(FINGERPRINT)
+  phone.savedFiles.set('sent', '')
+  expect(outgoing.hasUnsentContent(FINGERPRINT)).toBe(true)
+  outgoing.deleteComputerContent(FINGERPRINT)
   await settle()
-  expect([outgoing.hasUnsent(FINGERPRINT), phone.kept.size]).toEqual([false, 0])
+  expect([outgoing.hasUnsentContent(FINGERPRINT), phone.savedFiles.size]).toEqual([false, 0])
   expect([...phone.texts.values()]).toEqual(['for the laptop'])
 })

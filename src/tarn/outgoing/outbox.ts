@@ -2,47 +2,54 @@
 // leaves and forgotten once it has arrived, so that neither a tunnel nor a dead battery loses one; and before one
 // that may have arrived goes again, the computer is asked for it.
 import { t } from '@/i18n'
-import { isOwnFailure, OwnFailure } from '@/i18n/failures/ownFailure'
+import { isErrorWordedByApp, UserFacingError } from '@/i18n/failures/userFacingError'
 import type { Clock, Stop } from '../clock'
-import { ChatGone, deliveryAfter, dropped } from '../link/failures'
-import { meaningsOf, type StartChoice } from '../models/startChoice'
-import { currentPairingScope, fingerprintOf } from '../pairing/pairingScope'
-import type { PayloadRecord } from '../tools/payload'
+import { ChatGoneError, connectionLostError, deliveryStatus } from '../link/failures'
+import { draftOptionsFromMessage, type NewChatSettings } from '../models/newChatSettings'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
+import type { PayloadRecord } from '../tools/payloadValues'
 import type { Attachment } from './attachments'
-import type { Courier } from './courier'
-import { type Drafts, draftKey, type Written } from './drafts'
-import { FileLost, isSafe, type KeptFiles, keepContent, letGoOf, readable } from './keptFiles'
-import { OtherWindows, type Windows } from './otherWindows'
+import type { MessageSender } from './courier'
+import { type DraftContent, type Drafts, draftKey } from './drafts'
+import {
+  AttachmentLostError,
+  deleteSavedContent,
+  type FileStore,
+  isContentSaved,
+  resolveReadableUri,
+  saveContent,
+} from './fileStore'
+import { type BrowserWindowMonitor, OtherWindowTracker } from './otherWindowTracker'
 import type { OutgoingMessage } from './outgoingMessage'
-import { Pauses } from './pauses'
+import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
-import type { Uploads } from './uploads'
-import type { WholeStore } from './wholeStore'
+import type { TransactionalStore } from './transactionalStore'
+import type { AttachmentUploads } from './uploads'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
 const RECALLED_KEY = 'tarn.mobile.recalled'
 
 /** A disk that writes nothing keeps no message back for longer. A slow one does: another window may have sent it. */
-const LONGEST_WRITE_MS = 5000
+const MAX_DISK_WAIT_MS = 5000
 /** So soon after he has written, its writer looks where a message goes. */
 const JUST_WRITTEN_MS = 5000
 
 /** Takes something away from where it lies, and gives it; null when it isn't there any more. */
-export type Taking = () => Written | null
+export type ContentRemover = () => DraftContent | null
 
-interface OutgoingFacilities {
-  readonly windows: Windows
-  readonly store: WholeStore
-  readonly files: KeptFiles
+interface OutboxServices {
+  readonly windows: BrowserWindowMonitor
+  readonly store: TransactionalStore
+  readonly files: FileStore
   readonly drafts: Drafts
-  readonly uploads: Uploads
+  readonly uploads: AttachmentUploads
   readonly clock: Clock
   newId(): string
   /** What waits behind a chat's turn, and what is written beside its draft. */
-  restOf(conversationId: string, fingerprint: string | null): readonly Taking[]
+  otherSources(conversationId: string, fingerprint: string | null): readonly ContentRemover[]
 }
 
-export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
+export type NewOutgoingMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
   Partial<
     Pick<
       OutgoingMessage,
@@ -51,21 +58,21 @@ export type NewMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
   >
 
 /** The computer said no. The message is back in its draft. */
-export class MessageRefused extends OwnFailure {
+export class MessageRefusedError extends UserFacingError {
   override name = 'MessageRefused'
-  override readonly isOwn: boolean
+  override readonly isWordedByApp: boolean
   /** As it stands in the draft: the chat may have worded it otherwise than the composer. */
   readonly text: string
 
   constructor(reason: unknown, text: string) {
     super(reason instanceof Error ? reason.message : String(reason), { cause: reason })
-    this.isOwn = isOwnFailure(reason)
+    this.isWordedByApp = isErrorWordedByApp(reason)
     this.text = text
   }
 }
 
 /** The computer had it before its words came back. */
-class ArrivedAllTheSame extends OwnFailure {
+class AlreadyArrivedError extends UserFacingError {
   override name = 'ArrivedAllTheSame'
   override readonly title = 'Already sent'
 
@@ -75,7 +82,7 @@ class ArrivedAllTheSame extends OwnFailure {
 }
 
 /** Another window had a message on its way, and this one hears of it only now. */
-class NotItsTurn extends Error {
+class NotNextMessageError extends Error {
   override name = 'NotItsTurn'
 }
 
@@ -83,160 +90,167 @@ export class Outbox {
   readonly messages: StoredMessages<OutgoingMessage>
   /** Their words are back where they were written, and the computer may have them, or the chat that they began. */
   readonly recalled: StoredMessages<OutgoingMessage>
-  private courier: Courier | null = null
+  private courier: MessageSender | null = null
   private wasOnline = false
   /** What is being returned must not leave in between. */
   private isReturning = false
   /** The ids of those that are on their way from here, also when they were taken back since. */
-  private readonly delivering = new Set<string>()
-  private readonly others: OtherWindows
-  private readonly pauses: Pauses
-  private readonly phone: OutgoingFacilities
+  private readonly deliveringIds = new Set<string>()
+  private readonly otherWindows: OtherWindowTracker
+  private readonly retryScheduler: RetryScheduler
+  private readonly services: OutboxServices
 
-  constructor(phone: OutgoingFacilities) {
-    this.phone = phone
-    this.pauses = new Pauses(phone.clock)
-    this.others = new OtherWindows(phone, () => this.work())
-    this.messages = new StoredMessages(phone.store, OUTBOX_KEY, restored)
-    this.recalled = new StoredMessages(phone.store, RECALLED_KEY, restored)
+  constructor(services: OutboxServices) {
+    this.services = services
+    this.retryScheduler = new RetryScheduler(services.clock)
+    this.otherWindows = new OtherWindowTracker(services, () => this.sendWaitingMessages())
+    this.messages = new StoredMessages(services.store, OUTBOX_KEY, restoreMessage)
+    this.recalled = new StoredMessages(services.store, RECALLED_KEY, restoreMessage)
   }
 
   /**
    * Stores the message before it returns. Resolves once it has arrived or waits for the computer, and rejects when it
-   * was refused. `notSent` takes back a message that could not leave the phone; without it, the message waits here.
+   * was refused. `onNotSent` takes back a message that could not leave the phone; without it, the message waits here.
    */
   async submitMessage(
     {
       owner = currentPairingScope() ?? undefined,
-      id = this.phone.newId(),
-      createdAt = this.phone.clock.now(),
+      id = this.services.newId(),
+      createdAt = this.services.clock.now(),
       attachments = [],
       ...content
-    }: NewMessage,
-    notSent?: (message: OutgoingMessage) => void,
+    }: NewOutgoingMessage,
+    onNotSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
     if (this.messages.find(id, owner)) return
     // What one person writes in one chat arrives in order, also while an earlier message is still being looked for.
     const isNext =
-      this.messages.of(content.conversationId).length === 0 && !this.wasRecalled({ ...content, attachments })
-    const canLeave = isNext && owner === currentPairingScope() && this.courier?.isOnline()
-    const courier = (canLeave && this.courier) || null
-    const { own: window } = this.phone.windows
+      this.messages.ofChat(content.conversationId).length === 0 &&
+      !this.isRecallPending({ ...content, attachments })
+    const canSend = isNext && owner === currentPairingScope() && this.courier?.isOnline()
+    const courier = (canSend && this.courier) || null
+    const { own: window } = this.services.windows
     const message: OutgoingMessage = {
       ...content,
       ...(owner !== undefined && { owner }),
       id,
       attachments,
       createdAt,
-      state: courier ? leaving(attachments) : 'waiting',
+      state: courier ? sendingState(attachments) : 'waiting',
       ...(window && { window }),
     }
     this.messages.add(message)
-    const safe = attachments.every(isSafe)
+    const stored = attachments.every(isContentSaved)
       ? message
-      : this.messages.replace(message, { attachments: await this.keepAll(attachments) })
-    if (safe && courier) await this.deliver(safe, courier, notSent)
+      : this.messages.updateIfUnchanged(message, { attachments: await this.saveAttachmentFiles(attachments) })
+    if (stored && courier) await this.deliver(stored, courier, onNotSent)
   }
 
   /** It was written in this window, and has waited for nothing. */
-  isJustWritten(id: string): boolean {
-    const { clock, windows } = this.phone
-    const { window = windows.own, createdAt = 0 } = this.messages.find(id) ?? {}
+  isRecentlyWritten(messageId: string): boolean {
+    const { clock, windows } = this.services
+    const { window = windows.own, createdAt = 0 } = this.messages.find(messageId) ?? {}
     return window === windows.own && clock.now() - createdAt < JUST_WRITTEN_MS
   }
 
   /** Those that wait for another computer, without the user's knowledge. */
-  quarantined(): readonly OutgoingMessage[] {
-    const own = this.messages.own()
+  messagesForOtherComputers(): readonly OutgoingMessage[] {
+    const own = this.messages.ofCurrentPairing()
     return this.messages.all().filter(message => !message.known && !own.includes(message))
   }
 
-  noteQuarantined(): void {
-    for (const message of this.quarantined()) this.messages.replace(message, { known: true })
+  acknowledgeMessagesForOtherComputers(): void {
+    for (const message of this.messagesForOtherComputers())
+      this.messages.updateIfUnchanged(message, { known: true })
   }
 
   /**
    * For a chat that is no longer there: all that was written in it goes to where new chats are written. False when
    * there was nothing.
    */
-  async leaveChat(conversationId: string): Promise<boolean> {
+  async moveDeletedChatToDraft(conversationId: string): Promise<boolean> {
     const owner = currentPairingScope() ?? undefined
-    this.phone.drafts.flushDrafts()
+    this.services.drafts.flushDrafts()
     // A file that another window has just sent from the draft would count as given back already, and be lost.
-    await this.kept()
-    return this.returnChat(conversationId, owner)
+    await this.waitUntilSavedToDisk()
+    return this.moveChatToDraft(conversationId, owner)
   }
 
   /** For a chat that the user has deleted himself: nothing that was written in it is wanted any more. */
-  forgetChat(conversationId: string): void {
-    const { drafts, files, store, uploads } = this.phone
+  deleteChatContent(conversationId: string): void {
+    const { drafts, files, store, uploads } = this.services
     drafts.flushDrafts()
     const owner = currentPairingScope() ?? undefined
-    const taken = this.everythingIn(conversationId, owner).flatMap(take => store.together(take) || [])
-    for (const { attachments } of taken) {
+    const deletedContent = this.contentRemoversForChat(conversationId, owner).flatMap(
+      take => store.transaction(take) || [],
+    )
+    for (const { attachments } of deletedContent) {
       for (const { id } of attachments) uploads.cancelUpload(id)
-      letGoOf(files, attachments)
+      deleteSavedContent(files, attachments)
     }
-    this.recalled.removeAll(message => message.conversationId === conversationId)
+    this.recalled.removeWhere(message => message.conversationId === conversationId)
   }
 
   /** For the chat that it begins, also while it leaves. */
-  choose(id: string, change: StartChoice): void {
-    this.messages.choose(id, change, this.phone.clock.now())
+  updateNewChatSettings(id: string, change: NewChatSettings): void {
+    this.messages.updateNewChatSettings(id, change, this.services.clock.now())
   }
 
   /** With what was chosen for it since, also after it was taken back. */
-  newest(message: OutgoingMessage): OutgoingMessage {
+  withLatestSettings(message: OutgoingMessage): OutgoingMessage {
     return this.messages.find(message.id) ?? this.recalled.find(message.id) ?? message
   }
 
   /** Its words go back to where they were written. */
-  cancelOutgoing(id: string): void {
-    const message = this.messages.find(id)
-    if (message) this.returnToDraft(message)
+  cancelOutgoing(messageId: string): void {
+    const message = this.messages.find(messageId)
+    if (message) this.returnMessageToDraft(message)
   }
 
   /** Sends what waits, now and after every change. An attempt under way goes on after the stop. */
-  start(courier: Courier): Stop {
-    const work = () => this.phone.store.afterwards(() => this.work())
-    const stops = [courier.onChange(work), this.messages.subscribe(work)]
-    this.courier = courier
+  startSendingMessages(messageSender: MessageSender): Stop {
+    const work = () => this.services.store.runAfterTransaction(() => this.sendWaitingMessages())
+    const stops = [messageSender.onChange(work), this.messages.subscribe(work)]
+    this.courier = messageSender
     this.wasOnline = false
     work()
     return () => {
       for (const stop of stops) stop()
-      if (this.courier === courier) this.courier = null
+      if (this.courier === messageSender) this.courier = null
     }
   }
 
   /** In each chat the oldest message goes first; the others wait until it is gone. */
-  private work(): void {
+  private sendWaitingMessages(): void {
     const { courier } = this
     if (!courier || this.isReturning) return
     const online = courier.isOnline()
-    if (online && !this.wasOnline) this.pauses.endAll()
+    if (online && !this.wasOnline) this.retryScheduler.cancelAllRetries()
     this.wasOnline = online
 
-    if (online) for (const message of this.recalled.own()) void this.settle(message, courier)
-    const held = new Set<string>()
-    for (const message of this.messages.own()) {
+    if (online)
+      for (const message of this.recalled.ofCurrentPairing())
+        void this.resolveRecalledMessage(message, courier)
+    const blockedChats = new Set<string>()
+    for (const message of this.messages.ofCurrentPairing()) {
       const { id, conversationId, state, start } = message
-      if (held.has(conversationId)) continue
-      if (this.wasRecalled(message) || this.others.isElsewhere(message, online)) {
-        held.add(conversationId)
+      if (blockedChats.has(conversationId)) continue
+      if (this.isRecallPending(message) || this.otherWindows.isSentByOtherWindow(message, online)) {
+        blockedChats.add(conversationId)
         continue
       }
       const isLeaving = state === 'sending' || state === 'uploading'
       // What was chosen since for a chat that it began may not be there.
       if (state !== 'sending' && !start && courier.hasArrived(message)) {
-        this.forget(message)
+        this.removeDeliveredMessage(message)
         continue
       }
-      held.add(conversationId)
-      if (!online || isLeaving || this.delivering.has(id) || this.pauses.isWaiting(id)) continue
-      const { own } = this.phone.windows
-      const sending = this.messages.replace(message, {
-        state: leaving(message.attachments),
+      blockedChats.add(conversationId)
+      if (!online || isLeaving || this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id))
+        continue
+      const { own } = this.services.windows
+      const sending = this.messages.updateIfUnchanged(message, {
+        state: sendingState(message.attachments),
         ...(own && { window: own }),
         ...(state === 'unsure' && { again: true }),
       })
@@ -247,49 +261,49 @@ export class Outbox {
 
   private async deliver(
     message: OutgoingMessage,
-    courier: Courier,
-    notSent?: (message: OutgoingMessage) => void,
+    messageSender: MessageSender,
+    onNotSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
     const { owner, conversationId, attachments } = message
     let sending: OutgoingMessage | null = message
-    this.delivering.add(message.id)
+    this.deliveringIds.add(message.id)
     try {
       if (attachments.length > 0) {
-        const way = courier.uploadWay(conversationId)
-        const uploaded = await this.phone.uploads.ensureUploaded(attachments, way)
+        const uploader = messageSender.uploaderFor(conversationId)
+        const uploaded = await this.services.uploads.ensureUploaded(attachments, uploader)
         // The chat goes on showing them from here.
-        const shown = uploaded.map(each => readable(this.phone.files, each).catch(() => each))
+        const shown = uploaded.map(each => resolveReadableUri(this.services.files, each).catch(() => each))
         const files = { attachments: await Promise.all(shown) }
-        sending = this.messages.replace(message, { ...files, state: 'sending' })
+        sending = this.messages.updateIfUnchanged(message, { ...files, state: 'sending' })
       }
       // Taken back, or the phone was paired with another computer, while the files travelled.
       if (!sending) return
-      if (owner !== currentPairingScope()) throw dropped()
-      const held = sending
-      const mayLeave = async () => {
+      if (owner !== currentPairingScope()) throw connectionLostError()
+      const prepared = sending
+      const beforeSend = async () => {
         // What was chosen meanwhile hides whether another window was quicker: it is claimed anew.
-        for (let claimed: OutgoingMessage | null = held; claimed; ) {
-          await this.kept()
-          const [next] = this.messages.of(conversationId)
-          if (!next || next !== this.messages.current(claimed)) throw new NotItsTurn()
-          claimed = next === claimed ? null : this.messages.replace(next, {})
+        for (let claimed: OutgoingMessage | null = prepared; claimed; ) {
+          await this.waitUntilSavedToDisk()
+          const [next] = this.messages.ofChat(conversationId)
+          if (!next || next !== this.messages.findUnchanged(claimed)) throw new NotNextMessageError()
+          claimed = next === claimed ? null : this.messages.updateIfUnchanged(next, {})
         }
       }
-      await courier.send(sending, mayLeave)
+      await messageSender.send(sending, beforeSend)
       // Another window may have taken it over meanwhile.
-      this.forget(this.messages.find(sending.id, owner) ?? sending)
+      this.removeDeliveredMessage(this.messages.find(sending.id, owner) ?? sending)
     } catch (failure) {
       if (!sending) return
-      if (failure instanceof NotItsTurn)
-        this.messages.replace(sending, { state: sending.again ? 'unsure' : 'waiting' })
+      if (failure instanceof NotNextMessageError)
+        this.messages.updateIfUnchanged(sending, { state: sending.again ? 'unsure' : 'waiting' })
       else {
         // What comes back is joined with its draft, which must be what the disk has made of it.
-        if (deliveryAfter(failure) === 'refused') await this.kept()
-        this.failed(sending, failure, notSent)
+        if (deliveryStatus(failure) === 'refused') await this.waitUntilSavedToDisk()
+        this.handleFailure(sending, failure, onNotSent)
       }
     } finally {
-      this.delivering.delete(message.id)
-      this.work()
+      this.deliveringIds.delete(message.id)
+      this.sendWaitingMessages()
     }
   }
 
@@ -297,169 +311,193 @@ export class Outbox {
    * Resolves once the disk has done all that was written so far. Killed before a message has left its draft there too,
    * the app would offer again what has arrived.
    */
-  private async kept(): Promise<void> {
-    const { store, clock } = this.phone
-    const isKept = store.isKept().then(() => true)
-    for (let seen = -1; seen !== store.written; ) {
-      seen = store.written
+  private async waitUntilSavedToDisk(): Promise<void> {
+    const { store, clock } = this.services
+    const isKept = store.whenSaved().then(() => true)
+    for (let lastWriteCount = -1; lastWriteCount !== store.writeCount; ) {
+      lastWriteCount = store.writeCount
       let stop: Stop = () => {}
-      const longEnough = new Promise<boolean>(resolve => {
-        stop = clock.after(LONGEST_WRITE_MS, () => resolve(false))
+      const timeout = new Promise<boolean>(resolve => {
+        stop = clock.after(MAX_DISK_WAIT_MS, () => resolve(false))
       })
-      const isOver = await Promise.race([isKept, longEnough])
+      const isOver = await Promise.race([isKept, timeout])
       stop()
       if (isOver) return
     }
   }
 
-  private failed(
+  private handleFailure(
     message: OutgoingMessage,
     failure: unknown,
-    notSent?: (message: OutgoingMessage) => void,
+    onNotSent?: (message: OutgoingMessage) => void,
   ): void {
-    const delivery = deliveryAfter(failure)
+    const delivery = deliveryStatus(failure)
     if (delivery === 'refused') {
-      if (this.returnToDraft(message, failure)) throw new MessageRefused(failure, message.text)
-    } else if (delivery === 'not sent' && notSent) {
-      this.phone.store.together(() => this.messages.remove(message) && notSent(message))
+      if (this.returnMessageToDraft(message, failure)) throw new MessageRefusedError(failure, message.text)
+    } else if (delivery === 'not sent' && onNotSent) {
+      this.services.store.transaction(() => this.messages.removeIfUnchanged(message) && onNotSent(message))
       throw failure
     } else {
       // A new chat is made in several steps, and some of them may be done.
       const mayBeThere = delivery === 'unsure' || message.start !== undefined
       const mayHaveArrived = message.again || (mayBeThere && message.state === 'sending')
-      this.pauses.begin(message.id, () => this.work())
-      this.messages.replace(message, { state: mayHaveArrived ? 'unsure' : 'waiting' })
+      this.retryScheduler.scheduleRetry(message.id, () => this.sendWaitingMessages())
+      this.messages.updateIfUnchanged(message, { state: mayHaveArrived ? 'unsure' : 'waiting' })
     }
   }
 
   /** What can't be said in its chat, since there is none, goes back to where new chats are written. */
-  private returnToDraft(message: OutgoingMessage, failure?: unknown): boolean {
+  private returnMessageToDraft(message: OutgoingMessage, failure?: unknown): boolean {
     const { id, owner, conversationId, start } = message
     // Another window may have taken it over: what it hears counts.
-    if (!this.messages.current(message)) return false
-    this.pauses.forget(id)
-    const lost = failure instanceof FileLost ? failure.attachmentId : undefined
-    if (start !== undefined || failure instanceof ChatGone) {
-      this.returnChat(conversationId, owner, lost)
+    if (!this.messages.findUnchanged(message)) return false
+    this.retryScheduler.reset(id)
+    const missingFileId = failure instanceof AttachmentLostError ? failure.attachmentId : undefined
+    if (start !== undefined || failure instanceof ChatGoneError) {
+      this.moveChatToDraft(conversationId, owner, missingFileId)
       return true
     }
-    const key = draftKey(fingerprintOf(owner), conversationId)
-    return this.giveBack(key, [() => this.recall(message, failure !== undefined)], lost)
+    const key = draftKey(computerFingerprintOfScope(owner), conversationId)
+    return this.moveContentToDraft(
+      key,
+      [() => this.recallMessage(message, failure !== undefined)],
+      missingFileId,
+    )
   }
 
   /** All that was written in a chat that isn't there: it would be out of reach. */
-  private returnChat(conversationId: string, owner: string | undefined, lost?: string): boolean {
-    return this.giveBack(draftKey(fingerprintOf(owner)), this.everythingIn(conversationId, owner), lost)
+  private moveChatToDraft(
+    conversationId: string,
+    owner: string | undefined,
+    missingFileId?: string,
+  ): boolean {
+    return this.moveContentToDraft(
+      draftKey(computerFingerprintOfScope(owner)),
+      this.contentRemoversForChat(conversationId, owner),
+      missingFileId,
+    )
   }
 
-  private everythingIn(conversationId: string, owner: string | undefined): Taking[] {
-    const fingerprint = fingerprintOf(owner)
+  private contentRemoversForChat(conversationId: string, owner: string | undefined): ContentRemover[] {
+    const fingerprint = computerFingerprintOfScope(owner)
     const messages = this.messages
       .all()
       .filter(each => each.owner === owner && each.conversationId === conversationId)
-    const sent = messages.map(message => () => this.recall(message))
-    const unsent = () => this.phone.drafts.take(draftKey(fingerprint, conversationId))
-    return [...sent, ...this.phone.restOf(conversationId, fingerprint), unsent]
+    const sent = messages.map(message => () => this.recallMessage(message))
+    const unsent = () => this.services.drafts.removeAndReturnDraft(draftKey(fingerprint, conversationId))
+    return [...sent, ...this.services.otherSources(conversationId, fingerprint), unsent]
   }
 
   /**
-   * Puts into a draft what was `taken` for it, all but a file that is `lost`. Each goes by itself: another window may be
+   * Puts into a draft what was `taken` for it, all but a file that is `missingFileId`. Each goes by itself: another window may be
    * giving back the same, and each is there once.
    */
-  giveBack(key: string, taken: readonly Taking[], lost?: string): boolean {
-    const { store, drafts } = this.phone
+  moveContentToDraft(
+    targetDraftKey: string,
+    contentRemovers: readonly ContentRemover[],
+    missingFileId?: string,
+  ): boolean {
+    const { store, drafts } = this.services
     drafts.flushDrafts()
     this.isReturning = true
-    const given = taken.filter(take =>
-      store.together(() => {
+    const moved = contentRemovers.filter(take =>
+      store.transaction(() => {
         const written = take()
         if (!written) return false
-        const attachments = written.attachments.filter(({ id }) => id !== lost)
-        drafts.restoreToDraft(key, { ...written, attachments })
+        const attachments = written.attachments.filter(({ id }) => id !== missingFileId)
+        drafts.restoreToDraft(targetDraftKey, { ...written, attachments })
         return written.text !== '' || written.attachments.length > 0
       }),
     )
     this.isReturning = false
-    this.work()
-    return given.length > 0
+    this.sendWaitingMessages()
+    return moved.length > 0
   }
 
   /** Takes it out of here as it was written, with all that was chosen for it. */
-  recall(held: OutgoingMessage, isRefused = false): Written | null {
-    const message = this.messages.remove(held)
+  recallMessage(expected: OutgoingMessage, isRefused = false): DraftContent | null {
+    const message = this.messages.removeIfUnchanged(expected)
     if (!message) return null
     const { state, start, again, window } = message
     // How far another window has come with it is heard late.
-    const isElsewhere = window !== undefined && window !== this.phone.windows.own
+    const isElsewhere = window !== undefined && window !== this.services.windows.own
     const mayBeThere = again || isElsewhere || state === 'unsure' || state === 'sending'
     // Of a new chat that was refused some steps may be done.
     if (mayBeThere && (start || !isRefused)) this.recalled.add(message)
-    return { ...message, ...meaningsOf(message) }
+    return { ...message, ...draftOptionsFromMessage(message) }
   }
 
   /** The same words, sent anew, wait until it is known whether they need to. */
-  private wasRecalled(message: NewMessage): boolean {
-    return this.recalled.own().some(each => saysTheSame(message, each))
+  private isRecallPending(message: NewOutgoingMessage): boolean {
+    return this.recalled.ofCurrentPairing().some(each => isSameContent(message, each))
   }
 
-  private async settle(message: OutgoingMessage, courier: Courier): Promise<void> {
+  private async resolveRecalledMessage(
+    message: OutgoingMessage,
+    messageSender: MessageSender,
+  ): Promise<void> {
     const { id, text, attachments, conversationId, owner, start } = message
     // While it is on its way it may still get there.
-    if (this.delivering.has(id) || this.pauses.isWaiting(id) || this.others.isElsewhere(message, true)) return
-    this.pauses.begin(id, () => this.work())
+    if (
+      this.deliveringIds.has(id) ||
+      this.retryScheduler.isRetryScheduled(id) ||
+      this.otherWindows.isSentByOtherWindow(message, true)
+    )
+      return
+    this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())
     // What the computer refuses to look for isn't there.
-    const isThere = await courier
-      .hasReached(message)
-      .catch(failure => (deliveryAfter(failure) === 'refused' ? false : null))
+    const isThere = await messageSender
+      .isOnComputer(message)
+      .catch(failure => (deliveryStatus(failure) === 'refused' ? false : null))
     // Its words may be in a draft that is being written here.
-    if (isThere) await this.kept()
-    if (isThere === null || !this.recalled.remove(message)) return
-    this.pauses.forget(id)
+    if (isThere) await this.waitUntilSavedToDisk()
+    if (isThere === null || !this.recalled.removeIfUnchanged(message)) return
+    this.retryScheduler.reset(id)
     if (isThere) {
-      const again = this.messages.own().find(each => saysTheSame(each, message))
-      if (again) this.forget(again)
-      const key = draftKey(fingerprintOf(owner), start ? null : conversationId)
-      this.phone.drafts.takeSent(key, text, attachments)
-      courier.onRefused(new ArrivedAllTheSame(), conversationId)
+      const duplicate = this.messages.ofCurrentPairing().find(each => isSameContent(each, message))
+      if (duplicate) this.removeDeliveredMessage(duplicate)
+      const key = draftKey(computerFingerprintOfScope(owner), start ? null : conversationId)
+      this.services.drafts.removeSent(key, text, attachments)
+      messageSender.onRefused(new AlreadyArrivedError(), conversationId)
     }
-    this.work()
+    this.sendWaitingMessages()
   }
 
   /** What another window has just chosen for its chat stays, and is brought there once more. */
-  private forget(message: OutgoingMessage): void {
-    if (!this.messages.remove(message)) return
-    this.pauses.forget(message.id)
-    letGoOf(this.phone.files, message.attachments)
-    for (const { id } of message.attachments) this.phone.uploads.forgetUpload(id)
+  private removeDeliveredMessage(message: OutgoingMessage): void {
+    if (!this.messages.removeIfUnchanged(message)) return
+    this.retryScheduler.reset(message.id)
+    deleteSavedContent(this.services.files, message.attachments)
+    for (const { id } of message.attachments) this.services.uploads.forgetUpload(id)
   }
 
-  private async keepAll(attachments: readonly Attachment[]): Promise<Attachment[]> {
-    const kept: Attachment[] = []
+  private async saveAttachmentFiles(attachments: readonly Attachment[]): Promise<Attachment[]> {
+    const saved: Attachment[] = []
     // One after the other: only one lies in memory.
-    for (const attachment of attachments) kept.push(await keepContent(this.phone.files, attachment))
-    return kept
+    for (const attachment of attachments) saved.push(await saveContent(this.services.files, attachment))
+    return saved
   }
 }
 
-const leaving = (attachments: readonly Attachment[]) =>
+const sendingState = (attachments: readonly Attachment[]) =>
   attachments.every(({ uploaded }) => uploaded) ? 'sending' : 'uploading'
 
-const filesOf = ({ attachments = [] }: NewMessage) => attachments.map(({ id }) => id).join()
+const fileIdsOf = ({ attachments = [] }: NewOutgoingMessage) => attachments.map(({ id }) => id).join()
 
-const saysTheSame = (one: NewMessage, other: NewMessage) =>
+const isSameContent = (one: NewOutgoingMessage, other: NewOutgoingMessage) =>
   one.text === other.text &&
-  filesOf(one) === filesOf(other) &&
+  fileIdsOf(one) === fileIdsOf(other) &&
   (other.start ? one.start?.projectId === other.start.projectId : one.conversationId === other.conversationId)
 
-function restored(
+function restoreMessage(
   row: PayloadRecord,
   message: StoredMessage,
-  held?: OutgoingMessage,
+  current?: OutgoingMessage,
 ): OutgoingMessage | null {
   // What is leaving from here goes on, until another window has taken it over, or had sent some of its words before.
-  const isSame = held?.text === message.text && held.attachments.length === message.attachments.length
-  const isLeaving = held?.state === 'sending' || held?.state === 'uploading'
-  if (isSame && isLeaving && row.window === held.window) return { ...held, start: message.start }
+  const isSame = current?.text === message.text && current.attachments.length === message.attachments.length
+  const isLeaving = current?.state === 'sending' || current?.state === 'uploading'
+  if (isSame && isLeaving && row.window === current.window) return { ...current, start: message.start }
   const { state, picked, after, steer, known, window } = row
   const neverLeft = state === 'waiting' || state === 'uploading'
   if (!neverLeft && state !== 'sending' && state !== 'unsure') return null

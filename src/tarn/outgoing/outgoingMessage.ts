@@ -1,6 +1,6 @@
 // A message that the user has sent and the computer has not yet been seen to receive.
 import type { AppMention } from '../appChatReference'
-import type { Start } from '../models/startChoice'
+import type { NewChatProjectAndSettings } from '../models/newChatSettings'
 import type { Attachment } from './attachments'
 
 export interface OutgoingMessage {
@@ -29,5 +29,5 @@ export interface OutgoingMessage {
   /** The user knows that it waits for another computer than the paired one. */
   known?: true
   /** On the first message of a new chat. */
-  start?: Start
+  start?: NewChatProjectAndSettings
 }

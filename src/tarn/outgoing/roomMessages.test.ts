@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { OutgoingMessage } from './outgoingMessage'
-import { notYetIn } from './roomMessages'
+import { unshownRoomMessages } from './roomMessages'
 
 const line = (id: string, text: string, own = true) => ({ id, text, own, files: [] })
 const sent = (id: string, text: string, after?: string): OutgoingMessage => ({
@@ -17,9 +17,9 @@ test('a message leaves its place once the room has its line, and no older or oth
   const lines = [line('1', 'ok'), line('2', 'ok', false)]
   const [first, second] = [sent('a', 'ok ', '2'), sent('b', 'ok', '2')]
   const waiting = (...more: typeof lines) =>
-    notYetIn([...lines, ...more], [first, second]).map(({ id }) => id)
+    unshownRoomMessages([...lines, ...more], [first, second]).map(({ id }) => id)
   expect(waiting()).toEqual(['a', 'b'])
   expect(waiting(line('3', 'ok', false), line('4', 'ok'))).toEqual(['b'])
   expect(waiting(line('4', 'ok'), line('5', 'ok'))).toEqual([])
-  expect(notYetIn([line('1', 'hello')], [sent('a', 'hello')])).toEqual([])
+  expect(unshownRoomMessages([line('1', 'hello')], [sent('a', 'hello')])).toEqual([])
 })

@@ -1,27 +1,27 @@
 // Group chats are no chats to the computer. Here their messages wait like those of chats, under names of their own.
-import { addressedText, mentionedMembers } from '../tarnbots/mentions'
-import type { RoomEntry, RoomView } from '../tarnbots/rooms'
+import { addressedText, mentionedMemberIds } from '../tarnbots/memberMentions'
+import type { RoomEntry, RoomView } from '../tarnbots/tarnbotRooms'
 import type { Attachment } from './attachments'
-import type { NewMessage } from './outbox'
+import type { NewOutgoingMessage } from './outbox'
 import type { OutgoingMessage } from './outgoingMessage'
 
-const ROOM = 'room:'
+const ROOM_PREFIX = 'room:'
 
-export const roomConversationId = (roomId: string) => ROOM + roomId
+export const roomConversationId = (roomId: string) => ROOM_PREFIX + roomId
 
 /** Null for a chat. */
-export const roomOf = (conversationId: string): string | null =>
-  conversationId.startsWith(ROOM) ? conversationId.slice(ROOM.length) : null
+export const roomIdOfConversation = (conversationId: string): string | null =>
+  conversationId.startsWith(ROOM_PREFIX) ? conversationId.slice(ROOM_PREFIX.length) : null
 
-const QUEUED = 'tarnbot-room:'
+const ROOM_QUEUE_PREFIX = 'tarnbot-room:'
 
 /** Where messages wait behind the work of a room's members. */
-export const roomQueueId = (roomId: string) => QUEUED + roomId
+export const roomQueueId = (roomId: string) => ROOM_QUEUE_PREFIX + roomId
 
-export const queuedRoomOf = (conversationId: string): string | null =>
-  conversationId.startsWith(QUEUED) ? conversationId.slice(QUEUED.length) : null
+export const roomIdOfQueue = (conversationId: string): string | null =>
+  conversationId.startsWith(ROOM_QUEUE_PREFIX) ? conversationId.slice(ROOM_QUEUE_PREFIX.length) : null
 
-export interface RoomWords {
+export interface RoomMessageDraft {
   /** Of a message that was queued. */
   readonly id?: string
   readonly text: string
@@ -33,10 +33,13 @@ export interface RoomWords {
 type Room = Pick<RoomView, 'id' | 'members' | 'entries'>
 
 /** As the outbox takes it. */
-export function wordsInRoom({ id: roomId, members, entries }: Room, words: RoomWords): NewMessage {
-  const { id, text, attachments } = words
+export function createRoomMessage(
+  { id: roomId, members, entries }: Room,
+  draft: RoomMessageDraft,
+): NewOutgoingMessage {
+  const { id, text, attachments } = draft
   const after = entries.at(-1)?.id
-  const picked = [...new Set([...(words.picked ?? []), ...mentionedMembers(text, members)])]
+  const picked = [...new Set([...(draft.picked ?? []), ...mentionedMemberIds(text, members)])]
   return {
     ...(id !== undefined && { id }),
     conversationId: roomConversationId(roomId),
@@ -47,23 +50,26 @@ export function wordsInRoom({ id: roomId, members, entries }: Room, words: RoomW
   }
 }
 
-type Said = Pick<RoomEntry, 'id' | 'own' | 'text' | 'files'>
+type RoomLine = Pick<RoomEntry, 'id' | 'own' | 'text' | 'files'>
 
 /**
  * Those that the room doesn't show yet. Its lines have ids of the computer's own, so that a message is known by its
  * words, among the lines that came after it was written.
  */
-export function notYetIn(entries: readonly Said[], messages: readonly OutgoingMessage[]): OutgoingMessage[] {
-  const taken = new Set<string>()
+export function unshownRoomMessages(
+  entries: readonly RoomLine[],
+  messages: readonly OutgoingMessage[],
+): OutgoingMessage[] {
+  const matchedIds = new Set<string>()
   return messages.filter(({ text, attachments, after }) => {
     const first = entries.findIndex(({ id }) => id === after) + 1
     const line = entries
       .slice(first)
       .find(
         ({ id, own, text: said, files }) =>
-          own && said === text.trim() && files.length === attachments.length && !taken.has(id),
+          own && said === text.trim() && files.length === attachments.length && !matchedIds.has(id),
       )
-    if (line) taken.add(line.id)
+    if (line) matchedIds.add(line.id)
     return !line
   })
 }

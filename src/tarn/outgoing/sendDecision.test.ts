@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { decideSend, type SendFacts } from './sendDecision'
+import { decideSend, type SendConditions } from './sendDecision'
 
-const READY: SendFacts = {
+const READY: SendConditions = {
   content: true,
   errorShown: false,
   online: true,
@@ -12,7 +12,7 @@ const READY: SendFacts = {
   canQueue: true,
 }
 
-test.each<[string, Partial<SendFacts>]>([
+test.each<[string, Partial<SendConditions>]>([
   ['send', {}],
   ['none', { content: false, errorShown: true, online: false }],
   ['error', { errorShown: true, uploads: 'failed', online: false }],

@@ -1,7 +1,7 @@
 // What a press of send does with the message.
 import { t } from '@/i18n'
 
-export interface SendFacts {
+export interface SendConditions {
   /** There is text or an attachment. */
   content: boolean
   /** An error notice lies over the field. */
@@ -26,7 +26,7 @@ export type SendDecision =
 const hold = (reason: HoldReason): SendDecision => ({ do: 'hold', reason })
 
 /** The first row whose condition holds decides. */
-const ROWS: readonly (readonly [when: (facts: SendFacts) => boolean, decision: SendDecision])[] = [
+const RULES: readonly (readonly [when: (facts: SendConditions) => boolean, decision: SendDecision])[] = [
   [({ content }) => !content, { do: 'none' }],
   [({ errorShown }) => errorShown, hold('error')],
   [({ online, sendsOffline }) => !online && !sendsOffline, hold('offline')],
@@ -40,15 +40,15 @@ const ROWS: readonly (readonly [when: (facts: SendFacts) => boolean, decision: S
   [({ queues, canQueue }) => queues && canQueue, { do: 'queue' }],
 ]
 
-export function decideSend(facts: SendFacts): SendDecision {
-  return ROWS.find(([when]) => when(facts))?.[1] ?? { do: 'send' }
+export function decideSend(conditions: SendConditions): SendDecision {
+  return RULES.find(([when]) => when(conditions))?.[1] ?? { do: 'send' }
 }
 
-const HOLD_SENTENCES: Record<HoldReason, () => string> = {
+const HOLD_TEXTS: Record<HoldReason, () => string> = {
   error: () => t('Close the error above first, then send.'),
   offline: () => t('Available once your computer reconnects'),
   uploading: () => t('It is sent as soon as its attachments finish uploading.'),
   'upload-failed': () => t("An attachment didn't upload. Tap it to try again, or remove it."),
 }
 
-export const holdReason = (reason: HoldReason): string => HOLD_SENTENCES[reason]()
+export const holdReason = (reason: HoldReason): string => HOLD_TEXTS[reason]()

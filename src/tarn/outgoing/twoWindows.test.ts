@@ -1,32 +1,33 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
+import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/failures'
 import { settle } from '../testing/manualClock'
-import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, SimulatedBrowser, sampleAttachment } from '../testing/outgoingPhone'
 import type { Attachment } from './attachments'
-import { answersField, quoteField } from './besideDrafts'
-import { DRAFT_SAVE_MS, draftKey, fieldKey } from './drafts'
-import { OTHER_WINDOW_MS } from './otherWindows'
+import { DRAFT_SAVE_MS, draftKey, fieldDraftKey } from './drafts'
+import { MESSAGE_TAKEOVER_DELAY_MS } from './otherWindowTracker'
+import { answersDraftFieldName, quoteDraftFieldName } from './quotesAndAnswers'
 
 const key = draftKey(FINGERPRINT, 'chat')
-let browser: SharedByWindows
+let browser: SimulatedBrowser
 let one: OutgoingPhone
 let other: OutgoingPhone
 
-const say = ({ outgoing }: OutgoingPhone, text: string) =>
+const send = ({ outgoing }: OutgoingPhone, text: string) =>
   outgoing.outbox.submitMessage({ conversationId: 'chat', text })
 /** On "Send". */
-const press = ({ outgoing: { store, drafts, outbox } }: OutgoingPhone) =>
-  store.together(() => {
+const pressSend = ({ outgoing: { store, drafts, outbox } }: OutgoingPhone) =>
+  store.transaction(() => {
     const text = drafts.readDraft(key)
     const attachments = drafts.readDraftFiles(key)
-    drafts.sendDraft(key, text)
+    drafts.clearSentDraft(key, text)
     return outbox.submitMessage({ conversationId: 'chat', text, attachments })
   })
-const waitingIn = ({ outgoing }: OutgoingPhone) => outgoing.outbox.messages.own().map(({ text }) => text)
+const waitingIn = ({ outgoing }: OutgoingPhone) =>
+  outgoing.outbox.messages.ofCurrentPairing().map(({ text }) => text)
 const draftIn = ({ outgoing }: OutgoingPhone) => outgoing.drafts.readDraft(key)
 
 beforeEach(() => {
-  browser = new SharedByWindows()
+  browser = new SimulatedBrowser()
   one = new OutgoingPhone(browser)
   other = new OutgoingPhone(browser)
 })
@@ -34,9 +35,9 @@ beforeEach(() => {
 test('what waits in two windows is sent once and in order, each message by the window where it was written', async () => {
   one.online = false
   other.online = false
-  await say(one, 'first')
+  await send(one, 'first')
   await settle()
-  await say(other, 'second')
+  await send(other, 'second')
   await settle()
   expect([waitingIn(one), waitingIn(other)]).toEqual([
     ['first', 'second'],
@@ -51,10 +52,10 @@ test('what waits in two windows is sent once and in order, each message by the w
 
 test('only where a message was just written its reader is led to it, and not when it leaves later', async () => {
   one.online = false
-  say(one, 'first')
+  send(one, 'first')
   await settle()
-  const [{ id = '' } = {}] = one.outgoing.outbox.messages.own()
-  const isJustWritten = () => [one, other].map(({ outgoing }) => outgoing.outbox.isJustWritten(id))
+  const [{ id = '' } = {}] = one.outgoing.outbox.messages.ofCurrentPairing()
+  const isJustWritten = () => [one, other].map(({ outgoing }) => outgoing.outbox.isRecentlyWritten(id))
   expect(isJustWritten()).toEqual([true, false])
   await one.clock.advance(10_000)
   expect(isJustWritten()).toEqual([false, false])
@@ -62,13 +63,13 @@ test('only where a message was just written its reader is led to it, and not whe
 
 test('what two windows send in the same moment arrives in the order in which it was written', async () => {
   let arrived = () => {}
-  one.answer = () =>
+  one.onSend = () =>
     new Promise<void>(resolve => {
       arrived = resolve
     })
   await other.clock.advance(1)
-  say(one, 'first')
-  say(other, 'second')
+  send(one, 'first')
+  send(other, 'second')
   await settle()
   expect([one.sent, other.sent]).toEqual([['first'], []])
   arrived()
@@ -78,10 +79,10 @@ test('what two windows send in the same moment arrives in the order in which it 
 
 test.each([
   ['was closed', () => browser.close('window 1')],
-  ['sleeps', () => other.clock.advance(OTHER_WINDOW_MS)],
+  ['sleeps', () => other.clock.advance(MESSAGE_TAKEOVER_DELAY_MS)],
 ])('what a window leaves behind that %s is sent by another, after asking for it', async (_, ends) => {
-  one.answer = () => new Promise(() => {})
-  say(one, 'hello')
+  one.onSend = () => new Promise(() => {})
+  send(one, 'hello')
   await settle()
   expect(other.sent).toEqual([])
   await ends()
@@ -92,19 +93,19 @@ test.each([
 test('a first message that another window has taken over is not taken back by a late no', async () => {
   const home = draftKey(FINGERPRINT)
   let refuse = (_: Error) => {}
-  one.answer = () =>
+  one.onSend = () =>
     new Promise((_, reject) => {
       refuse = reject
     })
   let arrived = () => {}
-  other.answer = () =>
+  other.onSend = () =>
     new Promise<void>(resolve => {
       arrived = resolve
     })
   const start = { projectId: null, choice: {} }
   const said = one.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'begin', start })
   await settle()
-  await other.clock.advance(OTHER_WINDOW_MS)
+  await other.clock.advance(MESSAGE_TAKEOVER_DELAY_MS)
   expect(other.sent).toEqual(['begin?'])
   refuse(new TarnRpcError('No.'))
   await said
@@ -118,12 +119,12 @@ test('a first message that another window has taken over is not taken back by a 
 test('a message that has left counts as sent, also when another window takes a different one back', async () => {
   one.online = false
   other.online = false
-  one.answer = () => new Promise(() => {})
+  one.onSend = () => new Promise(() => {})
   for (const conversationId of ['a', 'b'])
     one.outgoing.outbox.submitMessage({ conversationId, text: `to ${conversationId}` })
   await settle()
-  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
-  const [{ id = '' } = {}] = other.outgoing.outbox.messages.of('b')
+  browser.delay = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  const [{ id = '' } = {}] = other.outgoing.outbox.messages.ofChat('b')
   other.outgoing.outbox.cancelOutgoing(id)
   void one.goOnline(true)
   await one.clock.advance(2000)
@@ -142,8 +143,8 @@ test('what another window wrote together is never seen in part', async () => {
   await settle()
   // What is told of the first write comes late.
   const delays = [1000, 0, 1000]
-  browser.pause = () => new Promise(resolve => one.clock.after(delays.shift() ?? 0, () => resolve(0)))
-  store.together(() => {
+  browser.delay = () => new Promise(resolve => one.clock.after(delays.shift() ?? 0, () => resolve(0)))
+  store.transaction(() => {
     store.remove('draft')
     store.set('message', 'hello')
   })
@@ -165,7 +166,7 @@ test('a draft follows what another window makes of it, and keeps what was added 
   one.outgoing.drafts.clearDraft(key)
   await settle()
   expect(draftIn(other)).toBe('there')
-  one.outgoing.drafts.writeDraftFiles(key, [file('log')])
+  one.outgoing.drafts.writeDraftFiles(key, [sampleAttachment('log')])
   await settle()
   expect(other.outgoing.drafts.readDraftFiles(key)).toMatchObject([{ id: 'log' }])
 })
@@ -201,15 +202,15 @@ test.each([
   async (_, first, second, sent, left) => {
     one.outgoing.drafts.writeDraft(key, first)
     await one.clock.advance(DRAFT_SAVE_MS)
-    for (const { kept } of [one, other]) kept.set('log', 'here')
-    one.outgoing.drafts.writeDraftFiles(key, [file('log', { outboxFile: 'log' })])
+    for (const { savedFiles } of [one, other]) savedFiles.set('log', 'here')
+    one.outgoing.drafts.writeDraftFiles(key, [sampleAttachment('log', { outboxFile: 'log' })])
     await settle()
     other.outgoing.drafts.writeDraft(key, second)
     const files: string[] = []
     for (const phone of [one, other])
-      phone.answer = async ({ attachments }) => void files.push(...attachments.map(({ name }) => name))
-    press(one)
-    press(other)
+      phone.onSend = async ({ attachments }) => void files.push(...attachments.map(({ name }) => name))
+    pressSend(one)
+    pressSend(other)
     expect(waitingIn(other)).toEqual([second])
     for (let turn = 0; turn < 5; turn++) await settle()
     expect([...one.sent, ...other.sent].map(each => each.replace('?', ''))).toEqual(sent)
@@ -225,10 +226,10 @@ test.each([
 
 test('who means the same words twice sends them twice, also on a slow disk and after a word was changed elsewhere', async () => {
   const { drafts } = one.outgoing
-  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  browser.delay = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
   for (const _ of 'ab') {
     drafts.writeDraft(key, 'ok')
-    press(one)
+    pressSend(one)
   }
   await one.clock.advance(2000)
   expect(one.sent).toEqual(['ok', 'ok'])
@@ -236,14 +237,14 @@ test('who means the same words twice sends them twice, also on a slow disk and a
   await one.clock.advance(2000)
   drafts.writeDraft(key, 'Buy bread')
   drafts.flushDrafts()
-  press(other)
+  pressSend(other)
   await one.clock.advance(2000)
   expect(other.sent).toEqual(['Buy milk'])
 })
 
 test('what a reload interrupts is written by the next page of that window', async () => {
   const type = ({ outgoing }: OutgoingPhone, name: string, text: string) =>
-    outgoing.drafts.writeDraft(fieldKey(FINGERPRINT, name), text)
+    outgoing.drafts.writeDraft(fieldDraftKey(FINGERPRINT, name), text)
   type(one, 'todo', 'Buy lamps')
   type(one, 'name', 'Har')
   one.outgoing.drafts.flushDrafts()
@@ -252,7 +253,7 @@ test('what a reload interrupts is written by the next page of that window', asyn
   const turning = new Promise<void>(resolve => {
     turns = resolve
   })
-  browser.pause = () => turning
+  browser.delay = () => turning
   type(one, 'todo', '')
   type(one, 'name', 'Harbour')
   one.outgoing.drafts.flushDrafts()
@@ -263,10 +264,9 @@ test('what a reload interrupts is written by the next page of that window', asyn
   await settle()
   await settle()
   for (const { outgoing } of [reloaded, other])
-    expect(['todo', 'name'].map(name => outgoing.drafts.readDraft(fieldKey(FINGERPRINT, name)))).toEqual([
-      '',
-      'Harbour',
-    ])
+    expect(['todo', 'name'].map(name => outgoing.drafts.readDraft(fieldDraftKey(FINGERPRINT, name)))).toEqual(
+      ['', 'Harbour'],
+    )
 })
 
 test('what comes back to a page that has just begun is joined with what the page before it had written', async () => {
@@ -276,28 +276,28 @@ test('what comes back to a page that has just begun is joined with what the page
   }
   write(one, 'first')
   await settle()
-  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  browser.delay = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
   write(other, 'first\n\nsecond')
   write(one, 'third\n\nfirst')
   browser.close(one.window)
   const { outgoing } = new OutgoingPhone(browser, one.clock, one.window)
   outgoing.store.set('message', 'back')
-  const known = outgoing.store.isKept().then(() => outgoing.drafts.readDraft(key))
+  const known = outgoing.store.whenSaved().then(() => outgoing.drafts.readDraft(key))
   await one.clock.advance(2000)
   expect(await known).toBe('third\n\nfirst\n\nsecond')
 })
 
 test('what a page has left half done shows in the next one as a whole or not at all', async () => {
   const move = ({ store }: typeof one.outgoing) =>
-    store.together(() => {
-      store.claim('from')
+    store.transaction(() => {
+      store.abortIfTextChangedElsewhere('from')
       store.remove('from')
       store.set('to', 'words')
     })
   const shownIn = ({ outgoing: { store } }: OutgoingPhone) => [store.get('from'), store.get('to')]
   one.outgoing.store.set('from', 'words')
   await settle()
-  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  browser.delay = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
   other.outgoing.store.set('from', 'other words')
   move(one.outgoing)
   await other.clock.advance(0)
@@ -316,8 +316,8 @@ test('a page that died right behind "Send" offers nothing again when it is loade
   one.outgoing.drafts.writeDraft(key, 'hello')
   one.outgoing.drafts.flushDrafts()
   await settle()
-  browser.pause = () => new Promise(() => {})
-  press(one)
+  browser.delay = () => new Promise(() => {})
+  pressSend(one)
   browser.close(one.window)
   const reloaded = new OutgoingPhone(browser, one.clock, one.window)
   reloaded.online = false
@@ -326,28 +326,28 @@ test('a page that died right behind "Send" offers nothing again when it is loade
 })
 
 test('a message waits for a slow disk, and not for one that writes nothing', async () => {
-  browser.pause = () => new Promise<void>(resolve => void one.clock.after(2000, resolve))
+  browser.delay = () => new Promise<void>(resolve => void one.clock.after(2000, resolve))
   for (const text of ['one', 'two', 'three']) {
     one.outgoing.drafts.writeDraft(key, text)
     one.outgoing.drafts.flushDrafts()
   }
-  say(one, 'hello')
+  send(one, 'hello')
   await one.clock.advance(7000)
   expect(one.sent).toEqual([])
-  browser.pause = () => new Promise(() => {})
+  browser.delay = () => new Promise(() => {})
   await one.clock.advance(1000)
   expect(one.sent).toEqual(['hello'])
-  say(one, 'and this')
+  send(one, 'and this')
   await one.clock.advance(11_000)
   expect(one.sent).toEqual(['hello', 'and this'])
 })
 
 test('a message leaves once its draft is gone for good', async () => {
   let written = () => {}
-  browser.disk = new Promise<void>(resolve => {
+  browser.diskWrite = new Promise<void>(resolve => {
     written = resolve
   })
-  const sending = say(one, 'hello')
+  const sending = send(one, 'hello')
   await settle()
   expect(one.sent).toEqual([])
   written()
@@ -356,7 +356,7 @@ test('a message leaves once its draft is gone for good', async () => {
 })
 
 test('both windows may be told that a message was refused, and it is in the draft once', async () => {
-  for (const phone of [one, other]) phone.answer = () => Promise.reject(new Error('No.'))
+  for (const phone of [one, other]) phone.onSend = () => Promise.reject(new Error('No.'))
   const both = [one, other].map(({ outgoing }) =>
     outgoing.outbox.submitMessage({ conversationId: 'chat', text: 'take this', id: 'same' }),
   )
@@ -378,7 +378,7 @@ test.each([
       phone.online = false
       phone.chats = [{ id: 'chat' }]
     }
-    await say(one, 'sent')
+    await send(one, 'sent')
     one.outgoing.queue.enqueue('chat', 'queued')
     one.outgoing.drafts.writeDraft(key, 'half a word')
     one.outgoing.drafts.writeDraft(home, before)
@@ -387,7 +387,7 @@ test.each([
     expect(draftIn(other)).toBe('half a word')
     expect(other.outgoing.drafts.readDraft(home)).toBe(before)
     for (const phone of [one, other]) {
-      phone.deleted.add('chat')
+      phone.deletedIds.add('chat')
       phone.chats = []
     }
     void one.goOnline(false)
@@ -405,16 +405,19 @@ test.each([
   ['chat', 'chat'],
   ['room:1', 'tarnbot-room:1'],
 ])('half an answer and a quote return from %s too, once', async (chat, place) => {
-  const field = (name: string) => fieldKey(FINGERPRINT, name)
+  const field = (name: string) => fieldDraftKey(FINGERPRINT, name)
   const answers = (typed: object, sent?: true) => JSON.stringify({ step: 1, chosen: {}, typed, sent })
   const written = {
-    [field(quoteField(place))]: 'The lamp\n\nturns',
-    [field(answersField(place, 'asked:1'))]: answers({ colour: 'Blue', size: 'As large as\n\nthe old one' }),
-    [field(answersField(place, 'given'))]: answers({ colour: 'Red' }, true),
+    [field(quoteDraftFieldName(place))]: 'The lamp\n\nturns',
+    [field(answersDraftFieldName(place, 'asked:1'))]: answers({
+      colour: 'Blue',
+      size: 'As large as\n\nthe old one',
+    }),
+    [field(answersDraftFieldName(place, 'given'))]: answers({ colour: 'Red' }, true),
   }
   const others = {
-    [field(quoteField('other'))]: 'Stays',
-    [field(answersField('other', 'a'))]: answers({ a: 'b' }),
+    [field(quoteDraftFieldName('other'))]: 'Stays',
+    [field(answersDraftFieldName('other', 'a'))]: answers({ a: 'b' }),
   }
   for (const phone of [one, other]) phone.chats = [{ id: 'chat' }, { id: 'other' }]
   for (const [key, text] of Object.entries({ ...written, ...others }))
@@ -422,7 +425,7 @@ test.each([
   one.outgoing.drafts.flushDrafts()
   await settle()
   for (const phone of [one, other]) {
-    phone.deleted.add(chat)
+    phone.deletedIds.add(chat)
     phone.chats = [{ id: 'other' }]
   }
   await Promise.all([one.goOnline(true), other.goOnline(true)])
@@ -436,12 +439,12 @@ test.each([
 })
 
 test('it is there once also when one window still writes there while the other hears of it', async () => {
-  for (const phone of [one, other]) phone.answer = () => Promise.reject(new ChatGone())
+  for (const phone of [one, other]) phone.onSend = () => Promise.reject(new ChatGoneError())
   one.online = false
-  await say(one, 'sent')
+  await send(one, 'sent')
   other.outgoing.drafts.writeDraft(key, 'half a word')
   for (const phone of [one, other]) {
-    phone.deleted.add('chat')
+    phone.deletedIds.add('chat')
     phone.chats = []
   }
   await Promise.all([one.goOnline(true), other.goOnline(true)])
@@ -455,14 +458,14 @@ test('a file that one window sent while the other gave it back from a deleted ch
     phone.online = false
     phone.chats = [{ id: 'chat' }]
   }
-  const attachments = [file('plan', { outboxFile: 'plan' })]
+  const attachments = [sampleAttachment('plan', { outboxFile: 'plan' })]
   one.outgoing.drafts.restoreToDraft(key, { text: 'look', attachments })
   await settle()
   const delays = [0]
-  browser.pause = () => new Promise(resolve => one.clock.after(delays.shift() ?? 100, () => resolve(0)))
-  press(one)
+  browser.delay = () => new Promise(resolve => one.clock.after(delays.shift() ?? 100, () => resolve(0)))
+  pressSend(one)
   await one.clock.advance(50)
-  other.deleted.add('chat')
+  other.deletedIds.add('chat')
   // It hears of the message before it hears that the draft was gone.
   for (const wait of [180, 1000]) {
     other.chats = []
@@ -476,10 +479,10 @@ test('a file that one window sent while the other gave it back from a deleted ch
 })
 
 test('without room the user is told, and what found none is kept as soon as there is some', async () => {
-  one.answer = () => Promise.reject(unreachable())
+  one.onSend = () => Promise.reject(unreachableError())
   const { store } = one.outgoing
   browser.isFull = true
-  await say(one, 'hello')
+  await send(one, 'hello')
   await settle()
   one.outgoing.drafts.writeDraft(key, 'more')
   one.outgoing.drafts.flushDrafts()
@@ -493,19 +496,19 @@ test('without room the user is told, and what found none is kept as soon as ther
   browser.isFull = false
   one.outgoing.drafts.writeDraft(key, 'more words')
   one.outgoing.drafts.flushDrafts()
-  expect(await store.isKept()).toBe(true)
+  expect(await store.whenSaved()).toBe(true)
   expect([...browser.texts.values()].join()).toContain('hello')
 })
 
 test('what is chosen for a new chat in another window while its message arrives is brought there too', async () => {
   let arrive = () => {}
-  one.answer = () => new Promise<void>(resolve => (arrive = resolve))
+  one.onSend = () => new Promise<void>(resolve => (arrive = resolve))
   const start = { projectId: null, choice: {} }
   void one.outgoing.outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'begin', start })
   await settle()
-  other.outgoing.outbox.choose('first', { runtimeMode: 'supervised' })
+  other.outgoing.outbox.updateNewChatSettings('first', { runtimeMode: 'supervised' })
   const brought: unknown[] = []
-  one.answer = async message => brought.push(message.start?.choice.runtimeMode)
+  one.onSend = async message => brought.push(message.start?.choice.runtimeMode)
   arrive()
   await settle()
   await settle()
@@ -527,9 +530,10 @@ const begin = ({ outgoing }: OutgoingPhone, attachments: readonly Attachment[] =
     attachments,
   })
 }
-const choose = ({ outgoing }: OutgoingPhone) => outgoing.outbox.choose('first', { runtimeMode: 'supervised' })
+const choose = ({ outgoing }: OutgoingPhone) =>
+  outgoing.outbox.updateNewChatSettings('first', { runtimeMode: 'supervised' })
 const slowDisk = () => {
-  browser.pause = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
+  browser.delay = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
 }
 
 test.each([
@@ -541,7 +545,7 @@ test.each([
     const writer = new OutgoingPhone(browser)
     for (const phone of [writer, one, other]) {
       phone.online = false
-      phone.answer = () => new Promise(() => {})
+      phone.onSend = () => new Promise(() => {})
     }
     begin(writer)
     await settle()
@@ -562,10 +566,10 @@ test.each([
 
 test('what was leaving while another window chose for it is looked for before it goes again', async () => {
   let uploaded = () => {}
-  one.upload = () => new Promise<void>(resolve => (uploaded = resolve))
-  one.answer = () => new Promise(() => {})
-  one.kept.set('log', 'here')
-  begin(one, [file('log', { outboxFile: 'log' })])
+  one.onUpload = () => new Promise<void>(resolve => (uploaded = resolve))
+  one.onSend = () => new Promise(() => {})
+  one.savedFiles.set('log', 'here')
+  begin(one, [sampleAttachment('log', { outboxFile: 'log' })])
   await settle()
   slowDisk()
   uploaded()
@@ -578,12 +582,12 @@ test('what was leaving while another window chose for it is looked for before it
 })
 
 test('words that had arrived leave the draft to which they came back, also where it is being written', async () => {
-  one.answer = () => Promise.reject(dropped())
+  one.onSend = () => Promise.reject(connectionLostError())
   one.hasReached = async () => true
-  await say(one, 'hello')
+  await send(one, 'hello')
   await one.goOnline(false)
   slowDisk()
-  const [{ id = '' } = {}] = other.outgoing.outbox.messages.own()
+  const [{ id = '' } = {}] = other.outgoing.outbox.messages.ofCurrentPairing()
   other.outgoing.outbox.cancelOutgoing(id)
   await one.clock.advance(190)
   one.outgoing.drafts.writeDraft(key, 'more')

@@ -1,8 +1,8 @@
 // Attachments travel to the computer while the user still writes. Each travels once, however many wait for it, and
 // those of a chat one after the other, so that a slow network finishes one instead of beginning eight.
-import { saidFailure } from '@/i18n/failures/saidFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import type { Clock, Stop } from '../clock'
-import { dropped } from '../link/failures'
+import { connectionLostError } from '../link/failures'
 import { Listeners } from '../listeners'
 import type { UploadedRef } from '../live/records'
 import type { Attachment } from './attachments'
@@ -13,7 +13,7 @@ export type UploadState =
   | { readonly status: 'failed'; readonly error: string }
 
 /** The way to the computer for one conversation. */
-export interface UploadWay {
+export interface AttachmentUploader {
   /** Its files keep their order. Those of other chats don't wait for them. */
   readonly conversationId: string
   upload(
@@ -35,20 +35,20 @@ export class UploadCancelled extends Error {
 }
 
 /** A network that was left without a word lets a transfer hang for a quarter of an hour. */
-export const STANDSTILL_MS = 60_000
+export const UPLOAD_STALL_TIMEOUT_MS = 60_000
 
 interface Transfer {
   state: UploadState
-  readonly way: UploadWay
+  readonly uploader: AttachmentUploader
   readonly controller: AbortController
   readonly result: Promise<UploadedRef>
 }
 
-export class Uploads {
+export class AttachmentUploads {
   private readonly transfers = new Map<string, Transfer>()
   private readonly listeners = new Listeners()
   /** By the chat. */
-  private readonly last = new Map<string, Promise<unknown>>()
+  private readonly lastUploadByChat = new Map<string, Promise<unknown>>()
   private readonly clock: Clock
 
   constructor(clock: Clock) {
@@ -58,12 +58,12 @@ export class Uploads {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   /** None for an attachment that was never started, or that was cancelled or sent. */
-  uploadStateOf(id: string): UploadState | undefined {
-    return this.transfers.get(id)?.state
+  uploadStateOf(attachmentId: string): UploadState | undefined {
+    return this.transfers.get(attachmentId)?.state
   }
 
   /** How much of these files has travelled, from 0 to 1. */
-  shareOf(attachments: readonly Attachment[]): number {
+  uploadedFraction(attachments: readonly Attachment[]): number {
     let [travelled, all] = [0, 0]
     for (const { id, size, uploaded } of attachments) {
       const state = this.uploadStateOf(id)
@@ -76,111 +76,111 @@ export class Uploads {
   }
 
   /** Joins an upload of the same attachment that is under way or done. */
-  startUpload(attachment: Attachment, way: UploadWay): Promise<UploadedRef> {
+  startUpload(attachment: Attachment, uploader: AttachmentUploader): Promise<UploadedRef> {
     const known = this.transfers.get(attachment.id)
     if (known && known.state.status !== 'failed') return known.result
     if (attachment.uploaded) return Promise.resolve(attachment.uploaded)
 
-    const before = this.last.get(way.conversationId) ?? Promise.resolve()
+    const before = this.lastUploadByChat.get(uploader.conversationId) ?? Promise.resolve()
     const transfer: Transfer = {
       state: { status: 'uploading', progress: 0 },
-      way,
+      uploader,
       controller: new AbortController(),
-      result: before.then(() => this.run(attachment, transfer)),
+      result: before.then(() => this.uploadAttachment(attachment, transfer)),
     }
     // Failures are told by the state; whoever waits hears of them besides.
-    this.last.set(
-      way.conversationId,
+    this.lastUploadByChat.set(
+      uploader.conversationId,
       transfer.result.catch(() => {}),
     )
     this.transfers.set(attachment.id, transfer)
-    this.listeners.tell()
+    this.listeners.notify()
     return transfer.result
   }
 
   /** Fails as soon as one of them does. */
-  ensureUploaded(attachments: readonly Attachment[], way: UploadWay): Promise<Attachment[]> {
+  ensureUploaded(attachments: readonly Attachment[], uploader: AttachmentUploader): Promise<Attachment[]> {
     return Promise.all(
       attachments.map(async attachment => ({
         ...attachment,
-        uploaded: attachment.uploaded ?? (await this.startUpload(attachment, way)),
+        uploaded: attachment.uploaded ?? (await this.startUpload(attachment, uploader)),
       })),
     )
   }
 
   /** Ends a running upload, and lets the computer drop a finished one. */
-  cancelUpload(id: string): void {
-    const transfer = this.transfers.get(id)
+  cancelUpload(attachmentId: string): void {
+    const transfer = this.transfers.get(attachmentId)
     if (!transfer) return
-    this.transfers.delete(id)
+    this.transfers.delete(attachmentId)
     if (transfer.state.status === 'uploading') transfer.controller.abort()
-    if (transfer.state.status === 'done') drop(transfer, transfer.state.ref)
-    this.listeners.tell()
+    if (transfer.state.status === 'done') discardUpload(transfer, transfer.state.ref)
+    this.listeners.notify()
   }
 
   /** Its message refers to it now. */
-  forgetUpload(id: string): void {
-    if (this.transfers.delete(id)) this.listeners.tell()
+  forgetUpload(attachmentId: string): void {
+    if (this.transfers.delete(attachmentId)) this.listeners.notify()
   }
 
-  private async run(attachment: Attachment, transfer: Transfer): Promise<UploadedRef> {
+  private async uploadAttachment(attachment: Attachment, transfer: Transfer): Promise<UploadedRef> {
     const isWanted = () => this.transfers.get(attachment.id) === transfer
     const show = (state: UploadState) => {
       if (!isWanted()) return
       transfer.state = state
-      this.listeners.tell()
+      this.listeners.notify()
     }
     if (!isWanted()) throw new UploadCancelled()
-    const patience = new Patience(this.clock, () => transfer.controller.abort())
+    const stallTimer = new StallTimer(this.clock, () => transfer.controller.abort())
     const onProgress = (share: number) => {
-      patience.renew()
+      stallTimer.restartStallTimer()
       show({ status: 'uploading', progress: Math.min(1, Math.max(0, share)) })
     }
     try {
-      const ref = await transfer.way.upload(attachment, onProgress, transfer.controller.signal)
-      if (!isWanted()) drop(transfer, ref)
+      const ref = await transfer.uploader.upload(attachment, onProgress, transfer.controller.signal)
+      if (!isWanted()) discardUpload(transfer, ref)
       show({ status: 'done', ref })
       if (isWanted()) return ref
     } catch (failure) {
-      const reason = patience.isOver ? dropped() : failure
-      show({ status: 'failed', error: saidFailure(reason) })
+      const reason = stallTimer.hasExpired ? connectionLostError() : failure
+      show({ status: 'failed', error: detailedFailure(reason) })
       if (isWanted()) throw reason
     } finally {
-      patience.end()
+      stallTimer.stopStallTimer()
     }
     throw new UploadCancelled()
   }
 }
 
 /** Runs out when nothing moves for too long. */
-class Patience {
-  isOver = false
+class StallTimer {
+  hasExpired = false
   private stop: Stop = () => {}
   private readonly clock: Clock
-  private readonly giveUp: () => void
+  private readonly onStall: () => void
 
-  constructor(clock: Clock, giveUp: () => void) {
+  constructor(clock: Clock, onStall: () => void) {
     this.clock = clock
-    this.giveUp = giveUp
-    this.renew()
+    this.onStall = onStall
+    this.restartStallTimer()
   }
 
-  renew(): void {
+  restartStallTimer(): void {
     this.stop()
-    this.stop = this.clock.after(STANDSTILL_MS, () => {
-      this.isOver = true
-      this.giveUp()
+    this.stop = this.clock.after(UPLOAD_STALL_TIMEOUT_MS, () => {
+      this.hasExpired = true
+      this.onStall()
     })
   }
 
-  end(): void {
+  stopStallTimer(): void {
     this.stop()
   }
 }
 
 /** Best effort: the way itself remembers what it could not cancel. */
-function drop({ way }: Transfer, ref: UploadedRef): void {
-  way.cancel(ref).catch(() => {})
+function discardUpload({ uploader }: Transfer, ref: UploadedRef): void {
+  uploader.cancel(ref).catch(() => {})
 }
 
 interface UploadSummary {

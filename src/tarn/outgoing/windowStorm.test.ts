@@ -1,11 +1,11 @@
 // Somebody writes and sends in two windows of one browser, each of which hears late what the other one did, while
 // windows die, chats are deleted, messages are taken back or replaced, and the computer is away, says no or says nothing: what
 // was typed is there once, and new chats begin with what was chosen last for them. The seed in a failing test's message plays it again: SEED=… vitest run windowStorm. DISK_MS=200 has slower disks.
-import { randomFrom } from '@tarn/demo-desktop'
+import { seededRandom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
-import { ChatGone, dropped, TarnRpcError, unreachable } from '../link/failures'
+import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/failures'
 import { ManualClock } from '../testing/manualClock'
-import { FINGERPRINT, file, OutgoingPhone, SharedByWindows } from '../testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, SimulatedBrowser, sampleAttachment } from '../testing/outgoingPhone'
 import { MAX_ATTACHMENTS } from './attachments'
 import { DRAFT_SAVE_MS, draftKey } from './drafts'
 import type { OutgoingMessage } from './outgoingMessage'
@@ -16,15 +16,15 @@ const ROUNDS = 40
 /** What was typed so shortly before its window died may be lost. */
 const AT_RISK_MS = DRAFT_SAVE_MS + 100
 
-async function storm(seed: number): Promise<string[]> {
-  const random = randomFrom(seed)
+async function simulate(seed: number): Promise<string[]> {
+  const random = seededRandom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
   const clock = new ManualClock()
   const moment = (ms: number) => new Promise<void>(resolve => clock.after(below(ms), resolve))
-  const browser = new SharedByWindows()
+  const browser = new SimulatedBrowser()
   const disk = Number(process.env.DISK_MS) || oneOf([20, 80])
-  browser.pause = () => moment(disk)
+  browser.delay = () => moment(disk)
 
   const arrived = new Map<string, OutgoingMessage>()
   /** Also what is gone since: nothing is done twice under one id. */
@@ -33,33 +33,33 @@ async function storm(seed: number): Promise<string[]> {
   /** For new chats, by their first message. */
   const chosen = new Map<string, { access: string; at: number }>()
   let chats = ['a', 'b', 'c']
-  let mood: 'well' | 'away' | 'silent' | 'refuses' = 'well'
+  let computerState: 'well' | 'away' | 'silent' | 'refuses' = 'well'
   const attempts = new Map<string, Promise<void>>()
   /** Whoever asks again is answered after the first time, also where the window that asked is gone. */
-  const answer = (message: OutgoingMessage, phone: OutgoingPhone) => {
+  const handleMessage = (message: OutgoingMessage, phone: OutgoingPhone) => {
     const earlier = attempts.get(message.id)?.catch(() => {})
-    const attempt = Promise.resolve(earlier).then(() => take(message, phone))
+    const attempt = Promise.resolve(earlier).then(() => receiveMessage(message, phone))
     attempts.set(message.id, attempt)
     return attempt
   }
-  const take = async (message: OutgoingMessage, phone: OutgoingPhone) => {
+  const receiveMessage = async (message: OutgoingMessage, phone: OutgoingPhone) => {
     const { id, start, conversationId } = message
-    const now = mood
-    if (now === 'away') throw unreachable()
+    const now = computerState
+    if (now === 'away') throw unreachableError()
     await moment(200)
     if (done.has(id)) {
       // Only what goes again is looked for first. Anything else a computer that forgets ids would do twice.
       if (!message.again) faults.push(`"${message.text}" left twice as if for the first time`)
       return
     }
-    if (!start && !chats.includes(conversationId)) throw new ChatGone()
+    if (!start && !chats.includes(conversationId)) throw new ChatGoneError()
     if (now === 'refuses') throw new TarnRpcError('Tarn could not do that.')
     const isSilent = now === 'silent'
     if (!isSilent || random() < 0.5) {
       arrived.set(id, message)
       done.add(id)
       const { access, at } = chosen.get(id) ?? { access: undefined, at: 0 }
-      const begins = phone.outgoing.outbox.newest(message).start?.choice.runtimeMode
+      const begins = phone.outgoing.outbox.withLatestSettings(message).start?.choice.runtimeMode
       // What has left a window that is gone knows no later choice.
       const isOpen = windows.some(({ window }) => window === phone.window)
       if (isOpen && clock.now() - at > 3000 && begins !== access)
@@ -67,29 +67,29 @@ async function storm(seed: number): Promise<string[]> {
     }
     if (!isSilent) return
     await moment(15_000)
-    throw dropped()
+    throw connectionLostError()
   }
   const hasReached = async (id: string) => {
     await attempts.get(id)?.catch(() => {})
     return done.has(id)
   }
   const upload = async () => {
-    const now = mood
-    if (now === 'away') throw dropped()
+    const now = computerState
+    if (now === 'away') throw connectionLostError()
     await moment(2000)
     if (now === 'refuses') throw new TarnRpcError('Tarn could not take this file.')
   }
   const deleted = new Set<string>()
   const openWindow = (before?: string) => {
     const phone = new OutgoingPhone(browser, clock, before)
-    const carry = (message: OutgoingMessage) => answer(message, phone)
-    return Object.assign(phone, { answer: carry, upload, deleted, hasReached })
+    const carry = (message: OutgoingMessage) => handleMessage(message, phone)
+    return Object.assign(phone, { onSend: carry, onUpload: upload, deletedIds: deleted, hasReached })
   }
   const windows = [openWindow(), openWindow()]
-  const look = () => {
+  const updateWindows = () => {
     for (const window of windows) {
-      window.chats = mood === 'away' ? null : chats.map(id => ({ id }))
-      void window.goOnline(mood !== 'away')
+      window.chats = computerState === 'away' ? null : chats.map(id => ({ id }))
+      void window.goOnline(computerState !== 'away')
     }
   }
 
@@ -98,14 +98,14 @@ async function storm(seed: number): Promise<string[]> {
   let typed: { word: string; window: number; at: number }[] = []
   let last = 0
   /** A hand needs its time from one window to the other, and a busy disk its own. */
-  const handIn = async () => {
+  const switchWindow = async () => {
     const window = below(2)
     if (window !== last) await clock.advance(1000)
     last = window
     return window
   }
   const write = async () => {
-    const window = await handIn()
+    const window = await switchWindow()
     const { drafts, outbox, store } = windows[window]!.outgoing
     const chat = random() < 0.1 ? null : oneOf(chats)
     const key = draftKey(FINGERPRINT, chat)
@@ -115,18 +115,21 @@ async function storm(seed: number): Promise<string[]> {
     drafts.writeDraft(key, `${drafts.readDraft(key)} ${word}`)
     if (random() < 0.15) {
       const name = `file of ${word}`
-      browser.kept.set(name, name)
+      browser.savedFiles.set(name, name)
       words.push(name)
       typed.push({ word: name, window, at: clock.now() })
-      drafts.writeDraftFiles(key, [...drafts.readDraftFiles(key), file(name, { outboxFile: name })])
+      drafts.writeDraftFiles(key, [
+        ...drafts.readDraftFiles(key),
+        sampleAttachment(name, { outboxFile: name }),
+      ])
     }
     await clock.advance(below(random() < 0.5 ? 50 : 700))
     const text = drafts.readDraft(key).trim()
     if (!text || random() < 0.2) return
     const start = { projectId: null, choice: {} }
     const attachments = drafts.readDraftFiles(key)
-    const sent = store.together(() => {
-      drafts.sendDraft(key, text)
+    const sent = store.transaction(() => {
+      drafts.clearSentDraft(key, text)
       return outbox.submitMessage({
         conversationId: chat ?? `new ${word}`,
         text,
@@ -136,21 +139,21 @@ async function storm(seed: number): Promise<string[]> {
     })
     sent.catch(() => {})
   }
-  const become = (now: typeof mood) => () => {
-    mood = now
-    look()
+  const setComputerState = (now: typeof computerState) => () => {
+    computerState = now
+    updateWindows()
   }
-  const takeAway = ({ id, text, attachments }: OutgoingMessage) => {
+  const loseMessage = ({ id, text, attachments }: OutgoingMessage) => {
     for (const file of attachments) atRisk.add(file.id)
     for (const [word] of text.matchAll(/word\d+\./g)) atRisk.add(word)
     arrived.delete(id)
   }
   const steps = [
-    become('away'),
-    become('silent'),
-    become('refuses'),
-    become('well'),
-    become('well'),
+    setComputerState('away'),
+    setComputerState('silent'),
+    setComputerState('refuses'),
+    setComputerState('well'),
+    setComputerState('well'),
     function windowDies() {
       const window = below(2)
       for (const { word, at, window: where } of typed)
@@ -159,54 +162,56 @@ async function storm(seed: number): Promise<string[]> {
       const { window: before } = windows[window]!
       browser.close(before)
       windows[window] = openWindow(before)
-      look()
+      updateWindows()
     },
     function chatIsDeleted() {
       const chat = oneOf(chats)
       chats = [...chats.filter(each => each !== chat), `${chat}+`]
       // What it had is gone with it, or offered again when its answer was lost before.
-      for (const message of arrived.values()) if (message.conversationId === chat) takeAway(message)
+      for (const message of arrived.values()) if (message.conversationId === chat) loseMessage(message)
       deleted.add(chat)
-      look()
+      updateWindows()
     },
     function messageIsReplaced() {
-      if (arrived.size > 0) takeAway(oneOf([...arrived.values()]))
+      if (arrived.size > 0) loseMessage(oneOf([...arrived.values()]))
     },
     async function accessIsChosen() {
-      const { outbox } = windows[await handIn()]!.outgoing
+      const { outbox } = windows[await switchWindow()]!.outgoing
       const access = oneOf(['supervised', 'full-access'])
-      for (const { id, start } of outbox.messages.own()) {
+      for (const { id, start } of outbox.messages.ofCurrentPairing()) {
         if (!start) continue
-        outbox.choose(id, { runtimeMode: access })
+        outbox.updateNewChatSettings(id, { runtimeMode: access })
         chosen.set(id, { access, at: clock.now() })
       }
     },
     async function messageIsTakenBack() {
-      const { outbox } = windows[await handIn()]!.outgoing
-      const offered = outbox.messages.own().filter(({ state, again }) => state !== 'sending' || again)
+      const { outbox } = windows[await switchWindow()]!.outgoing
+      const offered = outbox.messages
+        .ofCurrentPairing()
+        .filter(({ state, again }) => state !== 'sending' || again)
       if (offered.length === 0) return
       outbox.cancelOutgoing(oneOf(offered).id)
       // Whoever writes on before it is known says it once more himself.
-      become('well')()
+      setComputerState('well')()
       await clock.advance(1000)
-      while (windows.some(({ outgoing }) => outgoing.outbox.recalled.own().length > 0))
+      while (windows.some(({ outgoing }) => outgoing.outbox.recalled.ofCurrentPairing().length > 0))
         await clock.advance(1000)
     },
   ]
-  look()
+  updateWindows()
   for (let round = 0; round < ROUNDS; round++) {
     if (random() < 0.75) await write()
     else await oneOf(steps)()
     await clock.advance(below(random() < 0.1 ? 15_000 : 500))
   }
   for (let patience = 0; patience < 40; patience++) {
-    become('well')()
+    setComputerState('well')()
     await clock.advance(10_000)
   }
 
   const draftsIn = ({ outgoing: { drafts } }: OutgoingPhone) =>
     drafts
-      .chatsOf(FINGERPRINT)
+      .chatsAndFieldsWithDrafts(FINGERPRINT)
       .map(chat => `${chat}: ${drafts.readDraft(draftKey(FINGERPRINT, chat))}`)
       .sort()
   const [one, other] = windows.map(draftsIn) as [string[], string[]]
@@ -216,7 +221,10 @@ async function storm(seed: number): Promise<string[]> {
   const { drafts } = windows[0]!.outgoing
   const filesOf = (chat: string | null) => drafts.readDraftFiles(draftKey(FINGERPRINT, chat))
   const sent = [...arrived.values()]
-  const files = [...sent.map(({ attachments }) => attachments), ...drafts.chatsOf(FINGERPRINT).map(filesOf)]
+  const files = [
+    ...sent.map(({ attachments }) => attachments),
+    ...drafts.chatsAndFieldsWithDrafts(FINGERPRINT).map(filesOf),
+  ]
   const names = files.flat().map(({ id }) => id)
   /** Of many that come back to one draft, only so many have room in it. */
   const isFull = files.some(({ length }) => length === MAX_ATTACHMENTS)
@@ -233,7 +241,7 @@ async function storm(seed: number): Promise<string[]> {
 test(`what is written in two windows is there once (seed ${seed})`, async () => {
   const failed = []
   for (let run = 0; run < STORMS; run++) {
-    const faults = await storm(seed + run)
+    const faults = await simulate(seed + run)
     if (faults.length > 0) failed.push({ seed: seed + run, faults })
   }
   expect(failed).toEqual([])

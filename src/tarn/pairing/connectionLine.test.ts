@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  type ConnectionLook,
+  type ConnectionLineInput,
   computerTitle,
   connectionLine,
   LINK_CLOCK_START,
@@ -17,14 +17,14 @@ test('the loss is counted from its first moment, and news that are none keep the
   expect(watchLink(open, { kind: 'link', state: 'offline' }, 7000).lostAt).toBe(7000)
 })
 
-const look: ConnectionLook = {
+const input: ConnectionLineInput = {
   computer: { id: 'c', name: 'c' },
   connected: false,
   failed: false,
   removed: false,
   waitingMs: 0,
 }
-test.each<[Partial<ConnectionLook>, string]>([
+test.each<[Partial<ConnectionLineInput>, string]>([
   [{ waitingMs: 1999 }, 'none'],
   [{ waitingMs: 2000 }, 'connecting'],
   [{ waitingMs: 9999 }, 'connecting'],
@@ -38,7 +38,7 @@ test.each<[Partial<ConnectionLook>, string]>([
   [{ incompatible: true, removed: true }, 'removed'],
   [{ computer: null, removed: true }, 'none'],
 ])('%j reads as %s', (change, state) => {
-  expect(connectionLine({ ...look, ...change })).toBe(state)
+  expect(connectionLine({ ...input, ...change })).toBe(state)
 })
 
 test.each([

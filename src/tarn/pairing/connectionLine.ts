@@ -16,18 +16,20 @@ export type LinkEvent =
   /** The lists were asked for. `linkOpen` tells how the link was when that ended. */
   | { kind: 'read'; ok: boolean; linkOpen: boolean }
 
-export function connectedAfter(event: LinkEvent): boolean {
-  return event.kind === 'link' ? event.state === 'open' : event.linkOpen
+export function connectedAfter(linkEvent: LinkEvent): boolean {
+  return linkEvent.kind === 'link' ? linkEvent.state === 'open' : linkEvent.linkOpen
 }
 
 /** The same clock when the event tells nothing new. */
-export function watchLink(clock: LinkClock, event: LinkEvent, now: number): LinkClock {
+export function watchLink(linkClock: LinkClock, event: LinkEvent, now: number): LinkClock {
   const connected = connectedAfter(event)
-  const lostAt = connected ? null : (clock.lostAt ?? now)
-  const hasEverOpened = clock.hasEverOpened || connected
+  const lostAt = connected ? null : (linkClock.lostAt ?? now)
+  const hasEverOpened = linkClock.hasEverOpened || connected
   const same =
-    connected === clock.connected && lostAt === clock.lostAt && hasEverOpened === clock.hasEverOpened
-  return same ? clock : { connected, lostAt, hasEverOpened }
+    connected === linkClock.connected &&
+    lostAt === linkClock.lostAt &&
+    hasEverOpened === linkClock.hasEverOpened
+  return same ? linkClock : { connected, lostAt, hasEverOpened }
 }
 
 export const NETWORK_OUTAGE_HOLD_MS = 1500
@@ -37,8 +39,8 @@ export const UNREACHABLE_AFTER_MS = 10_000
 export type ConnectionLineState =
   'none' | 'removed' | 'incompatible' | 'unreachable' | 'reconnecting' | 'connecting'
 
-export interface ConnectionLook {
-  computer: Computer | null
+export interface ConnectionLineInput {
+  computer: PairedComputer | null
   connected: boolean
   /** The connection reports an error. */
   failed: boolean
@@ -49,45 +51,48 @@ export interface ConnectionLook {
   waitingMs: number
 }
 
-export function connectionLine(look: ConnectionLook): ConnectionLineState {
-  const { waitingMs } = look
-  if (!look.computer) return 'none'
-  if (look.removed) return 'removed'
-  if (look.incompatible) return 'incompatible'
-  if (look.connected || waitingMs < NETWORK_OUTAGE_HOLD_MS) return 'none'
-  if (look.failed || waitingMs >= UNREACHABLE_AFTER_MS) return 'unreachable'
-  if (look.hasEverOpened) return 'reconnecting'
+export function connectionLine(input: ConnectionLineInput): ConnectionLineState {
+  const { waitingMs } = input
+  if (!input.computer) return 'none'
+  if (input.removed) return 'removed'
+  if (input.incompatible) return 'incompatible'
+  if (input.connected || waitingMs < NETWORK_OUTAGE_HOLD_MS) return 'none'
+  if (input.failed || waitingMs >= UNREACHABLE_AFTER_MS) return 'unreachable'
+  if (input.hasEverOpened) return 'reconnecting'
   return waitingMs >= CONNECTING_AFTER_MS ? 'connecting' : 'none'
 }
 
-export interface Computer {
+export interface PairedComputer {
   id: string
   name: string
 }
 
-export function computerList(desktop: Desktop | null): { computers: Computer[]; computer: Computer | null } {
+export function computerList(desktop: Desktop | null): {
+  computers: PairedComputer[]
+  computer: PairedComputer | null
+} {
   if (!desktop) return { computers: [], computer: null }
   const computer = { id: desktop.fingerprint, name: desktop.name }
   return { computers: [computer], computer }
 }
 
 /** Which of the app's three faces to show. */
-export function shellScreen(look: {
+export function shellScreen(state: {
   restoring: boolean
   pairingOpen: boolean
-  computer: Computer | null
+  computer: PairedComputer | null
 }): 'restoring' | 'workspace' | 'pairing' {
-  if (look.restoring) return 'restoring'
-  return look.computer && !look.pairingOpen ? 'workspace' : 'pairing'
+  if (state.restoring) return 'restoring'
+  return state.computer && !state.pairingOpen ? 'workspace' : 'pairing'
 }
 
 /** "localhost", an IPv4 address or something like an IPv6 one, perhaps with a port. */
 const BARE_ADDRESS = /^(?:localhost|\d{1,3}(?:\.\d{1,3}){3}|\[?[\da-f]*(?::[\da-f]*){2,}\]?)(?::\d+)?$/i
 
 /** What the computer calls itself, else the name it was stored with; null when that is only an address. */
-export function computerTitle(reported?: string | null, stored?: string | null): string | null {
-  const name = reported?.trim()
+export function computerTitle(reportedName?: string | null, stored?: string | null): string | null {
+  const name = reportedName?.trim()
   if (name) return name
-  const kept = stored?.trim()
-  return kept && !BARE_ADDRESS.test(kept) ? kept : null
+  const storedName = stored?.trim()
+  return storedName && !BARE_ADDRESS.test(storedName) ? storedName : null
 }

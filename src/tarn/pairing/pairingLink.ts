@@ -8,13 +8,13 @@ export interface PairingLink {
   credential: string
 }
 
-const notACode = () => new TarnRpcError("That is not Tarn's sign-in code.")
+const invalidCodeError = () => new TarnRpcError("That is not Tarn's sign-in code.")
 
-export function parsePairingLink(text: string): PairingLink {
-  const cleaned = clean(text)
+export function parsePairingLink(linkText: string): PairingLink {
+  const cleaned = clean(linkText)
   const words = cleaned.split(/\s+/)
-  const link = words.length === 2 ? fromWords(words[0], words[1]) : fromLink(cleaned)
-  if (!link?.credential) throw notACode()
+  const link = words.length === 2 ? parseAddressAndCode(words[0], words[1]) : parseLink(cleaned)
+  if (!link?.credential) throw invalidCodeError()
   return link
 }
 
@@ -23,15 +23,15 @@ export function isTarnPairUrl(text: string): boolean {
   return /^tarn:\/\/pair(?:$|[/?#])/i.test(text.trim())
 }
 
-function fromWords(address = '', credential = ''): PairingLink | null {
-  const parts = partsOf(address)
-  if (!parts || !isWeb(parts.scheme)) return null
+function parseAddressAndCode(address = '', credential = ''): PairingLink | null {
+  const parts = splitUrl(address)
+  if (!parts || !isHttpScheme(parts.scheme)) return null
   if (!/^\/*$/.test(parts.path) || parts.query || parts.fragment) return null
   return { origin: normalizeOrigin(`${parts.scheme}://${parts.authority}`), credential }
 }
 
-function fromLink(text: string): PairingLink | null {
-  const parts = partsOf(text)
+function parseLink(text: string): PairingLink | null {
+  const parts = splitUrl(text)
   if (!parts) return null
   const { scheme, authority, path, query, fragment } = parts
   const credential = extractParam(fragment, 'token') ?? extractParam(query, 'token') ?? ''
@@ -40,11 +40,11 @@ function fromLink(text: string): PairingLink | null {
     if (authority.toLowerCase() !== 'pair' || !/^\/*$/.test(path) || !origin) return null
     return { origin: normalizeOrigin(origin), credential }
   }
-  if (!isWeb(scheme) || !/^\/pair\/*$/.test(path)) return null
+  if (!isHttpScheme(scheme) || !/^\/pair\/*$/.test(path)) return null
   return { origin: normalizeOrigin(`${scheme}://${authority}`), credential }
 }
 
-function isWeb(scheme: string): boolean {
+function isHttpScheme(scheme: string): boolean {
   return scheme === 'http' || scheme === 'https'
 }
 
@@ -61,7 +61,7 @@ interface UrlParts {
   fragment: string
 }
 
-function partsOf(text: string): UrlParts | null {
+function splitUrl(text: string): UrlParts | null {
   const [, scheme, authority = '', path = '', query = '', fragment = ''] =
     /^([a-z][a-z\d+.-]*):\/\/([^/?#\r\n]*)([^?#\r\n]*)(?:\?([^#\r\n]*))?(?:#(.*))?$/i.exec(text) ?? []
   return scheme ? { scheme: scheme.toLowerCase(), authority, path, query, fragment } : null
@@ -69,14 +69,14 @@ function partsOf(text: string): UrlParts | null {
 
 function normalizeOrigin(text: string): string {
   const address = clean(text)
-  if (!isWeb(partsOf(address)?.scheme ?? '')) throw notACode()
+  if (!isHttpScheme(splitUrl(address)?.scheme ?? '')) throw invalidCodeError()
   try {
     const { origin, hostname } = new URL(address)
     if (hostname) return origin
   } catch {
     // Said below.
   }
-  throw notACode()
+  throw invalidCodeError()
 }
 
 /** The first parameter of this name decides; null when it is absent or empty. */

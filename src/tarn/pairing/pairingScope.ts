@@ -12,7 +12,7 @@ export function pairingScope({ fingerprint, deviceId }: Desktop): string {
 }
 
 /** The computer that a scope belongs to, or null. */
-export function fingerprintOf(scope: string | null | undefined): string | null {
+export function computerFingerprintOfScope(scope: string | null | undefined): string | null {
   try {
     const [fingerprint] = JSON.parse(scope ?? '[]')
     return typeof fingerprint === 'string' ? fingerprint : null
@@ -28,9 +28,9 @@ export function currentPairingScope(): string | null {
 export function bindPairingScope(scope: string | null): void {
   if (scope === current) return
   current = scope
-  listeners.tell()
+  listeners.notify()
 }
 
-export function onPairingScope(listener: () => void): Stop {
+export function onPairingScopeChange(listener: () => void): Stop {
   return listeners.add(listener)
 }

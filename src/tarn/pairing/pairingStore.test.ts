@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { KeyValueStore, SecretStore } from '../stores'
-import { belongsTo, EMPTY_CATALOG, PairingStore } from './pairingStore'
+import type { KeyValueStore, SecretStore } from '../storageInterfaces'
+import { EMPTY_WORKSPACE_CATALOG, isCredentialOfComputer, PairingStore } from './pairingStore'
 import type { Identity, Pairing } from './records'
 import { NOTHING_HIDDEN } from './selection'
 
@@ -17,12 +17,12 @@ const pairing: Pairing = { desktop, identity }
 const lists = JSON.stringify({ projects: [], tarnbots: [], sessions: [], push: false })
 
 let texts: Map<string, string>
-let hidden: Map<string, string>
-let stored: PairingStore
+let secretTexts: Map<string, string>
+let pairingStore: PairingStore
 
 beforeEach(() => {
   texts = new Map()
-  hidden = new Map()
+  secretTexts = new Map()
   const store: KeyValueStore = {
     get: key => texts.get(key) ?? null,
     set: (key, text) => void texts.set(key, text),
@@ -30,66 +30,75 @@ beforeEach(() => {
     keys: () => [...texts.keys()],
   }
   const secrets: SecretStore = {
-    read: async key => hidden.get(key) ?? null,
-    write: async (key, text) => void hidden.set(key, text),
-    remove: async key => void hidden.delete(key),
+    read: async key => secretTexts.get(key) ?? null,
+    write: async (key, text) => void secretTexts.set(key, text),
+    remove: async key => void secretTexts.delete(key),
   }
-  stored = new PairingStore(store, secrets)
+  pairingStore = new PairingStore(store, secrets)
 })
 
 test('a pairing comes back after a restart, its credential only from the secure store', async () => {
-  await stored.writePairing(pairing)
-  stored.writeCatalog(ORIGIN, lists)
-  stored.writeSelection(ORIGIN, { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'] })
+  await pairingStore.writePairing(pairing)
+  pairingStore.writeCatalog(ORIGIN, lists)
+  pairingStore.writeWorkspaceSelection(ORIGIN, { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'] })
   expect([...texts.keys()]).toEqual([
     'tarn.mobile.pairing',
     'tarn.mobile.http%3A%2F%2Fdesk%3A4870.catalog',
     'tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection',
   ])
   expect([...texts.values()].join()).not.toContain('secret')
-  expect(stored.readBoot()).toMatchObject({
+  expect(pairingStore.readBootSnapshot()).toMatchObject({
     desktop,
     catalog: { push: false },
     rawCatalog: lists,
     selection: { hiddenProjectIds: ['p'] },
     fence: false,
   })
-  expect(await stored.readIdentity()).toEqual(identity)
+  expect(await pairingStore.readIdentity()).toEqual(identity)
 
   texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.models', 'as another room keeps them')
-  stored.forgetLists(ORIGIN)
+  pairingStore.clearComputerData(ORIGIN)
   expect([...texts.keys()]).toEqual(['tarn.mobile.pairing', 'tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection'])
 })
 
 test('a computer that is being signed out shows nothing of its own', async () => {
-  await stored.writePairing(pairing)
-  stored.writeCatalog(ORIGIN, lists)
-  stored.markSignOut(desktop)
+  await pairingStore.writePairing(pairing)
+  pairingStore.writeCatalog(ORIGIN, lists)
+  pairingStore.markSignOutStarted(desktop)
   expect(texts.has('tarn.mobile.logout.%5B%22http%3A%2F%2Fdesk%3A4870%22%2C%22phone-1%22%5D')).toBe(true)
-  expect(stored.readBoot()).toMatchObject({ desktop, catalog: EMPTY_CATALOG, rawCatalog: null, fence: true })
-  expect(await stored.forgetIdentity()).toBe(true)
-  expect(stored.forgetDesktop(ORIGIN)).toBe(true)
-  expect(stored.readBoot()).toMatchObject({ desktop: null, fence: false })
+  expect(pairingStore.readBootSnapshot()).toMatchObject({
+    desktop,
+    catalog: EMPTY_WORKSPACE_CATALOG,
+    rawCatalog: null,
+    fence: true,
+  })
+  expect(await pairingStore.deleteIdentity()).toBe(true)
+  expect(pairingStore.deleteDesktop(ORIGIN)).toBe(true)
+  expect(pairingStore.readBootSnapshot()).toMatchObject({ desktop: null, fence: false })
 })
 
 test.each(['not JSON', '[]', '{"fingerprint":""}'])('a damaged record is removed: %s', text => {
   texts.set('tarn.mobile.pairing', text)
-  expect(stored.readBoot().desktop).toBeNull()
+  expect(pairingStore.readBootSnapshot().desktop).toBeNull()
   expect(texts.size).toBe(0)
 })
 
 test('damaged lists are removed, and the pairing stays', async () => {
-  await stored.writePairing(pairing)
-  stored.writeCatalog(ORIGIN, '{"projects":[],"tarnbots":{},"sessions":[]}')
+  await pairingStore.writePairing(pairing)
+  pairingStore.writeCatalog(ORIGIN, '{"projects":[],"tarnbots":{},"sessions":[]}')
   texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection', '{"hiddenProjectIds":["p"]}')
-  expect(stored.readBoot()).toMatchObject({ desktop, catalog: EMPTY_CATALOG, selection: null })
+  expect(pairingStore.readBootSnapshot()).toMatchObject({
+    desktop,
+    catalog: EMPTY_WORKSPACE_CATALOG,
+    selection: null,
+  })
   expect(texts.size).toBe(1)
 })
 
 test('an identity belongs to the computer and the pairing that it was made for', () => {
   const { deviceId: _, fingerprint: __, ...older } = identity
-  expect(belongsTo(identity, desktop)).toBe(true)
-  expect(belongsTo(older, desktop)).toBe(true)
-  expect(belongsTo({ ...older, origin: 'http://other' }, desktop)).toBe(false)
-  expect(belongsTo({ ...identity, deviceId: 'phone-0' }, desktop)).toBe(false)
+  expect(isCredentialOfComputer(identity, desktop)).toBe(true)
+  expect(isCredentialOfComputer(older, desktop)).toBe(true)
+  expect(isCredentialOfComputer({ ...older, origin: 'http://other' }, desktop)).toBe(false)
+  expect(isCredentialOfComputer({ ...identity, deviceId: 'phone-0' }, desktop)).toBe(false)
 })

@@ -4,17 +4,17 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { catalogShape } from '../adapter/catalogShape'
 import type { Catalog } from '../adapter/records'
 import { anything, id, list, optional, or, readJson, record, type Shape, text } from '../shapes/shapes'
-import type { KeyValueStore, SecretStore } from '../stores'
+import type { KeyValueStore, SecretStore } from '../storageInterfaces'
 import { pairingScope } from './pairingScope'
 import type { Desktop, Identity, Pairing, Selection } from './records'
-import { selectionShape } from './selection'
+import { workspaceSelectionShape } from './selection'
 
 const PAIRING_KEY = 'tarn.mobile.pairing'
 const IDENTITY_KEY = 'tarn.mobile.identity'
-const LINK_KEY = 'tarn.mobile.pairedBy'
-const MOST_LINKS = 8
+const USED_LINKS_KEY = 'tarn.mobile.pairedBy'
+const MAX_USED_LINKS = 8
 
-export const EMPTY_CATALOG: Catalog = { projects: [], tarnbots: [], sessions: [] }
+export const EMPTY_WORKSPACE_CATALOG: Catalog = { projects: [], tarnbots: [], sessions: [] }
 
 /** What the first frame is drawn from. */
 export interface BootSnapshot {
@@ -26,7 +26,7 @@ export interface BootSnapshot {
   /** A sign-out of this computer began and did not finish: it must not come back as a live pairing. */
   fence: boolean
   /** Nothing is known yet, and the credential may still tell of a pairing. */
-  isOpen: boolean
+  mayHavePairing: boolean
 }
 
 export class PairingStore {
@@ -41,31 +41,31 @@ export class PairingStore {
   }
 
   /** The windows of this browser can't share a pairing: each has one of its own. */
-  get isPerWindow(): boolean {
+  get isPairingPerWindow(): boolean {
     return this.secrets.isPerWindow === true
   }
 
   /** Never throws. What is damaged is removed. */
-  readBoot(): BootSnapshot {
-    const nothing = {
+  readBootSnapshot(): BootSnapshot {
+    const emptySnapshot = {
       desktop: null,
-      catalog: EMPTY_CATALOG,
+      catalog: EMPTY_WORKSPACE_CATALOG,
       rawCatalog: null,
       selection: null,
       fence: false,
-      isOpen: false,
+      mayHavePairing: false,
     }
     const desktop = this.readOrRemove(PAIRING_KEY, desktopShape)?.value ?? null
-    if (!desktop) return { ...nothing, isOpen: this.secrets.endsWithApp === true }
-    if (this.readQuietly(signOutKey(desktop))) return { ...nothing, desktop, fence: true }
+    if (!desktop) return { ...emptySnapshot, mayHavePairing: this.secrets.endsWithApp === true }
+    if (this.readTextOrNull(signOutKey(desktop))) return { ...emptySnapshot, desktop, fence: true }
     const catalog = this.readOrRemove(catalogKey(desktop.fingerprint), catalogShape)
     return {
       desktop,
-      catalog: catalog?.value ?? EMPTY_CATALOG,
+      catalog: catalog?.value ?? EMPTY_WORKSPACE_CATALOG,
       rawCatalog: catalog?.text ?? null,
-      selection: this.readSelection(desktop.fingerprint),
+      selection: this.readWorkspaceSelection(desktop.fingerprint),
       fence: false,
-      isOpen: false,
+      mayHavePairing: false,
     }
   }
 
@@ -73,14 +73,14 @@ export class PairingStore {
     return readJson(desktopShape, this.store.get(PAIRING_KEY), 'kept pairing')
   }
 
-  readSelection(fingerprint: string): Selection | null {
-    const kept = this.readOrRemove(selectionKey(fingerprint), selectionShape)
-    this.selectionText = kept?.text ?? null
-    return kept?.value ?? null
+  readWorkspaceSelection(fingerprint: string): Selection | null {
+    const stored = this.readOrRemove(selectionKey(fingerprint), workspaceSelectionShape)
+    this.selectionText = stored?.text ?? null
+    return stored?.value ?? null
   }
 
-  hasOtherSelection(fingerprint: string): boolean {
-    return this.readQuietly(selectionKey(fingerprint)) !== this.selectionText
+  hasWorkspaceSelectionChanged(fingerprint: string): boolean {
+    return this.readTextOrNull(selectionKey(fingerprint)) !== this.selectionText
   }
 
   /** Null only when none is stored; a locked phone or a damaged one throws. */
@@ -96,22 +96,22 @@ export class PairingStore {
    * The computer that a credential was made for, where its record is missing or still that of an earlier one: browsers
    * write records late, and one that was killed has only the credential. Null where that proves nothing.
    */
-  desktopOf(identity: Identity): Desktop | null {
+  desktopFromIdentity(identity: Identity): Desktop | null {
     const { origin, fingerprint, deviceId } = identity
     if (!this.secrets.endsWithApp || !deviceId || fingerprint !== origin || !URL.canParse(origin)) return null
-    const desktop = newDesktop(origin, deviceId)
-    return this.readQuietly(signOutKey(desktop)) ? null : desktop
+    const desktop = createPairedComputerRecord(origin, deviceId)
+    return this.readTextOrNull(signOutKey(desktop)) ? null : desktop
   }
 
   /**
    * The credential goes first: a record without one is only a leftover. When the record can't be written, or the new
-   * pairing isn't wanted any more, the earlier one keeps its credential. Nothing comes between the record and `hold`,
+   * pairing isn't wanted any more, the earlier one keeps its credential. Nothing comes between the record and `onStored`,
    * which is handed the credential that was replaced.
    */
   async writePairing(
     { desktop, identity }: Pairing,
     isWanted = () => true,
-    hold: (replaced: Identity | null) => void = () => {},
+    onStored: (replaced: Identity | null) => void = () => {},
   ): Promise<void> {
     const check = () => {
       if (!isWanted()) throw new Error('The pairing was given up')
@@ -127,17 +127,20 @@ export class PairingStore {
       else await this.secrets.write(IDENTITY_KEY, earlier)
       throw failure
     }
-    hold(readJson(identityShape, earlier, 'kept identity'))
+    onStored(readJson(identityShape, earlier, 'kept identity'))
   }
 
   /** The links from outside that are done with, the last one first. They stay when the phone is signed out. */
-  usedLinks(): readonly string[] {
-    return this.readQuietly(LINK_KEY)?.split('\n') ?? []
+  usedPairingLinkHashes(): readonly string[] {
+    return this.readTextOrNull(USED_LINKS_KEY)?.split('\n') ?? []
   }
 
-  rememberLink(link: string): void {
+  addUsedPairingLinkHash(linkHash: string): void {
     try {
-      this.store.set(LINK_KEY, [link, ...this.usedLinks()].slice(0, MOST_LINKS).join('\n'))
+      this.store.set(
+        USED_LINKS_KEY,
+        [linkHash, ...this.usedPairingLinkHashes()].slice(0, MAX_USED_LINKS).join('\n'),
+      )
     } catch {
       // The next start may try the link again.
     }
@@ -151,19 +154,19 @@ export class PairingStore {
     this.store.set(catalogKey(fingerprint), text)
   }
 
-  writeSelection(fingerprint: string, selection: Selection): void {
+  writeWorkspaceSelection(fingerprint: string, selection: Selection): void {
     const text = JSON.stringify(selection)
     this.store.set(selectionKey(fingerprint), text)
     this.selectionText = text
   }
 
   /** From now on the next start knows that this computer is being signed out. */
-  markSignOut(desktop: Desktop): void {
+  markSignOutStarted(desktop: Desktop): void {
     this.store.set(signOutKey(desktop), '1')
   }
 
   /** False when the credential may still be there. */
-  async forgetIdentity(): Promise<boolean> {
+  async deleteIdentity(): Promise<boolean> {
     try {
       await this.secrets.remove(IDENTITY_KEY)
       return (await this.secrets.read(IDENTITY_KEY)) === null
@@ -173,30 +176,31 @@ export class PairingStore {
   }
 
   /** The record and the lists; false when the store would not let go of something. */
-  forgetDesktop(fingerprint: string | null): boolean {
+  deleteDesktop(fingerprint: string | null): boolean {
     // Its lists, what is chosen of them, and what other rooms keep under its name.
-    const ofComputer = fingerprint === null ? [] : this.keysOf(fingerprint)
-    return [PAIRING_KEY, ...ofComputer].filter(key => !this.remove(key)).length === 0
+    const computerKeys = fingerprint === null ? [] : this.storageKeysOfComputer(fingerprint)
+    return [PAIRING_KEY, ...computerKeys].filter(key => !this.tryRemoveKey(key)).length === 0
   }
 
   /** All that the computer has told; what the user chose there stays, as the record does. */
-  forgetLists(fingerprint: string): void {
-    for (const key of this.keysOf(fingerprint)) if (key !== selectionKey(fingerprint)) this.remove(key)
+  clearComputerData(fingerprint: string): void {
+    for (const key of this.storageKeysOfComputer(fingerprint))
+      if (key !== selectionKey(fingerprint)) this.tryRemoveKey(key)
   }
 
-  private keysOf(fingerprint: string): string[] {
-    return this.keysQuietly().filter(key => key.startsWith(keyHead(fingerprint)))
+  private storageKeysOfComputer(fingerprint: string): string[] {
+    return this.allStorageKeysOrEmpty().filter(key => key.startsWith(keyPrefix(fingerprint)))
   }
 
   private readOrRemove<Value>(key: string, shape: Shape<Value>): { value: Value; text: string } | null {
-    const text = this.readQuietly(key)
+    const text = this.readTextOrNull(key)
     if (!text) return null
     const value = readJson(shape, text, 'kept pairing')
-    if (value === null) this.remove(key)
+    if (value === null) this.tryRemoveKey(key)
     return value === null ? null : { value, text }
   }
 
-  private keysQuietly(): string[] {
+  private allStorageKeysOrEmpty(): string[] {
     try {
       return this.store.keys()
     } catch {
@@ -204,7 +208,7 @@ export class PairingStore {
     }
   }
 
-  private readQuietly(key: string): string | null {
+  private readTextOrNull(key: string): string | null {
     try {
       return this.store.get(key)
     } catch {
@@ -212,7 +216,7 @@ export class PairingStore {
     }
   }
 
-  private remove(key: string): boolean {
+  private tryRemoveKey(key: string): boolean {
     try {
       this.store.remove(key)
       return true
@@ -223,7 +227,7 @@ export class PairingStore {
 }
 
 /** As it is known until the computer tells more of itself. */
-export const newDesktop = (origin: string, deviceId: string): Desktop => ({
+export const createPairedComputerRecord = (origin: string, deviceId: string): Desktop => ({
   name: new URL(origin).hostname,
   fingerprint: origin,
   addresses: [],
@@ -231,7 +235,7 @@ export const newDesktop = (origin: string, deviceId: string): Desktop => ({
 })
 
 /** An older identity names neither device nor fingerprint. */
-export function belongsTo(identity: Identity, desktop: Desktop): boolean {
+export function isCredentialOfComputer(identity: Identity, desktop: Desktop): boolean {
   return (
     identity.origin === desktop.fingerprint &&
     (identity.deviceId ?? desktop.deviceId) === desktop.deviceId &&
@@ -239,9 +243,9 @@ export function belongsTo(identity: Identity, desktop: Desktop): boolean {
   )
 }
 
-const keyHead = (fingerprint: string) => `tarn.mobile.${addressPart(fingerprint)}.`
-const catalogKey = (fingerprint: string) => `${keyHead(fingerprint)}catalog`
-const selectionKey = (fingerprint: string) => `${keyHead(fingerprint)}selection`
+const keyPrefix = (fingerprint: string) => `tarn.mobile.${addressPart(fingerprint)}.`
+const catalogKey = (fingerprint: string) => `${keyPrefix(fingerprint)}catalog`
+const selectionKey = (fingerprint: string) => `${keyPrefix(fingerprint)}selection`
 const signOutKey = (desktop: Desktop) => `tarn.mobile.logout.${addressPart(pairingScope(desktop))}`
 
 const desktopShape = record<Desktop>({

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Catalog, Project, SessionSummary, Tarnbot } from '../adapter/records'
-import { read } from '../shapes/shapes'
-import { NOTHING_HIDDEN, selectedWorkspace, selectionShape, withProjectShown } from './selection'
+import { readValue } from '../shapes/shapes'
+import { NOTHING_HIDDEN, selectedWorkspace, withProjectShown, workspaceSelectionShape } from './selection'
 
 test.each([
   [
@@ -11,7 +11,7 @@ test.each([
   [{ hiddenProjectIds: ['a'] }, null],
   ['text', null],
 ])('%j is stored as %j', (value, selection) => {
-  expect(read(selectionShape, value, 'test')).toEqual(selection)
+  expect(readValue(workspaceSelectionShape, value, 'test')).toEqual(selection)
 })
 
 describe('what is hidden', () => {

@@ -1,6 +1,6 @@
 // What this phone hides of its computer: projects and Tarnbots, and the chats that belong to them.
 import type { Catalog } from '../adapter/records'
-import { list, ODD, or, record, type Shape, text } from '../shapes/shapes'
+import { INVALID, list, or, record, type Shape, text } from '../shapes/shapes'
 import type { Selection } from './records'
 
 export const NOTHING_HIDDEN: Selection = {
@@ -11,18 +11,18 @@ export const NOTHING_HIDDEN: Selection = {
 }
 
 /** Each id once. */
-const ids: Shape<string[]> = value => {
+const uniqueIds: Shape<string[]> = value => {
   const sound = list(text)(value)
-  if (sound === ODD) return ODD
+  if (sound === INVALID) return INVALID
   const unique = new Set(sound)
   return unique.size === sound.length ? sound : [...unique]
 }
 
-export const selectionShape = record<Selection>({
-  projectIds: ids,
-  tarnbotIds: ids,
-  hiddenTarnbotIds: or(ids, []),
-  hiddenProjectIds: or(ids, []),
+export const workspaceSelectionShape = record<Selection>({
+  projectIds: uniqueIds,
+  tarnbotIds: uniqueIds,
+  hiddenTarnbotIds: or(uniqueIds, []),
+  hiddenProjectIds: or(uniqueIds, []),
 })
 
 /** The same catalog when nothing is hidden. */
@@ -41,15 +41,15 @@ export function selectedWorkspace(catalog: Catalog, selection: Selection | null)
   }
 }
 
-export function withProjectShown(selection: Selection, projectId: string, shown: boolean): Selection {
-  return { ...selection, hiddenProjectIds: toggled(selection.hiddenProjectIds, projectId, shown) }
+export function withProjectShown(selection: Selection, projectId: string, isShown: boolean): Selection {
+  return { ...selection, hiddenProjectIds: withVisibility(selection.hiddenProjectIds, projectId, isShown) }
 }
 
-export function withTarnbotShown(selection: Selection, tarnbotId: string, shown: boolean): Selection {
-  return { ...selection, hiddenTarnbotIds: toggled(selection.hiddenTarnbotIds, tarnbotId, shown) }
+export function withTarnbotShown(selection: Selection, tarnbotId: string, isShown: boolean): Selection {
+  return { ...selection, hiddenTarnbotIds: withVisibility(selection.hiddenTarnbotIds, tarnbotId, isShown) }
 }
 
-function toggled(hidden: readonly string[], id: string, shown: boolean): string[] {
+function withVisibility(hidden: readonly string[], id: string, shown: boolean): string[] {
   const others = hidden.filter(each => each !== id)
   return shown ? others : [...others, id]
 }

@@ -20,7 +20,7 @@ export function deriveAssociatedWorktreeMetadata(fields: WorktreeFields): Associ
     associatedWorktreePath: fields.worktreePath ?? null,
     associatedWorktreeBranch: branch,
     associatedWorktreeRef: branch,
-    ...givenFields(fields),
+    ...explicitFields(fields),
   }
 }
 
@@ -35,10 +35,10 @@ export function deriveAssociatedWorktreeMetadataPatch(fields: WorktreeFields): P
           associatedWorktreeBranch: branch,
           associatedWorktreeRef: branch,
         }
-  return { ...current, ...givenFields(fields) }
+  return { ...current, ...explicitFields(fields) }
 }
 
-function givenFields(fields: WorktreeFields): Partial<AssociatedWorktree> {
+function explicitFields(fields: WorktreeFields): Partial<AssociatedWorktree> {
   const { associatedWorktreePath: path, associatedWorktreeBranch: branch } = fields
   // A branch names a ref too, unless a ref is given.
   const ref = fields.associatedWorktreeRef === undefined ? branch : fields.associatedWorktreeRef

@@ -12,21 +12,21 @@ export interface WorkspacePaths {
 /** Sent to the computer as it is, whatever the phone's language. */
 export const CHAT_HOME_TITLE = 'Home'
 
-type PlaceFields = Pick<DesktopProject, 'title' | 'workspaceRoot' | 'kind'>
+type ProjectFields = Pick<DesktopProject, 'title' | 'workspaceRoot' | 'kind'>
 
-function isAtChatRoot({ workspaceRoot }: PlaceFields, paths: WorkspacePaths): boolean {
+function isAtChatRoot({ workspaceRoot }: ProjectFields, paths: WorkspacePaths): boolean {
   const home = paths.homeDir?.trim()
   if (!home) return false
   const chats = paths.chatWorkspaceRoot?.trim() || home
   return workspaceRootsEqual(workspaceRoot, chats) || workspaceRootsEqual(workspaceRoot, home)
 }
 
-export function isChatHomeCandidate(project: PlaceFields, paths: WorkspacePaths): boolean {
+export function isChatHomeCandidate(project: ProjectFields, paths: WorkspacePaths): boolean {
   return (project.kind === 'chat' || project.title === CHAT_HOME_TITLE) && isAtChatRoot(project, paths)
 }
 
 /** A "Home" that was made as a project, before it was marked as the place for chats. */
-function isUnmarkedChatHome(project: PlaceFields, paths: WorkspacePaths | null): boolean {
+function isUnmarkedChatHome(project: ProjectFields, paths: WorkspacePaths | null): boolean {
   return (
     paths !== null &&
     (project.kind ?? 'project') === 'project' &&
@@ -36,16 +36,16 @@ function isUnmarkedChatHome(project: PlaceFields, paths: WorkspacePaths | null):
 }
 
 /** One of the user's own projects. */
-export function isOrdinaryProject(project: PlaceFields, paths: WorkspacePaths | null): boolean {
+export function isOrdinaryProject(project: ProjectFields, paths: WorkspacePaths | null): boolean {
   return (project.kind ?? 'project') === 'project' && !isUnmarkedChatHome(project, paths)
 }
 
-export function isChatContainer(project: PlaceFields, paths: WorkspacePaths | null): boolean {
+export function isChatContainer(project: ProjectFields, paths: WorkspacePaths | null): boolean {
   return project.kind === 'chat' || isUnmarkedChatHome(project, paths)
 }
 
 /** Group projects are neither: they hold Tarnbots and hubs. */
-export function placesOf<Project extends PlaceFields>(
+export function placesOf<Project extends ProjectFields>(
   projects: Iterable<Project>,
   paths: WorkspacePaths | null,
 ): { own: Project[]; containers: Project[] } {
@@ -79,12 +79,12 @@ export function findChatHome(
   return best?.id ?? null
 }
 
-const REFUSAL_HEAD = "Orchestration command invariant failed (project.create): Project '"
+const REFUSAL_PREFIX = "Orchestration command invariant failed (project.create): Project '"
 const REFUSAL_MIDDLE = "' already uses workspace root '"
 
 /** The project that has the folder already, as the computer's refusal names it. */
-export function duplicateProjectId(message: string): string | null {
-  if (!message.startsWith(REFUSAL_HEAD)) return null
-  const end = message.indexOf(REFUSAL_MIDDLE, REFUSAL_HEAD.length + 1)
-  return end < 0 ? null : message.slice(REFUSAL_HEAD.length, end)
+export function duplicateProjectId(errorMessage: string): string | null {
+  if (!errorMessage.startsWith(REFUSAL_PREFIX)) return null
+  const end = errorMessage.indexOf(REFUSAL_MIDDLE, REFUSAL_PREFIX.length + 1)
+  return end < 0 ? null : errorMessage.slice(REFUSAL_PREFIX.length, end)
 }

@@ -2,19 +2,24 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DesktopProject } from '../live/records'
 import { ManualClock } from '../testing/manualClock'
 import { sampleProject } from '../testing/sampleThreads'
-import { appearsSoon, type ChatHomeBindings, chatHomeResolver, type NewChatHome } from './chatHomeResolver'
+import {
+  type ChatHomeServices,
+  chatHomeResolver,
+  createRepeatedProbe,
+  type NewChatHomeProject,
+} from './chatHomeResolver'
 
 let clock: ManualClock
 let projects: DesktopProject[]
 let homeDir: string | null
-const create = vi.fn(async (_home: NewChatHome): Promise<unknown> => ({}))
+const create = vi.fn(async (_home: NewChatHomeProject): Promise<unknown> => ({}))
 const markChat = vi.fn(async () => {})
 
 const home = (fields: Partial<DesktopProject> = {}) =>
   sampleProject({ id: 'home', title: 'Home', workspaceRoot: '/home/me', kind: 'chat', ...fields })
 
 function resolver(): () => Promise<string> {
-  const bindings: ChatHomeBindings = {
+  const bindings: ChatHomeServices = {
     ready: async () => {},
     projects: () => projects,
     threads: () => [],
@@ -22,7 +27,7 @@ function resolver(): () => Promise<string> {
     newId: () => 'new',
     create,
     markChat,
-    appears: appearsSoon(clock),
+    appears: createRepeatedProbe(clock),
   }
   return chatHomeResolver(bindings)
 }
@@ -88,6 +93,6 @@ describe('when another device was faster', () => {
     const resolved = expect(resolver()()).rejects.toBe(refusal)
     await clock.advance(3000)
     await resolved
-    expect(clock.waiting).toBe(0)
+    expect(clock.pendingTimers).toBe(0)
   })
 })

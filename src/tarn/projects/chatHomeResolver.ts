@@ -11,39 +11,39 @@ import {
   type WorkspacePaths,
 } from './chatHome'
 
-export interface NewChatHome {
+export interface NewChatHomeProject {
   projectId: string
   kind: 'chat'
   title: string
   workspaceRoot: string
 }
 
-export interface ChatHomeBindings {
+export interface ChatHomeServices {
   /** Settles once the computer's projects are known. */
   ready(): Promise<unknown>
   projects(): Iterable<DesktopProject>
   threads(): Iterable<Thread>
   paths(): Promise<WorkspacePaths>
   newId(): string
-  create(home: NewChatHome): Promise<unknown>
+  create(home: NewChatHomeProject): Promise<unknown>
   /** Marks a project as the home for chats that was made as an ordinary one. */
   markChat(projectId: string): Promise<unknown>
-  /** The first thing that the probe finds while it is worth waiting; `appearsSoon` is made for it. */
+  /** The first thing that the probe finds while it is worth waiting; `createRepeatedProbe` is made for it. */
   appears<Found>(probe: () => Found | null): Promise<Found | null>
 }
 
 /** Gives the id of the home's project. All who ask at the same time share one search. */
-export function chatHomeResolver(desktop: ChatHomeBindings): () => Promise<string> {
+export function chatHomeResolver(services: ChatHomeServices): () => Promise<string> {
   let running: Promise<string> | null = null
   return () => {
-    running ??= resolveChatHome(desktop).finally(() => {
+    running ??= resolveChatHome(services).finally(() => {
       running = null
     })
     return running
   }
 }
 
-async function resolveChatHome(desktop: ChatHomeBindings): Promise<string> {
+async function resolveChatHome(desktop: ChatHomeServices): Promise<string> {
   await desktop.ready()
   const paths = await desktop.paths()
   const workspaceRoot = paths.homeDir?.trim()
@@ -57,22 +57,22 @@ async function resolveChatHome(desktop: ChatHomeBindings): Promise<string> {
   try {
     await desktop.create({ projectId, kind: 'chat', title: CHAT_HOME_TITLE, workspaceRoot })
   } catch (refusal) {
-    return otherHome(desktop, paths, find, refusal)
+    return findCompetingHome(desktop, paths, find, refusal)
   }
-  await desktop.appears(() => projectOf(desktop, projectId))
+  await desktop.appears(() => findProject(desktop, projectId))
   return projectId
 }
 
 /** The folder was taken: whoever took it made the home that we were about to make. */
-async function otherHome(
-  desktop: ChatHomeBindings,
+async function findCompetingHome(
+  desktop: ChatHomeServices,
   paths: WorkspacePaths,
   find: () => string | null,
   refusal: unknown,
 ): Promise<string> {
   const taken = duplicateProjectId(refusal instanceof Error ? refusal.message : String(refusal))
   const home = await desktop.appears(() => {
-    const project = projectOf(desktop, find() ?? taken)
+    const project = findProject(desktop, find() ?? taken)
     return project && isChatHomeCandidate(project, paths) ? project : null
   })
   if (!home) throw refusal
@@ -80,22 +80,22 @@ async function otherHome(
   return home.id
 }
 
-function projectOf(desktop: ChatHomeBindings, id: string | null): DesktopProject | null {
+function findProject(desktop: ChatHomeServices, id: string | null): DesktopProject | null {
   for (const project of desktop.projects()) if (project.id === id) return project
   return null
 }
 
-const LOOKS = 20
-const LOOK_EVERY_MS = 150
+const MAX_PROBES = 20
+const PROBE_INTERVAL_MS = 150
 
 /** Looks again and again for some three seconds. */
-export function appearsSoon(clock: Clock): ChatHomeBindings['appears'] {
+export function createRepeatedProbe(clock: Clock): ChatHomeServices['appears'] {
   return async probe => {
-    for (let look = 0; look < LOOKS; look++) {
+    for (let look = 0; look < MAX_PROBES; look++) {
       const found = probe()
       if (found) return found
       await new Promise<void>(resolve => {
-        clock.after(LOOK_EVERY_MS, resolve)
+        clock.after(PROBE_INTERVAL_MS, resolve)
       })
     }
     return probe()

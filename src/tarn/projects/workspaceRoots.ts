@@ -5,35 +5,36 @@ interface RootOptions {
 }
 
 const DRIVE_ROOT = /^[a-z]:\/+$/i
-const WINDOWS_FORM = /^(?:[a-z]:(?:[/\\]|$)|\\\\|\/\/)/i
+const WINDOWS_PATH = /^(?:[a-z]:(?:[/\\]|$)|\\\\|\/\/)/i
 
 /** Empty for an empty root. */
 export function normalizeWorkspaceRootForComparison(root: string, { platform }: RootOptions = {}): string {
   const trimmed = root.trim()
   if (!trimmed) return ''
-  const path = tidy(trimmed.replace(/\\/g, '/'))
+  const path = normalizeSlashes(trimmed.replace(/\\/g, '/'))
   // macOS shows the same folder under both names.
   const shown = platform === 'darwin' ? path.replace(/^\/private(?=\/(?:var|tmp)\/)/, '') : path
-  const foldsCase = platform ? platform === 'win32' : WINDOWS_FORM.test(trimmed)
+  const foldsCase = platform ? platform === 'win32' : WINDOWS_PATH.test(trimmed)
   return foldsCase ? shown.toLowerCase() : shown
 }
 
 /** One slash between names and none at the end; roots keep theirs. */
-function tidy(path: string): string {
+function normalizeSlashes(path: string): string {
   if (DRIVE_ROOT.test(path)) return `${path.slice(0, 2)}/`
   const prefix = path.startsWith('//') ? '//' : path.startsWith('/') ? '/' : ''
   return prefix + path.split('/').filter(Boolean).join('/')
 }
 
-export function workspaceRootsEqual(one: string, other: string, options?: RootOptions): boolean {
+export function workspaceRootsEqual(firstRoot: string, secondRoot: string, options?: RootOptions): boolean {
   return (
-    normalizeWorkspaceRootForComparison(one, options) === normalizeWorkspaceRootForComparison(other, options)
+    normalizeWorkspaceRootForComparison(firstRoot, options) ===
+    normalizeWorkspaceRootForComparison(secondRoot, options)
   )
 }
 
-export function isWorkspaceRootWithin(root: string, parent: string, options?: RootOptions): boolean {
+export function isWorkspaceRootWithin(root: string, parentRoot: string, options?: RootOptions): boolean {
   const inner = normalizeWorkspaceRootForComparison(root, options)
-  const outer = normalizeWorkspaceRootForComparison(parent, options)
+  const outer = normalizeWorkspaceRootForComparison(parentRoot, options)
   if (!inner || !outer) return false
   return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
 }
@@ -41,25 +42,25 @@ export function isWorkspaceRootWithin(root: string, parent: string, options?: Ro
 /** The folder that holds the desktop's scratch workspaces. */
 export const SCRATCH_WORKSPACES_DIRNAME = 'tarn-codex-workspaces'
 
-const ABSOLUTE = /^(?:\/|[a-z]:\/)/i
-const INTERNAL =
+const ABSOLUTE_PATH = /^(?:\/|[a-z]:\/)/i
+const INTERNAL_PATH =
   /\/(?:appdata\/local\/tarn\/cache|library\/caches\/tarn|\.cache\/tarn)(?:\/|$)|(?:^|\/)\.tarn(?:-[^/]+)?(?:\/|$)/i
 
 /** A folder that the desktop made for a chat without a project. */
 export function isScratchWorkspacePath(path: string): boolean {
-  return absolutePath(path).includes(`/${SCRATCH_WORKSPACES_DIRNAME}/`)
+  return toAbsolutePath(path).includes(`/${SCRATCH_WORKSPACES_DIRNAME}/`)
 }
 
 /** A folder that the desktop keeps for itself; people never mean it. */
 export function isTarnInternalPath(path: string): boolean {
-  const absolute = absolutePath(path)
-  return INTERNAL.test(absolute) || absolute.split('/').includes(SCRATCH_WORKSPACES_DIRNAME)
+  const absolute = toAbsolutePath(path)
+  return INTERNAL_PATH.test(absolute) || absolute.split('/').includes(SCRATCH_WORKSPACES_DIRNAME)
 }
 
 /** Empty for a relative one, which lies in no folder that is known. */
-function absolutePath(path: string): string {
+function toAbsolutePath(path: string): string {
   const slashed = path.replace(/\\/g, '/').trim()
-  return ABSOLUTE.test(slashed) ? slashed : ''
+  return ABSOLUTE_PATH.test(slashed) ? slashed : ''
 }
 
 export const THREAD_OUTPUT_ROUTE = '/api/thread-output'

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
-import { isComputerControlReady } from '../methods/computerRecords'
-import type { Command } from '../methods/vocabulary'
+import type { RunCommand } from '../methods/command'
+import { isComputerControlReady } from '../methods/computerShapes'
 import * as commands from './computerCommands'
 
-const sent = async (send: (rpcCall: Command) => unknown) => {
-  let said: unknown
+const capturePayload = async (send: (rpcCall: RunCommand) => unknown) => {
+  let payload: unknown
   await send((async (_name: string, params: object) => {
-    said = params
+    payload = params
     return {}
-  }) as Command)
-  return said
+  }) as RunCommand)
+  return payload
 }
 
-test.each<[what: string, send: (rpcCall: Command) => unknown, payload: object]>([
+test.each<[what: string, send: (rpcCall: RunCommand) => unknown, payload: object]>([
   [
     'a click beyond the screen',
     call => commands.sendComputerClick(call, 40_000, -3, '', 0),
@@ -50,7 +50,7 @@ test.each<[what: string, send: (rpcCall: Command) => unknown, payload: object]>(
     { limit: 10, sinceMs: 0 },
   ],
 ])('%s is asked for in bounds', async (_, send, payload) => {
-  expect(await sent(send)).toEqual(payload)
+  expect(await capturePayload(send)).toEqual(payload)
 })
 
 test('the live screen is offered only when it can be captured', () => {

@@ -5,15 +5,15 @@ import {
   flag,
   id,
   list,
-  noteLosses,
   nullable,
   number,
   oneOf,
   optional,
   or,
-  read,
+  readValue,
   record,
-  type Shaped,
+  type ShapeValue,
+  setParseLossLogger,
   text,
   variant,
 } from './shapes'
@@ -26,9 +26,9 @@ const todo = record({
   steps: or(list(record({ name: text, minutes: optional(number) })), []),
   kind: optional(oneOf('work', 'home')),
 })
-type Todo = Shaped<typeof todo>
+type Todo = ShapeValue<typeof todo>
 
-const sound: Todo = { id: 'a', title: 'Tea', done: true, due: null, steps: [{ name: 'Boil' }] }
+const validTodo: Todo = { id: 'a', title: 'Tea', done: true, due: null, steps: [{ name: 'Boil' }] }
 
 test('a type is written once, as the shape', () => {
   expectTypeOf<Todo>().toEqualTypeOf<{
@@ -56,31 +56,31 @@ test('a type that stands elsewhere holds its shape to every field', () => {
 })
 
 test('what is sound stays the very same object, with fields that nobody knows', () => {
-  const value = { ...sound, colour: 'blue' }
-  expect(read(todo, value, 'test')).toBe(value)
-  const lists = [[sound], { a: 1 }]
-  expect(read(list(todo), lists[0], 'test')).toBe(lists[0])
-  expect(read(entries(number), lists[1], 'test')).toBe(lists[1])
+  const value = { ...validTodo, colour: 'blue' }
+  expect(readValue(todo, value, 'test')).toBe(value)
+  const lists = [[validTodo], { a: 1 }]
+  expect(readValue(list(todo), lists[0], 'test')).toBe(lists[0])
+  expect(readValue(entries(number), lists[1], 'test')).toBe(lists[1])
 })
 
 test('what is odd costs itself', () => {
-  expect(read(todo, { ...sound, title: 7, done: 'yes', colour: 'blue' }, 'test')).toEqual({
-    ...sound,
+  expect(readValue(todo, { ...validTodo, title: 7, done: 'yes', colour: 'blue' }, 'test')).toEqual({
+    ...validTodo,
     title: '',
     done: undefined,
     colour: 'blue',
   })
-  const step = sound.steps[0]
-  const mended = read(
+  const step = validTodo.steps[0]
+  const cleaned = readValue(
     todo,
-    { ...sound, steps: [null, step, { name: null }, { name: 'Pour', minutes: '2' }] },
+    { ...validTodo, steps: [null, step, { name: null }, { name: 'Pour', minutes: '2' }] },
     'test',
   )
-  expect(mended?.steps).toEqual([step, { name: 'Pour' }])
-  expect(mended?.steps[0]).toBe(step)
-  expect(read(list(todo), [sound, { ...sound, id: '' }, 'x'], 'test')).toEqual([sound])
-  expect(read(entries(number), { a: 1, b: '2' }, 'test')).toEqual({ a: 1 })
-  expect([null, [], 'x', { ...sound, id: 7 }].map(value => read(todo, value, 'test'))).toEqual([
+  expect(cleaned?.steps).toEqual([step, { name: 'Pour' }])
+  expect(cleaned?.steps[0]).toBe(step)
+  expect(readValue(list(todo), [validTodo, { ...validTodo, id: '' }, 'x'], 'test')).toEqual([validTodo])
+  expect(readValue(entries(number), { a: 1, b: '2' }, 'test')).toEqual({ a: 1 })
+  expect([null, [], 'x', { ...validTodo, id: 7 }].map(value => readValue(todo, value, 'test'))).toEqual([
     null,
     null,
     null,
@@ -90,16 +90,18 @@ test('what is odd costs itself', () => {
 
 test('records of other kinds are left out', () => {
   const change = variant('kind', { made: record({ kind: text, todo }), gone: record({ kind: text, id }) })
-  const made = { kind: 'made', todo: sound }
-  expect(read(list(change), [made, { kind: 'constructor' }, { kind: 'gone' }, 7], 'test')).toEqual([made])
+  const made = { kind: 'made', todo: validTodo }
+  expect(readValue(list(change), [made, { kind: 'constructor' }, { kind: 'gone' }, 7], 'test')).toEqual([
+    made,
+  ])
 })
 
 test('each loss is told once, with its place and without its value', () => {
   const lines: string[] = []
-  noteLosses(line => lines.push(line))
-  const odd = { ...sound, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }
-  for (let time = 0; time < 2; time++) read(list(todo), [odd, { id: 'b' }], 'todo.list')
-  read(todo, 'secret', 'todo.read')
+  setParseLossLogger(line => lines.push(line))
+  const odd = { ...validTodo, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }
+  for (let time = 0; time < 2; time++) readValue(list(todo), [odd, { id: 'b' }], 'todo.list')
+  readValue(todo, 'secret', 'todo.read')
   expect(lines).toEqual([
     'todo.list[].title: unexpected number',
     'todo.list[].due: unexpected number',

@@ -3,30 +3,30 @@
 //
 //   const todo = record({ id: text, title: or(text, ''), done: optional(flag) })
 //   type Todo = Shaped<typeof todo>
-import { heldList } from '../sameItems'
+import { sameList } from '../sameItems'
 import { structuralEqual } from '../structuralEqual'
 
 /** Stands for a value that can't be used at all. */
-export const ODD: unique symbol = Symbol('odd')
+export const INVALID: unique symbol = Symbol('odd')
 
 /** The very same object when nothing in it is odd: what was built from it then still holds. */
-export type Shape<Value> = (value: unknown) => Value | typeof ODD
+export type Shape<Value> = (value: unknown) => Value | typeof INVALID
 
-export type Shaped<Of> = Of extends Shape<infer Value> ? Value : never
+export type ShapeValue<Of> = Of extends Shape<infer Value> ? Value : never
 
 // ---- Single values
 
-export const text: Shape<string> = value => (typeof value === 'string' ? value : ODD)
+export const text: Shape<string> = value => (typeof value === 'string' ? value : INVALID)
 /** Names something else, so that an empty one names nothing. */
-export const id: Shape<string> = value => (typeof value === 'string' && value !== '' ? value : ODD)
-export const number: Shape<number> = value => (Number.isFinite(value) ? (value as number) : ODD)
-export const flag: Shape<boolean> = value => (typeof value === 'boolean' ? value : ODD)
+export const id: Shape<string> = value => (typeof value === 'string' && value !== '' ? value : INVALID)
+export const number: Shape<number> = value => (Number.isFinite(value) ? (value as number) : INVALID)
+export const flag: Shape<boolean> = value => (typeof value === 'boolean' ? value : INVALID)
 /** Goes back as it came, or is read by who knows more of it. */
 export const anything: Shape<unknown> = value => value
 
-export function oneOf<const Word extends string | boolean>(...words: readonly Word[]): Shape<Word> {
-  const known: readonly unknown[] = words
-  return value => (known.includes(value) ? (value as Word) : ODD)
+export function oneOf<const Word extends string | boolean>(...allowedValues: readonly Word[]): Shape<Word> {
+  const known: readonly unknown[] = allowedValues
+  return value => (known.includes(value) ? (value as Word) : INVALID)
 }
 
 // ---- Values that may be missing
@@ -38,92 +38,99 @@ export function optional<Value>(shape: Shape<Value>): Shape<Value | undefined> {
 
 /** Like `optional`, where the record's type knows null as well. */
 export function nullable<Value>(shape: Shape<Value>): Shape<Value | null | undefined> {
-  const given = optional(shape)
-  return value => (value === null ? value : given(value))
+  const optionalShape = optional(shape)
+  return value => (value === null ? value : optionalShape(value))
 }
 
-export function or<Value>(shape: Shape<Value>, instead: NoInfer<Value>): Shape<Value> {
+export function or<Value>(shape: Shape<Value>, fallback: NoInfer<Value>): Shape<Value> {
   return value => {
-    if (value === undefined || value === null) return instead
-    const told = losses.length
-    const sound = shape(value)
-    if (sound !== ODD) return sound
-    lose(told, '', value, ODD)
-    return instead
+    if (value === undefined || value === null) return fallback
+    const lossCount = losses.length
+    const parsed = shape(value)
+    if (parsed !== INVALID) return parsed
+    recordLosses(lossCount, '', value, INVALID)
+    return fallback
   }
 }
 
 /** Only for what is missing: something odd stays odd, where guessing would do harm. */
 export function ifAbsent<Value>(shape: Shape<Value>): Shape<Value | undefined>
-export function ifAbsent<Value>(shape: Shape<Value>, instead: NoInfer<Value>): Shape<Value>
-export function ifAbsent<Value>(shape: Shape<Value>, instead?: Value): Shape<Value | undefined> {
-  return value => (value === undefined || value === null ? instead : shape(value))
+export function ifAbsent<Value>(shape: Shape<Value>, fallback: NoInfer<Value>): Shape<Value>
+export function ifAbsent<Value>(shape: Shape<Value>, fallback?: Value): Shape<Value | undefined> {
+  return value => (value === undefined || value === null ? fallback : shape(value))
 }
 
 // ---- Made of others
 
 type Fields<Value> = { readonly [Name in keyof Value]-?: Shape<Value[Name]> }
 
-type Loose<Value> = Flat<
+type WithOptionalFields<Value> = Simplify<
   { [Name in keyof Value as undefined extends Value[Name] ? never : Name]: Value[Name] } & {
     [Name in keyof Value as undefined extends Value[Name] ? Name : never]?: Value[Name]
   }
 >
-type Flat<Value> = { [Name in keyof Value]: Value[Name] }
+type Simplify<Value> = { [Name in keyof Value]: Value[Name] }
 
 /** Odd as a whole when a field is that is neither `optional` nor has a value instead. */
-export function record<Value extends object>(fields: Fields<Value>): Shape<Loose<Value>> {
+export function record<Value extends object>(fields: Fields<Value>): Shape<WithOptionalFields<Value>> {
   const names = Object.keys(fields)
   const shapes = Object.values<Shape<unknown>>(fields)
   return value => {
-    if (!isRecord(value)) return ODD
-    let mended: Record<string, unknown> | null = null
-    let told = losses.length
-    for (let place = 0; place < names.length; place++) {
-      const name = names[place] as string
-      const given = value[name]
-      const sound = (shapes[place] as Shape<unknown>)(given)
-      if (sound === given) continue
-      told = lose(told, `.${name}`, given, sound)
-      if (sound === ODD) return ODD
-      mended ??= { ...value }
-      mended[name] = sound
-      if (goesBack) mended[UNREAD] = { ...unreadIn(mended), [name]: { came: given, read: sound } }
+    if (!isRecord(value)) return INVALID
+    let cleaned: Record<string, unknown> | null = null
+    let lossCount = losses.length
+    for (let index = 0; index < names.length; index++) {
+      const name = names[index] as string
+      const original = value[name]
+      const parsed = (shapes[index] as Shape<unknown>)(original)
+      if (parsed === original) continue
+      lossCount = recordLosses(lossCount, `.${name}`, original, parsed)
+      if (parsed === INVALID) return INVALID
+      cleaned ??= { ...value }
+      cleaned[name] = parsed
+      if (keepsUnparsed)
+        cleaned[UNPARSED_KEY] = { ...unparsedFieldsIn(cleaned), [name]: { came: original, read: parsed } }
     }
-    return (mended ?? value) as Loose<Value>
+    return (cleaned ?? value) as WithOptionalFields<Value>
   }
 }
 
 /** Without the items that are odd. */
 export function list<Item>(item: Shape<Item>): Shape<Item[]> {
   return value => {
-    if (!Array.isArray(value)) return ODD
-    let mended: Item[] | null = null
-    let told = losses.length
-    for (let place = 0; place < value.length; place++) {
-      const given = value[place]
-      const sound = item(given)
-      if (sound !== given) {
-        told = lose(told, '[]', given, sound)
-        mended ??= value.slice(0, place)
+    if (!Array.isArray(value)) return INVALID
+    let cleaned: Item[] | null = null
+    let lossCount = losses.length
+    for (let index = 0; index < value.length; index++) {
+      const original = value[index]
+      const parsed = item(original)
+      if (parsed !== original) {
+        lossCount = recordLosses(lossCount, '[]', original, parsed)
+        cleaned ??= value.slice(0, index)
       }
-      if (mended && sound !== ODD) mended.push(sound)
+      if (cleaned && parsed !== INVALID) cleaned.push(parsed)
     }
-    return mended ?? value
+    return cleaned ?? value
   }
 }
 
 /** A record of any names, without the entries that are odd. */
 export function entries<Item>(item: Shape<Item>): Shape<Readonly<Record<string, Item>>> {
   return value => {
-    if (!isRecord(value)) return ODD
-    const given = Object.entries(value)
-    const sound = list((entry: unknown) => {
-      const [name, held] = entry as [string, unknown]
-      const fit = item(held)
-      return fit === held ? (entry as [string, Item]) : fit === ODD ? ODD : ([name, fit] as [string, Item])
-    })(given)
-    return sound === given ? (value as Record<string, Item>) : Object.fromEntries(sound as [string, Item][])
+    if (!isRecord(value)) return INVALID
+    const pairs = Object.entries(value)
+    const validPairs = list((entry: unknown) => {
+      const [name, original] = entry as [string, unknown]
+      const parsed = item(original)
+      return parsed === original
+        ? (entry as [string, Item])
+        : parsed === INVALID
+          ? INVALID
+          : ([name, parsed] as [string, Item])
+    })(pairs)
+    return validPairs === pairs
+      ? (value as Record<string, Item>)
+      : Object.fromEntries(validPairs as [string, Item][])
   }
 }
 
@@ -133,12 +140,12 @@ export function either<Values extends readonly unknown[]>(
 ): Shape<Values[number]> {
   return value => {
     for (const shape of shapes) {
-      const told = losses.length
-      const sound = shape(value)
-      if (sound !== ODD) return sound
-      losses.length = told
+      const lossCount = losses.length
+      const parsed = shape(value)
+      if (parsed !== INVALID) return parsed
+      losses.length = lossCount
     }
-    return ODD
+    return INVALID
   }
 }
 
@@ -147,11 +154,11 @@ export function either<Values extends readonly unknown[]>(
 export function variant<Kinds extends Readonly<Record<string, Shape<unknown>>>>(
   field: string,
   kinds: Kinds,
-): Shape<Shaped<Kinds[keyof Kinds]>> {
-  const byWord = new Map<unknown, Shape<unknown>>(Object.entries(kinds))
+): Shape<ShapeValue<Kinds[keyof Kinds]>> {
+  const shapeByKind = new Map<unknown, Shape<unknown>>(Object.entries(kinds))
   return value => {
-    const shape = isRecord(value) && byWord.get(value[field])
-    return (shape ? shape(value) : ODD) as Shaped<Kinds[keyof Kinds]> | typeof ODD
+    const shape = isRecord(value) && shapeByKind.get(value[field])
+    return (shape ? shape(value) : INVALID) as ShapeValue<Kinds[keyof Kinds]> | typeof INVALID
   }
 }
 
@@ -162,66 +169,68 @@ function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
 // ---- What the user changes, and the computer is told again
 
 /** Where such a record holds those of its fields that the phone can't read whole. Whoever copies it takes them along. */
-const UNREAD = 'asItCame'
+const UNPARSED_KEY = 'asItCame'
 
-interface HalfRead {
+interface UnparsedField {
   came: unknown
   read?: unknown
 }
 
-let goesBack = false
+let keepsUnparsed = false
 
 /** What can't be read of it stays in it, out of sight, and goes back as it came. */
-export function returned<Value>(shape: Shape<Value>): Shape<Value> {
+export function lossless<Value>(shape: Shape<Value>): Shape<Value> {
   return value => {
-    const around = goesBack
-    goesBack = true
-    const sound = shape(value)
-    goesBack = around
-    return sound
+    const previous = keepsUnparsed
+    keepsUnparsed = true
+    const parsed = shape(value)
+    keepsUnparsed = previous
+    return parsed
   }
 }
 
-function unreadIn(held: Readonly<Record<string, unknown>>): Readonly<Record<string, HalfRead>> {
-  const unread = held[UNREAD]
-  return isRecord(unread) ? (unread as Record<string, HalfRead>) : {}
+function unparsedFieldsIn(value: Readonly<Record<string, unknown>>): Readonly<Record<string, UnparsedField>> {
+  const fields = value[UNPARSED_KEY]
+  return isRecord(fields) ? (fields as Record<string, UnparsedField>) : {}
 }
 
 /** For who sends these fields of such a record, also those that it lacks, and no others. */
-export function unreadOf<Held extends object>(held: Held, ...names: (keyof Held & string)[]): object {
-  const halves = Object.entries(unreadIn(held as Record<string, unknown>))
-  const own = halves.filter(([name, { came }]) => came != null && names.some(sent => sent === name))
-  return own.length > 0 ? { [UNREAD]: Object.fromEntries(own) } : {}
+export function pickUnparsed<Held extends object>(value: Held, ...names: (keyof Held & string)[]): object {
+  const unparsedFields = Object.entries(unparsedFieldsIn(value as Record<string, unknown>))
+  const picked = unparsedFields.filter(
+    ([name, { came }]) => came != null && names.some(sent => sent === name),
+  )
+  return picked.length > 0 ? { [UNPARSED_KEY]: Object.fromEntries(picked) } : {}
 }
 
 /** What is sent: as it came, with what was changed since. The very same value where all of it could be read. */
-export function asItCame<Value>(value: Value): Value
-export function asItCame(value: unknown): unknown {
-  if (Array.isArray(value)) return heldList(value, value.map(asItCame))
+export function restoreUnparsed<Value>(value: Value): Value
+export function restoreUnparsed(value: unknown): unknown {
+  if (Array.isArray(value)) return sameList(value, value.map(restoreUnparsed))
   if (!isRecord(value)) return value
-  const fields = Object.entries(value).map(([name, held]) => [name, asItCame(held)] as const)
-  if (!(UNREAD in value) && fields.every(([name, held]) => held === value[name])) return value
-  const { [UNREAD]: _, ...now } = Object.fromEntries<unknown>(fields)
-  for (const [name, half] of Object.entries(unreadIn(value))) {
-    if (!isRecord(half)) continue
-    const { came, read } = half
+  const fields = Object.entries(value).map(([name, field]) => [name, restoreUnparsed(field)] as const)
+  if (!(UNPARSED_KEY in value) && fields.every(([name, field]) => field === value[name])) return value
+  const { [UNPARSED_KEY]: _, ...restored } = Object.fromEntries<unknown>(fields)
+  for (const [name, unparsed] of Object.entries(unparsedFieldsIn(value))) {
+    if (!isRecord(unparsed)) continue
+    const { came, read } = unparsed
     const isUntouched = structuralEqual(value[name] ?? null, read ?? null)
-    now[name] = isUntouched ? came : withUnread(now[name], came, asItCame(read))
+    restored[name] = isUntouched ? came : mergeUnparsed(restored[name], came, restoreUnparsed(read))
   }
-  return now
+  return restored
 }
 
 /** What was left out of a list or of a record of any names stands where it stood. */
-function withUnread(now: unknown, came: unknown, read: unknown): unknown {
-  if (Array.isArray(came) && Array.isArray(read) && Array.isArray(now)) {
-    const whole = [...now]
-    for (const [place, item] of came.entries())
-      if (!read.some(known => structuralEqual(known, item))) whole.splice(place, 0, item)
-    return whole
+function mergeUnparsed(current: unknown, came: unknown, read: unknown): unknown {
+  if (Array.isArray(came) && Array.isArray(read) && Array.isArray(current)) {
+    const merged = [...current]
+    for (const [index, item] of came.entries())
+      if (!read.some(known => structuralEqual(known, item))) merged.splice(index, 0, item)
+    return merged
   }
-  if (!isRecord(came) || !isRecord(read) || !(now === undefined || isRecord(now))) return now
-  const left = Object.entries(came).filter(([name]) => !(name in read))
-  return left.length > 0 ? { ...Object.fromEntries(left), ...now } : now
+  if (!isRecord(came) || !isRecord(read) || !(current === undefined || isRecord(current))) return current
+  const unparsed = Object.entries(came).filter(([name]) => !(name in read))
+  return unparsed.length > 0 ? { ...Object.fromEntries(unparsed), ...current } : current
 }
 
 // ---- Reading, and what was lost by it
@@ -229,25 +238,29 @@ function withUnread(now: unknown, came: unknown, read: unknown): unknown {
 /** Where the parts stood that did not fit, of the one value that is being read. */
 let losses: string[] = []
 
-/** Says where the losses since `told` stood. A value that is lost without any of its own is one itself. */
-function lose(told: number, place: string, given: unknown, sound: unknown): number {
-  if (sound === ODD && losses.length === told)
-    losses.push(`: unexpected ${given === null ? null : typeof given}`)
-  for (let at = told; at < losses.length; at++) losses[at] = place + losses[at]
+/** Says where the losses since `lossCount` stood. A value that is lost without any of its own is one itself. */
+function recordLosses(lossCount: number, path: string, original: unknown, parsed: unknown): number {
+  if (parsed === INVALID && losses.length === lossCount)
+    losses.push(`: unexpected ${original === null ? null : typeof original}`)
+  for (let index = lossCount; index < losses.length; index++) losses[index] = path + losses[index]
   return losses.length
 }
 
-const MOST_NOTES = 200
-const noted = new Set<string>()
-let note = (_line: string) => {}
+const MAX_LOGGED_LOSSES = 200
+const loggedLosses = new Set<string>()
+let logLoss = (_line: string) => {}
 
 /** Each kind of loss is told once, without the values themselves: they may be secret. */
-export function noteLosses(log: (line: string) => void): void {
-  note = log
+export function setParseLossLogger(log: (line: string) => void): void {
+  logLoss = log
 }
 
 /** For what was stored or came as text: null also when it is no JSON, or when there is no text at all. */
-export function readJson<Value>(shape: Shape<Value>, text: string | null, source: string): Value | null {
+export function readJson<Value>(
+  shape: Shape<Value>,
+  text: string | null,
+  sourceForLog: string,
+): Value | null {
   if (!text) return null
   let value: unknown
   try {
@@ -255,24 +268,26 @@ export function readJson<Value>(shape: Shape<Value>, text: string | null, source
   } catch {
     value = text
   }
-  return read(shape, value, source)
+  return readValue(shape, value, sourceForLog)
 }
 
-/** `read` for whoever is handed the value later, as `keptChoice` is. */
-export function reading<Value>(shape: Shape<Value>): (value: unknown, source: string) => Value | null {
-  return (value, source) => read(shape, value, source)
+/** `read` for whoever is handed the value later, as `storedPreference` is. */
+export function createValueReader<Value>(
+  shape: Shape<Value>,
+): (value: unknown, source: string) => Value | null {
+  return (value, source) => readValue(shape, value, source)
 }
 
 /** Null when the value as a whole can't be used. `source` names it to developers. */
-export function read<Value>(shape: Shape<Value>, value: unknown, source: string): Value | null {
-  const sound = shape(value)
-  if (sound === value) return sound as Value
-  lose(0, source, value, sound)
+export function readValue<Value>(shape: Shape<Value>, value: unknown, sourceForLog: string): Value | null {
+  const parsed = shape(value)
+  if (parsed === value) return parsed as Value
+  recordLosses(0, sourceForLog, value, parsed)
   for (const line of losses) {
-    if (noted.has(line) || noted.size >= MOST_NOTES) continue
-    noted.add(line)
-    note(line)
+    if (loggedLosses.has(line) || loggedLosses.size >= MAX_LOGGED_LOSSES) continue
+    loggedLosses.add(line)
+    logLoss(line)
   }
   losses = []
-  return sound === ODD ? null : sound
+  return parsed === INVALID ? null : parsed
 }

@@ -1,7 +1,7 @@
 // What an app, a design, a board and a picture of the space hold, read from whatever text an agent wrote for them.
 // Nothing here fails: a text in no known form has an empty summary.
-import { decodePercents, pathOfFileUrl } from '../files/localPaths'
-import { isRecord, listOf, type PayloadRecord, recordOf, textOf } from '../tools/payload'
+import { decodeUriText, pathFromFileUrl } from '../files/localPaths'
+import { asList, asRecord, asText, isRecord, type PayloadRecord } from '../tools/payloadValues'
 
 export type AppPreview =
   | { mode: 'empty' }
@@ -48,50 +48,50 @@ export function parseAppPreview(content: string | undefined): AppPreview {
   const text = content?.trim() ?? ''
   if (text.startsWith('<'))
     return /<[a-z!]/i.test(text) ? { mode: 'html', html: text, capabilitiesCount: 0 } : { mode: 'empty' }
-  const app = parseRecord(text)
+  const app = parseJsonRecord(text)
   if (!app) return { mode: 'empty' }
   if (typeof app.html === 'string' && app.html.trim())
-    return { mode: 'html', html: app.html, capabilitiesCount: listOf(app.capabilities).length }
+    return { mode: 'html', html: app.html, capabilitiesCount: asList(app.capabilities).length }
   if (app.form !== 'dashboard' && !isRecord(app.files)) return { mode: 'empty' }
-  const { title, description } = recordOf(app.meta)
+  const { title, description } = asRecord(app.meta)
   return {
     mode: 'dashboard',
-    title: textOf(title) ?? 'Dashboard',
-    description: textOf(description),
-    fileNames: Object.keys(recordOf(app.files)),
+    title: asText(title) ?? 'Dashboard',
+    description: asText(description),
+    fileNames: Object.keys(asRecord(app.files)),
     datasetNames: Array.isArray(app.datasets)
       ? app.datasets.flatMap(datasetName)
-      : Object.keys(recordOf(app.datasets)),
+      : Object.keys(asRecord(app.datasets)),
   }
 }
 
 function datasetName(dataset: unknown): string | [] {
-  const { name, id } = recordOf(dataset)
-  const called = typeof name === 'string' ? name : id
-  return (typeof called === 'string' && called) || []
+  const { name, id } = asRecord(dataset)
+  const nameOrId = typeof name === 'string' ? name : id
+  return (typeof nameOrId === 'string' && nameOrId) || []
 }
 
 export function parseDesignSummary(content: string | undefined): DesignSummary | null {
-  const design = parseRecord(content?.trim())
+  const design = parseJsonRecord(content?.trim())
   if (!Array.isArray(design?.boards)) return null
   return {
     pagesCount: Array.isArray(design.pages) ? design.pages.length : 1,
-    boards: design.boards.filter(isRecord).map((board, at) => ({
-      id: (typeof board.id === 'string' && board.id) || `board-${at + 1}`,
-      name: textOf(board.name) ?? `Artboard ${at + 1}`,
-      width: rounded(board.w),
-      height: rounded(board.h),
+    boards: design.boards.filter(isRecord).map((board, index) => ({
+      id: (typeof board.id === 'string' && board.id) || `board-${index + 1}`,
+      name: asText(board.name) ?? `Artboard ${index + 1}`,
+      width: roundOrZero(board.w),
+      height: roundOrZero(board.h),
       html: typeof board.html === 'string' ? board.html : '',
       hidden: Boolean(board.hidden),
     })),
-    notes: textOf(design.notes),
+    notes: asText(design.notes),
   }
 }
 
-const rounded = (value: unknown) => (Number.isFinite(value) ? Math.round(value as number) : 0)
+const roundOrZero = (value: unknown) => (Number.isFinite(value) ? Math.round(value as number) : 0)
 
 export function parseBoardSummary(content: string | undefined): BoardSummary | null {
-  const board = parseRecord(content?.trim())
+  const board = parseJsonRecord(content?.trim())
   if (!Array.isArray(board?.elements)) return null
   const elements = board.elements.filter(isRecord).filter(element => element.isDeleted !== true)
   const count = (...types: unknown[]) => elements.filter(({ type }) => types.includes(type)).length
@@ -104,48 +104,48 @@ export function parseBoardSummary(content: string | undefined): BoardSummary | n
     textCount,
     connectorCount,
     imageCount,
-    textSnippets: elements.flatMap(({ type, text }) => (type === 'text' && textOf(text)) || []),
+    textSnippets: elements.flatMap(({ type, text }) => (type === 'text' && asText(text)) || []),
   }
 }
 
-const LINKED = /^(!?)\[([^\]]*)\]\(([^)\s]+)\)/
-const LOADABLE = /^(?:https?:|data:|\/api\/)/i
-const BARE_ADDRESS = /^(?:https?:\/\/|\/api\/|data:)/i
+const MARKDOWN_LINK = /^(!?)\[([^\]]*)\]\(([^)\s]+)\)/
+const LOADABLE_URL = /^(?:https?:|data:|\/api\/)/i
+const BARE_URL = /^(?:https?:\/\/|\/api\/|data:)/i
 const FILE_PATH = /^(?:\/|[a-z]:[/\\])/i
 
 export function parseMediaMetaFromContent(content: string | undefined): MediaMeta {
   const text = content?.trim()
   if (!text) return {}
-  const media = parseRecord(text)
-  if (media) return withoutBlanks(mediaOfRecord(media))
-  const [whole, mark, name = '', address = ''] = LINKED.exec(text) ?? []
-  if (whole !== undefined && (mark || name))
-    return withoutBlanks({
-      ...(LOADABLE.test(address)
+  const media = parseJsonRecord(text)
+  if (media) return withoutEmptyFields(mediaFromRecord(media))
+  const [link, mark, name = '', address = ''] = MARKDOWN_LINK.exec(text) ?? []
+  if (link !== undefined && (mark || name))
+    return withoutEmptyFields({
+      ...(LOADABLE_URL.test(address)
         ? { uri: address }
-        : { path: decodePercents(pathOfFileUrl(address) ?? address) }),
+        : { path: decodeUriText(pathFromFileUrl(address) ?? address) }),
       [mark ? 'caption' : 'fileName']: name.trim(),
-      markdown: text.slice(whole.length).trim(),
+      markdown: text.slice(link.length).trim(),
     })
   const isOneLine = !/[\r\n]/.test(text)
-  if (isOneLine && BARE_ADDRESS.test(text)) return { uri: text }
+  if (isOneLine && BARE_URL.test(text)) return { uri: text }
   return isOneLine && FILE_PATH.test(text) ? { path: text } : { markdown: text }
 }
 
-function mediaOfRecord(media: PayloadRecord): MediaMeta {
+function mediaFromRecord(media: PayloadRecord): MediaMeta {
   return {
     uri: [media.url, media.src, media.uri].find(address => typeof address === 'string')?.trim(),
-    path: textOf(media.path),
-    fileName: textOf(media.fileName) ?? textOf(media.name),
-    mimeType: textOf(media.mimeType) ?? textOf(media.mime),
-    caption: textOf(media.caption) ?? textOf(media.alt),
+    path: asText(media.path),
+    fileName: asText(media.fileName) ?? asText(media.name),
+    mimeType: asText(media.mimeType) ?? asText(media.mime),
+    caption: asText(media.caption) ?? asText(media.alt),
   }
 }
 
-const withoutBlanks = (meta: MediaMeta): MediaMeta =>
+const withoutEmptyFields = (meta: MediaMeta): MediaMeta =>
   Object.fromEntries(Object.entries(meta).filter(([, value]) => value))
 
-function parseRecord(text: string | undefined): PayloadRecord | null {
+function parseJsonRecord(text: string | undefined): PayloadRecord | null {
   if (!text?.startsWith('{')) return null
   try {
     const value: unknown = JSON.parse(text)

@@ -22,20 +22,20 @@ export function pageAppMetaContentSecurityPolicy(): string {
   ].join('; ')
 }
 
-const meta = (name: string, value: string, content?: string) =>
+const metaTag = (name: string, value: string, content?: string) =>
   `<meta ${name}="${value}"${content === undefined ? '' : ` content="${content}"`}>`
 
 /** A whole page that carries the policy; null for a text without any markup. */
 export function buildSandboxedAppHtml(html: string): string | null {
   const text = html.trim()
   if (!/<[a-z!]/i.test(text)) return null
-  const own = withoutMetaAndBase(text)
-  const isWhole = /<html[\s>]/i.test(own) || /^<!doctype/i.test(own)
-  const viewport = meta('name', 'viewport', 'width=device-width,initial-scale=1')
-  const page = isWhole
-    ? own
-    : `<!doctype html><html><head>${meta('charset', 'utf-8')}${viewport}</head><body>${own}</body></html>`
-  const policy = meta('http-equiv', 'Content-Security-Policy', pageAppMetaContentSecurityPolicy())
+  const sanitized = removeMetaAndBaseTags(text)
+  const isFullDocument = /<html[\s>]/i.test(sanitized) || /^<!doctype/i.test(sanitized)
+  const viewport = metaTag('name', 'viewport', 'width=device-width,initial-scale=1')
+  const page = isFullDocument
+    ? sanitized
+    : `<!doctype html><html><head>${metaTag('charset', 'utf-8')}${viewport}</head><body>${sanitized}</body></html>`
+  const policy = metaTag('http-equiv', 'Content-Security-Policy', pageAppMetaContentSecurityPolicy())
   return injectHtmlHeadMarkup(page, policy)
 }
 
@@ -44,19 +44,21 @@ export function buildSandboxedAppHtml(html: string): string | null {
  * thing that belongs there, whatever tags follow: unless the head comes first, the markup goes before everything.
  */
 export function injectHtmlHeadMarkup(html: string, markup: string): string {
-  const put = (at: number, more: string) => html.slice(0, at) + more + html.slice(at)
-  const start = afterBlanks(html, 0)
+  const insertAt = (at: number, more: string) => html.slice(0, at) + more + html.slice(at)
+  const start = skipBlanksAndComments(html, 0)
   const doctype = /<!doctype[^>]*>/iy
   doctype.lastIndex = start
-  const top = doctype.test(html) ? doctype.lastIndex : start
-  const page = afterTag(html, afterBlanks(html, top), 'html')
-  const head = afterTag(html, afterBlanks(html, page ?? top), 'head')
-  if (head !== null) return put(head, markup)
-  return page === null ? put(top, markup) : put(page, `<head>${markup}</head>`)
+  const afterDoctype = doctype.test(html) ? doctype.lastIndex : start
+  const afterHtmlTag = skipStartTag(html, skipBlanksAndComments(html, afterDoctype), 'html')
+  const afterHeadTag = skipStartTag(html, skipBlanksAndComments(html, afterHtmlTag ?? afterDoctype), 'head')
+  if (afterHeadTag !== null) return insertAt(afterHeadTag, markup)
+  return afterHtmlTag === null
+    ? insertAt(afterDoctype, markup)
+    : insertAt(afterHtmlTag, `<head>${markup}</head>`)
 }
 
 /** Behind white space and comments. A comment that browsers may end earlier than it looks counts as none. */
-function afterBlanks(html: string, from: number): number {
+function skipBlanksAndComments(html: string, from: number): number {
   let at = from
   for (;;) {
     const blank = /[\s\uFEFF]*/y
@@ -72,32 +74,35 @@ function afterBlanks(html: string, from: number): number {
 }
 
 /** Behind a start tag of this name that stands right here and is written as browsers read it without doubt. */
-function afterTag(html: string, at: number, name: 'html' | 'head'): number | null {
-  const tag = TAGS[name]
+function skipStartTag(html: string, at: number, name: 'html' | 'head'): number | null {
+  const tag = START_TAGS[name]
   tag.lastIndex = at
   return tag.test(html) ? tag.lastIndex : null
 }
 
 const ATTRIBUTES = String.raw`(?:\s+[^\s"'<>/=]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>\x60]+))?){0,200}\s*>`
-const TAGS = { html: new RegExp(`<html${ATTRIBUTES}`, 'iy'), head: new RegExp(`<head${ATTRIBUTES}`, 'iy') }
+const START_TAGS = {
+  html: new RegExp(`<html${ATTRIBUTES}`, 'iy'),
+  head: new RegExp(`<head${ATTRIBUTES}`, 'iy'),
+}
 
 /** Without any policy, address or redirection of the page's own. */
-function withoutMetaAndBase(html: string): string {
-  const kept: string[] = []
+function removeMetaAndBaseTags(html: string): string {
+  const parts: string[] = []
   let from = 0
   const tag = /<\/?(?:meta|base)(?=[\s/>])/gi
   for (let found = tag.exec(html); found; found = tag.exec(html)) {
-    kept.push(html.slice(from, found.index))
-    from = endOfTag(html, tag.lastIndex)
+    parts.push(html.slice(from, found.index))
+    from = findTagEnd(html, tag.lastIndex)
     // What was broken by the tag must not become another one without it.
-    if (/<\/?[a-z]{0,4}$/i.test(html.slice(Math.max(0, found.index - 6), found.index))) kept.push('-')
+    if (/<\/?[a-z]{0,4}$/i.test(html.slice(Math.max(0, found.index - 6), found.index))) parts.push('-')
     tag.lastIndex = from
   }
-  return from === 0 ? html : kept.join('') + html.slice(from)
+  return from === 0 ? html : parts.join('') + html.slice(from)
 }
 
 /** As browsers find it: only a quote behind "=" hides a ">". A tag without an end takes the rest along. */
-function endOfTag(html: string, from: number): number {
+function findTagEnd(html: string, from: number): number {
   const mark = />|=\s*["']/g
   mark.lastIndex = from
   for (let found = mark.exec(html); found; found = mark.exec(html)) {

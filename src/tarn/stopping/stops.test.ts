@@ -1,26 +1,32 @@
 import { beforeEach, expect, test } from 'vitest'
-import { afterStops, EVERYTHING, type Stops, stopKey, stopsOf } from '../adapter/stops'
-import { ComputerRefused, dropped } from '../link/failures'
+import {
+  EMERGENCY_STOP_KEY,
+  type PendingStopRequests,
+  pendingStopRequestsOf,
+  stopRequestKey,
+  waitForStops,
+} from '../adapter/pendingStops'
+import { ComputerReportedError, connectionLostError } from '../link/failures'
 import type { Thread } from '../live/records'
 import { FEATURE_MODULES } from '../methods/featureModules'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { recallEmergencyStop } from './lastStop'
+import { setLastEmergencyStopAt } from './lastEmergencyStopAt'
 import { stopEverything } from './stopEverything'
 
 let computer: ScriptedComputer
-let stops: Stops
+let stops: PendingStopRequests
 let running: Map<string, string>
 
 const at = (ms = 0) => new Date(computer.clock.now() + ms).toISOString()
 
 /** Each chat is at work on the turn of that name. */
-function works(turns: Record<string, string>, requestedAt = at(-60_000), spokenTo = ''): void {
+function setRunningTurns(turns: Record<string, string>, requestedAt = at(-60_000), messagedId = ''): void {
   running = new Map(Object.entries(turns))
   const threads = ['lamp', 'ada', 'worker'].map((id): Thread => {
     const turnId = running.get(id)
-    const latestUserMessageAt = id === spokenTo ? requestedAt : null
+    const latestUserMessageAt = id === messagedId ? requestedAt : null
     if (!turnId) return sampleThread({ id, projectId: 'shop', latestUserMessageAt })
     // Some tell only when it began.
     const asked = id === 'worker' ? null : requestedAt
@@ -29,78 +35,78 @@ function works(turns: Record<string, string>, requestedAt = at(-60_000), spokenT
     const session = { status: 'running', activeTurnId: turnId }
     return sampleThread({ id, projectId: 'shop', latestTurn, session })
   })
-  computer.shows([sampleProject({ id: 'shop' })], threads)
+  computer.setLists([sampleProject({ id: 'shop' })], threads)
 }
 
-const begins = { threadId: 'new', messageId: 'm', chosenNow: () => ({}) }
-const interrupted = () =>
+const newChat = { threadId: 'new', messageId: 'm', chosenNow: () => ({}) }
+const interruptedThreads = () =>
   computer.commands.flatMap(command => ('threadId' in command ? String(command.threadId) : []))
 /** Whatever had waited for a turn that was stopped would have begun by then. */
-const timeToBegin = () => computer.clock.advance(4000)
+const waitForQueuedTurns = () => computer.clock.advance(4000)
 const stopLamp = () => computer.adapter.request('session.cancel', { conversationId: 'lamp' })
-const shown = (key = stopKey('chat', 'lamp')) => stops.snapshot().get(key)?.state
+const stopState = (key = stopRequestKey('chat', 'lamp')) => stops.snapshot().get(key)?.state
 
 function newComputer(): ScriptedComputer {
   const fresh = new ScriptedComputer(FEATURE_MODULES)
-  fresh.link.answer('computer.setControlEnabled', () => null)
-  fresh.link.answer('tarnbotRoom.list', () => [])
-  fresh.link.answer('automation.list', () => ({ definitions: [], runs: [] }))
+  fresh.link.respond('computer.setControlEnabled', () => null)
+  fresh.link.respond('tarnbotRoom.list', () => [])
+  fresh.link.respond('automation.list', () => ({ definitions: [], runs: [] }))
   return fresh
 }
 
 beforeEach(() => {
   computer = newComputer()
-  stops = stopsOf(computer.adapter)
-  works({ lamp: 'one' })
+  stops = pendingStopRequestsOf(computer.adapter)
+  setRunningTurns({ lamp: 'one' })
 })
 
 test('a stop without a link is told, leaves as soon as there is one, and ends confirmed', async () => {
-  computer.link.become('offline')
+  computer.link.setState('offline')
   const stopped = stopLamp()
-  expect(shown()).toBe('stopping')
+  expect(stopState()).toBe('stopping')
   await computer.clock.advance(600_000)
-  expect([shown(), interrupted()]).toEqual(['unconfirmed', []])
-  computer.link.become('open')
-  works({ lamp: 'one' }, at(-900_000))
+  expect([stopState(), interruptedThreads()]).toEqual(['unconfirmed', []])
+  computer.link.setState('open')
+  setRunningTurns({ lamp: 'one' }, at(-900_000))
   await stopped
-  expect([shown(), interrupted()]).toEqual([undefined, ['lamp']])
+  expect([stopState(), interruptedThreads()]).toEqual([undefined, ['lamp']])
 })
 
 test('it ends no work that somebody began since, also where the link broke as it was pressed, or the phone slept', async () => {
   const stopAll = () => stopEverything(computer.adapter, { conversationId: 'lamp' })
   for (const stop of [stopLamp, stopAll])
     for (const link of ['offline', 'silent', 'asleep']) {
-      works({ lamp: 'one' })
-      if (link === 'offline') computer.link.become('offline')
-      computer.link.answer('orchestration.dispatchCommand', () => new Promise(() => {}))
+      setRunningTurns({ lamp: 'one' })
+      if (link === 'offline') computer.link.setState('offline')
+      computer.link.respond('orchestration.dispatchCommand', () => new Promise(() => {}))
       const stopped = stop()
       await computer.clock.advance(1000)
-      const before = interrupted().length
+      const before = interruptedThreads().length
       // Asleep, the phone's timers stand still, and it wakes to another way.
-      if (link === 'asleep') computer.clock.correct(600_000)
-      else computer.link.become('offline')
+      if (link === 'asleep') computer.clock.adjust(600_000)
+      else computer.link.setState('offline')
       await computer.clock.advance(link === 'asleep' ? 0 : 600_000)
-      computer.link.answer('orchestration.dispatchCommand', () => 'taken')
-      if (link === 'asleep') computer.link.moves()
-      else computer.link.become('open')
+      computer.link.respond('orchestration.dispatchCommand', () => 'taken')
+      if (link === 'asleep') computer.link.switchConnection()
+      else computer.link.setState('open')
       await settle()
-      works({ lamp: 'two' })
-      await timeToBegin()
+      setRunningTurns({ lamp: 'two' })
+      await waitForQueuedTurns()
       await stopped
-      expect(interrupted().slice(before)).toEqual([])
+      expect(interruptedThreads().slice(before)).toEqual([])
     }
 })
 
 test('the stop of a group chat that gets there minutes late ends nothing that was said since', async () => {
   const ended: unknown[] = []
-  computer.link.answer('tarnbotRoom.cancel', payload => ended.push(payload))
+  computer.link.respond('tarnbotRoom.cancel', payload => ended.push(payload))
   const deliveries = [{ memberId: 'moth', state: 'running' }]
-  computer.link.become('offline')
+  computer.link.setState('offline')
   for (const roomId of ['old', 'new']) void computer.adapter.request('tarnbot.room.cancel', { roomId })
   const spoken = (id: string, ms: number) => ({ id, lines: [{ id: 'mine', createdAt: at(ms) }], deliveries })
-  computer.link.answer('tarnbotRoom.list', () => [spoken('old', -700_000), spoken('new', -1000)])
+  computer.link.respond('tarnbotRoom.list', () => [spoken('old', -700_000), spoken('new', -1000)])
   await computer.clock.advance(600_000)
-  computer.link.become('open')
+  computer.link.setState('open')
   await settle()
   expect([ended, stops.snapshot().size]).toEqual([[{ roomId: 'old' }], 0])
 })
@@ -110,37 +116,37 @@ test('what ran when it was pressed is stopped, however far behind the phone’s 
   computer.adapter.phone.computerTime = time => time + behind
   const trigger = { type: 'schedule' }
   const run = { id: 'run', automationId: 'task', status: 'running', trigger, createdAt: at(behind - 60_000) }
-  computer.link.answer('automation.list', () => ({ definitions: [], runs: [run] }))
-  computer.link.answer('automation.cancelRun', () => ({ run: { ...run, status: 'cancelled' } }))
-  computer.link.become('offline')
+  computer.link.respond('automation.list', () => ({ definitions: [], runs: [run] }))
+  computer.link.respond('automation.cancelRun', () => ({ run: { ...run, status: 'cancelled' } }))
+  computer.link.setState('offline')
   void stopLamp()
   void stopEverything(computer.adapter)
-  computer.link.become('open')
-  works({ lamp: 'one' }, at(behind - 60_000))
+  computer.link.setState('open')
+  setRunningTurns({ lamp: 'one' }, at(behind - 60_000))
   await settle()
-  expect(interrupted()).toEqual(['lamp', 'lamp'])
+  expect(interruptedThreads()).toEqual(['lamp', 'lamp'])
   expect(computer.link.requests.filter(({ tag }) => tag === 'automation.cancelRun')).toHaveLength(1)
 })
 
 test('a lost answer and a refusal are no confirmation', async () => {
-  let failure: Error | null = dropped()
-  computer.link.answer('orchestration.dispatchCommand', () => (failure ? Promise.reject(failure) : 'taken'))
+  let failure: Error | null = connectionLostError()
+  computer.link.respond('orchestration.dispatchCommand', () => (failure ? Promise.reject(failure) : 'taken'))
   void stopLamp()
   await settle()
-  expect(shown()).toBe('stopping')
+  expect(stopState()).toBe('stopping')
   failure = new Error('Not now')
-  computer.link.moves()
+  computer.link.switchConnection()
   await settle()
-  expect(shown()).toBe('unconfirmed')
+  expect(stopState()).toBe('unconfirmed')
   failure = null
   await computer.clock.advance(5000)
-  expect(shown()).toBeUndefined()
+  expect(stopState()).toBeUndefined()
 })
 
 test('whatever is said after a stop reaches the agents after it', async () => {
-  computer.link.answer('tarnbotRoom.send', () => ({}))
+  computer.link.respond('tarnbotRoom.send', () => ({}))
   let answer = () => {}
-  computer.link.answer(
+  computer.link.respond(
     'orchestration.dispatchCommand',
     payload =>
       new Promise<string>(done => {
@@ -154,7 +160,7 @@ test('whatever is said after a stop reaches the agents after it', async () => {
   await settle()
   const text = 'Again'
   void computer.adapter.request('conversation.send', { conversationId: 'lamp', text })
-  void computer.adapter.request('session.start', { ...begins, projectId: 'shop', text })
+  void computer.adapter.request('session.start', { ...newChat, projectId: 'shop', text })
   void computer.adapter.request('tarnbot.room.send', { roomId: 'room', text })
   await settle()
   expect(said()).toHaveLength(0)
@@ -167,68 +173,68 @@ test('what waits behind a turn does not begin after the stop of everything', asy
   const run = { automationId: 'errands', trigger: { type: 'schedule' }, createdAt: at(-1000) }
   const runs = ['claimed', 'succeeded'].map(status => ({ ...run, id: status, status }))
   const cancelled: unknown[] = []
-  computer.link.answer('automation.list', () => ({ definitions: [], runs }))
-  computer.link.answer('automation.cancelRun', payload => {
+  computer.link.respond('automation.list', () => ({ definitions: [], runs }))
+  computer.link.respond('automation.cancelRun', payload => {
     cancelled.push(payload)
     throw new Error('This run is already over.')
   })
-  works({ ada: 'one' })
+  setRunningTurns({ ada: 'one' })
   void stopEverything(computer.adapter)
   await settle()
   expect(cancelled).toEqual([{ runId: 'claimed' }])
-  works({ ada: 'two' }, at())
+  setRunningTurns({ ada: 'two' }, at())
   await settle()
-  expect(interrupted()).toEqual(['ada', 'ada'])
-  works({})
-  await timeToBegin()
+  expect(interruptedThreads()).toEqual(['ada', 'ada'])
+  setRunningTurns({})
+  await waitForQueuedTurns()
   expect(stops.snapshot().size).toBe(0)
 })
 
 test('everything stands still only when nobody works any more, also not who was waked by a stop', async () => {
-  works({ lamp: 'one', ada: 'two' })
+  setRunningTurns({ lamp: 'one', ada: 'two' })
   let isOver = false
   void stopEverything(computer.adapter).then(() => {
     isOver = true
   })
   await settle()
-  expect(interrupted()).toEqual(['lamp', 'ada'])
-  works({ worker: 'three' }, at())
+  expect(interruptedThreads()).toEqual(['lamp', 'ada'])
+  setRunningTurns({ worker: 'three' }, at())
   await settle()
-  expect([interrupted(), isOver]).toEqual([['lamp', 'ada', 'worker'], false])
+  expect([interruptedThreads(), isOver]).toEqual([['lamp', 'ada', 'worker'], false])
   await computer.clock.advance(6000)
-  expect(stops.snapshot().get(EVERYTHING)).toMatchObject({
+  expect(stops.snapshot().get(EMERGENCY_STOP_KEY)).toMatchObject({
     state: 'unconfirmed',
     left: { control: false, chats: 1 },
   })
-  works({})
-  await timeToBegin()
+  setRunningTurns({})
+  await waitForQueuedTurns()
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
 })
 
 test('a stop of everything is confirmed as soon as the last agent rests, and ends nothing that the user begins since', async () => {
   void stopEverything(computer.adapter)
   await computer.clock.advance(4000)
-  expect(shown(EVERYTHING)).toBe('stopping')
-  const begun = afterStops(computer.adapter)
-  works({})
+  expect(stopState(EMERGENCY_STOP_KEY)).toBe('stopping')
+  const begun = waitForStops(computer.adapter)
+  setRunningTurns({})
   await settle()
-  expect(shown(EVERYTHING)).toBeUndefined()
+  expect(stopState(EMERGENCY_STOP_KEY)).toBeUndefined()
   await begun
-  works({ worker: 'new' }, at())
-  await timeToBegin()
-  expect(interrupted()).toEqual(['lamp'])
+  setRunningTurns({ worker: 'new' }, at())
+  await waitForQueuedTurns()
+  expect(interruptedThreads()).toEqual(['lamp'])
 })
 
 test('a stop of everything is confirmed also where the chat on screen rests or is gone', async () => {
-  computer.link.answer('orchestration.dispatchCommand', payload => {
+  computer.link.respond('orchestration.dispatchCommand', payload => {
     if (!JSON.stringify(payload).includes('"lamp"')) throw new Error('Nothing runs there.')
-    works({})
+    setRunningTurns({})
     return 'taken'
   })
   for (const conversationId of ['ada', 'gone']) {
-    works({ lamp: conversationId })
+    setRunningTurns({ lamp: conversationId })
     void stopEverything(computer.adapter, { conversationId })
-    await timeToBegin()
+    await waitForQueuedTurns()
     expect(stops.snapshot().size).toBe(0)
   }
   const controlled = computer.link.requests.filter(({ tag }) => tag === 'computer.setControlEnabled')
@@ -237,7 +243,7 @@ test('a stop of everything is confirmed also where the chat on screen rests or i
 
 test('a stop of everything keeps agents off the screen, also where its chat was deleted at the computer just before', async () => {
   const offFor: string[] = []
-  computer.link.answer('computer.setControlEnabled', payload => {
+  computer.link.respond('computer.setControlEnabled', payload => {
     const { threadId } = payload as { threadId: string }
     if (threadId === 'lamp') throw new Error('There is no such chat.')
     offFor.push(threadId)
@@ -249,32 +255,35 @@ test('a stop of everything keeps agents off the screen, also where its chat was 
 
 test('a stop of everything ends with the work, also where the computer refuses whatever else it asks', async () => {
   for (const tag of ['computer.setControlEnabled', 'tarnbotRoom.list', 'automation.list'])
-    computer.link.answer(tag, () => Promise.reject(new Error('Computer use is turned off.')))
+    computer.link.respond(tag, () => Promise.reject(new Error('Computer use is turned off.')))
   void stopEverything(computer.adapter)
-  await timeToBegin()
-  expect(shown(EVERYTHING)).toBe('stopping')
-  works({})
+  await waitForQueuedTurns()
+  expect(stopState(EMERGENCY_STOP_KEY)).toBe('stopping')
+  setRunningTurns({})
   await settle()
-  expect(shown(EVERYTHING)).toBeUndefined()
+  expect(stopState(EMERGENCY_STOP_KEY)).toBeUndefined()
 })
 
 test('a group chat in which nobody speaks any more is stopped, whatever words the computer has for it', async () => {
-  const refusal = new ComputerRefused('Nothing is running in this group chat.', 'tarnbot.no_active_turn')
-  computer.link.answer('tarnbotRoom.cancel', () => Promise.reject(refusal))
+  const refusal = new ComputerReportedError(
+    'Nothing is running in this group chat.',
+    'tarnbot.no_active_turn',
+  )
+  computer.link.respond('tarnbotRoom.cancel', () => Promise.reject(refusal))
   void computer.adapter.request('tarnbot.room.cancel', { roomId: 'watch' })
   await settle()
   expect(stops.snapshot().size).toBe(0)
 })
 
 test('over a link that fell silent and goes on, a stop ends nothing that was begun since, and is confirmed', async () => {
-  computer.getsNewWay()
+  computer.switchConnection()
   let hearRest = () => {}
-  computer.link.answer('server.getEnvironment', () => new Promise<void>(resolve => (hearRest = resolve)))
-  computer.link.become('offline')
+  computer.link.respond('server.getEnvironment', () => new Promise<void>(resolve => (hearRest = resolve)))
+  computer.link.setState('offline')
   const stopped = Promise.all([stopEverything(computer.adapter), stopLamp()])
   await computer.clock.advance(120_000)
-  computer.link.oldWays.tell()
-  computer.link.become('open')
+  computer.link.resumeListeners.notify()
+  computer.link.setState('open')
   await settle()
   // What waited on the way comes bit by bit.
   const latestTurn = {
@@ -287,83 +296,83 @@ test('over a link that fell silent and goes on, a stop ends nothing that was beg
   const thread = sampleThread({ id: 'lamp', projectId: 'shop', latestTurn })
   computer.link.push('orchestration.subscribeShell', { kind: 'thread-upserted', thread })
   hearRest()
-  computer.link.answer('server.getEnvironment', () => ({}))
-  await timeToBegin()
+  computer.link.respond('server.getEnvironment', () => ({}))
+  await waitForQueuedTurns()
   await stopped
-  expect(interrupted()).toEqual([])
+  expect(interruptedThreads()).toEqual([])
 })
 
 test.each([
   ['keeps the screen for what was begun since', true],
   ['takes the screen where nothing was', false],
 ])('a stop of everything that arrives late %s', async (_, isBegunSince) => {
-  works({ lamp: 'old' })
-  computer.link.become('offline')
+  setRunningTurns({ lamp: 'old' })
+  computer.link.setState('offline')
   void stopEverything(computer.adapter)
   await computer.clock.advance(600_000)
-  computer.link.become('open')
-  works({ lamp: isBegunSince ? 'new' : 'old' }, isBegunSince ? at() : undefined)
+  computer.link.setState('open')
+  setRunningTurns({ lamp: isBegunSince ? 'new' : 'old' }, isBegunSince ? at() : undefined)
   await computer.clock.advance(5000)
-  expect(computer.link.asked('computer.setControlEnabled')).toBe(isBegunSince ? 0 : 1)
+  expect(computer.link.requestCount('computer.setControlEnabled')).toBe(isBegunSince ? 0 : 1)
 })
 
 test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
   for (const link of ['offline', 'silent']) {
     if (link === 'silent')
       for (const tag of ['orchestration.dispatchCommand', 'tarnbotRoom.list'])
-        computer.link.answer(tag, () => new Promise(() => {}))
-    if (link === 'offline') computer.link.become('offline')
-    works({ lamp: link })
+        computer.link.respond(tag, () => new Promise(() => {}))
+    if (link === 'offline') computer.link.setState('offline')
+    setRunningTurns({ lamp: link })
     void stopEverything(computer.adapter)
     await computer.clock.advance(600_000)
-    computer.link.answer('orchestration.dispatchCommand', () => 'taken')
-    computer.link.answer('tarnbotRoom.list', () => [])
-    if (link === 'offline') computer.link.become('open')
-    else computer.link.moves()
-    works({ lamp: link })
+    computer.link.respond('orchestration.dispatchCommand', () => 'taken')
+    computer.link.respond('tarnbotRoom.list', () => [])
+    if (link === 'offline') computer.link.setState('open')
+    else computer.link.switchConnection()
+    setRunningTurns({ lamp: link })
     await settle()
     await computer.clock.advance(1000)
-    works({ worker: link }, at())
+    setRunningTurns({ worker: link }, at())
     await settle()
-    expect([link, interrupted().at(-1)]).toEqual([link, 'worker'])
-    works({})
-    await timeToBegin()
+    expect([link, interruptedThreads().at(-1)]).toEqual([link, 'worker'])
+    setRunningTurns({})
+    await waitForQueuedTurns()
     expect(stops.snapshot().size).toBe(0)
   }
 })
 
 test('who begins minutes after a stop of everything, or is spoken to since, works on, though another agent never comes to rest', async () => {
-  works({ lamp: 'one' })
+  setRunningTurns({ lamp: 'one' })
   void stopEverything(computer.adapter, { conversationId: 'ada' })
   await computer.clock.advance(1000)
   const say = (text: string) =>
     void computer.adapter.request('conversation.send', { conversationId: 'ada', text })
   say('Do this instead')
   await computer.clock.advance(10_000)
-  works({ lamp: 'one', ada: 'two' }, at())
+  setRunningTurns({ lamp: 'one', ada: 'two' }, at())
   await computer.clock.advance(120_000)
   say('And this')
   // The stop has left long ago.
   await computer.clock.advance(10)
   expect(computer.commands.at(-1)).toMatchObject({ message: { text: 'And this' } })
   const deliveries = [{ memberId: 'moth', state: 'running' }]
-  computer.link.answer('tarnbotRoom.list', () => [{ id: 'room', deliveries }])
+  computer.link.respond('tarnbotRoom.list', () => [{ id: 'room', deliveries }])
   const before = computer.link.requests.length
   // The stop goes out again.
-  computer.link.moves()
+  computer.link.switchConnection()
   await settle()
-  works({ lamp: 'one', ada: 'two' }, at(), 'worker')
+  setRunningTurns({ lamp: 'one', ada: 'two' }, at(), 'worker')
   await computer.clock.advance(2000)
-  works({ lamp: 'one', ada: 'two', worker: 'three' }, at())
+  setRunningTurns({ lamp: 'one', ada: 'two', worker: 'three' }, at())
   await computer.clock.advance(2000)
   expect(computer.link.requests.slice(before).map(({ payload }) => payload)).toMatchObject([
     { type: 'thread.turn.interrupt', threadId: 'lamp' },
   ])
-  expect(stops.snapshot().get(EVERYTHING)?.left).toEqual({ control: false, chats: 1 })
-  computer.link.become('offline')
+  expect(stops.snapshot().get(EMERGENCY_STOP_KEY)?.left).toEqual({ control: false, chats: 1 })
+  computer.link.setState('offline')
   void stopEverything(computer.adapter)
   // Agents may control the computer again.
-  expect(stops.snapshot().get(EVERYTHING)?.left).toBeNull()
+  expect(stops.snapshot().get(EMERGENCY_STOP_KEY)?.left).toBeNull()
 })
 
 test('what the user begins minutes after a stop of everything goes on, also while a chat refuses to stop, or when the app is opened again', async () => {
@@ -375,11 +384,11 @@ test('what the user begins minutes after a stop of everything goes on, also whil
     return { id, lines, deliveries: [{ memberId: 'moth', state: 'running' }] }
   }
   const ended: unknown[] = []
-  computer.link.answer('tarnbotRoom.cancel', payload => {
+  computer.link.respond('tarnbotRoom.cancel', payload => {
     ended.push(payload)
     return {}
   })
-  computer.link.answer('orchestration.dispatchCommand', payload => {
+  computer.link.respond('orchestration.dispatchCommand', payload => {
     if (JSON.stringify(payload).includes('"lamp"')) throw new Error('Nothing runs there.')
     ended.push(payload)
     return 'taken'
@@ -387,19 +396,19 @@ test('what the user begins minutes after a stop of everything goes on, also whil
   const pressedAt = computer.clock.now()
   void stopEverything(computer.adapter)
   await computer.clock.advance(123_000)
-  computer.link.answer('tarnbotRoom.list', () => [spoken('new', -1000)])
-  works({ lamp: 'one', ada: 'new' }, at(-1000))
+  computer.link.respond('tarnbotRoom.list', () => [spoken('new', -1000)])
+  setRunningTurns({ lamp: 'one', ada: 'new' }, at(-1000))
   await computer.clock.advance(20_000)
   expect(ended).toEqual([])
-  computer.link.answer('tarnbotRoom.list', () => [spoken('new', -1000), spoken('old', -600_000)])
+  computer.link.respond('tarnbotRoom.list', () => [spoken('new', -1000), spoken('old', -600_000)])
   void stopEverything(computer.adapter, { pressedAt })
   await settle()
   expect(ended).toEqual([{ roomId: 'old' }])
-  await timeToBegin()
+  await waitForQueuedTurns()
   const before = computer.link.requests.length
   void stopEverything(computer.adapter, { pressedAt, isAnswered: true })
   await settle()
-  works({ lamp: 'one', ada: 'new', worker: 'newer' }, at(1000))
+  setRunningTurns({ lamp: 'one', ada: 'new', worker: 'newer' }, at(1000))
   await settle()
   expect(computer.link.requests.slice(before)).toEqual([])
 })
@@ -409,11 +418,11 @@ test('who was spoken to right after a stop of everything works on when the app i
     ['ada', -290_000],
     ['lamp', -301_000],
   ] as const) {
-    works({ [id]: 'one' }, at(begunAt))
+    setRunningTurns({ [id]: 'one' }, at(begunAt))
     void stopEverything(computer.adapter, { pressedAt: computer.clock.now() - 300_000, isAnswered: true })
     await settle()
   }
-  expect([interrupted(), stops.snapshot().size]).toEqual([['lamp'], 1])
+  expect([interruptedThreads(), stops.snapshot().size]).toEqual([['lamp'], 1])
 })
 
 test('nothing counts as stopped before the computer has told what works, also when the app was opened a moment ago', async () => {
@@ -422,17 +431,17 @@ test('nothing counts as stopped before the computer has told what works, also wh
   void stopEverything(computer.adapter, { pressedAt })
   void computer.adapter.request('session.cancel', { conversationId: 'lamp', pressedAt })
   await computer.clock.advance(2000)
-  works({ lamp: 'one' })
+  setRunningTurns({ lamp: 'one' })
   await settle()
-  expect(interrupted()).toEqual(['lamp', 'lamp'])
+  expect(interruptedThreads()).toEqual(['lamp', 'lamp'])
 })
 
 test('a chat that waited for its copy of the project doesn’t begin after a stop of everything', async () => {
   const made = Promise.withResolvers<unknown>()
-  computer.link.answer('git.createDetachedWorktree', () => made.promise)
+  computer.link.respond('git.createDetachedWorktree', () => made.promise)
   const begin = () =>
     computer.adapter.request('session.start', {
-      ...begins,
+      ...newChat,
       projectId: 'shop',
       text: 'Begin',
       chosenNow: () => ({ workspaceMode: 'worktree' }),
@@ -440,7 +449,7 @@ test('a chat that waited for its copy of the project doesn’t begin after a sto
   const begun = begin().catch(String)
   await computer.clock.advance(1000)
   void stopEverything(computer.adapter)
-  works({})
+  setRunningTurns({})
   await computer.clock.advance(60_000)
   made.resolve({ worktree: { path: '/copy', branch: 'copy' } })
   expect(await begun).toContain('wasn’t sent because you tapped “Emergency stop”')
@@ -470,7 +479,7 @@ test.each<[string, string, object, string]>([
   'an emergency stop mentions the draft only if a message was restored to it: %s',
   async (_, method, params, text) => {
     let confirmStop = () => {}
-    computer.link.answer(
+    computer.link.respond(
       'orchestration.dispatchCommand',
       () => new Promise(done => (confirmStop = () => done('taken'))),
     )
@@ -478,21 +487,21 @@ test.each<[string, string, object, string]>([
     await settle()
     const refused = computer.adapter.request(method as never, params as never).catch(({ message }) => message)
     await computer.clock.advance(1000)
-    recallEmergencyStop(computer.clock.now())
+    setLastEmergencyStopAt(computer.clock.now())
     confirmStop()
     await settle()
-    recallEmergencyStop(0)
+    setLastEmergencyStopAt(0)
     expect(await refused).toBe(text)
   },
 )
 
 test('whoever is written to at the computer seconds after a stop of everything works on, though another agent never comes to rest', async () => {
-  works({ lamp: 'one', ada: 'one' })
+  setRunningTurns({ lamp: 'one', ada: 'one' })
   void stopEverything(computer.adapter)
   await settle()
-  works({ lamp: 'one' })
+  setRunningTurns({ lamp: 'one' })
   await computer.clock.advance(4000)
-  works({ lamp: 'one', ada: 'two' }, at())
-  await timeToBegin()
-  expect(interrupted()).toEqual(['lamp', 'ada'])
+  setRunningTurns({ lamp: 'one', ada: 'two' }, at())
+  await waitForQueuedTurns()
+  expect(interruptedThreads()).toEqual(['lamp', 'ada'])
 })

@@ -1,6 +1,6 @@
 // What a Tarnbot or hub keeps: files in its library, and notes of its own.
-import { id, list, number, or, record, type Shaped, text } from '../shapes/shapes'
-import { timeOf } from '../tools/payload'
+import { id, list, number, or, record, type ShapeValue, text } from '../shapes/shapes'
+import { parseIsoTime } from '../tools/payloadValues'
 
 export interface LibraryItem {
   /** Opens it with "tarnbot.document". */
@@ -14,7 +14,7 @@ export interface LibraryItem {
   updatedAt: number
 }
 
-const entry = record({
+const libraryEntry = record({
   name: or(text, ''),
   relativePath: id,
   /** "directory" or "file". */
@@ -22,15 +22,15 @@ const entry = record({
   sizeBytes: or(number, 0),
   modifiedAt: or(text, ''),
 })
-export type LibraryEntry = Shaped<typeof entry>
+export type LibraryEntry = ShapeValue<typeof libraryEntry>
 
 /** `root` is the library's folder on the computer. */
-export const libraryListing = record({ root: or(text, ''), entries: or(list(entry), []) })
+export const libraryListingShape = record({ root: or(text, ''), entries: or(list(libraryEntry), []) })
 
-const document = record({ logicalPath: id, updatedAt: or(text, '') })
-type ProjectDocument = Shaped<typeof document>
+const projectDocument = record({ logicalPath: id, updatedAt: or(text, '') })
+type ProjectDocument = ShapeValue<typeof projectDocument>
 
-export const documentListing = record({ documents: or(list(document), []) })
+export const documentListingShape = record({ documents: or(list(projectDocument), []) })
 
 export function libraryItems(projectId: string, entries: readonly LibraryEntry[]): LibraryItem[] {
   return entries
@@ -40,7 +40,7 @@ export function libraryItems(projectId: string, entries: readonly LibraryEntry[]
       path: relativePath,
       isDir: kind === 'directory',
       sizeBytes,
-      updatedAt: timeOf(modifiedAt),
+      updatedAt: parseIsoTime(modifiedAt),
     }))
     .sort((a, b) => Number(b.isDir) - Number(a.isDir) || a.name.localeCompare(b.name))
 }
@@ -55,7 +55,7 @@ export function knowledgeDocuments(projectId: string, documents: readonly Projec
       path: logicalPath,
       isDir: false,
       sizeBytes: 0,
-      updatedAt: timeOf(updatedAt),
+      updatedAt: parseIsoTime(updatedAt),
     }))
     .sort((a, b) => b.updatedAt - a.updatedAt)
 }

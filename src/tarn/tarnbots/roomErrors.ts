@@ -22,9 +22,9 @@ export const ROOM_ERRORS: ReadonlyMap<string, TextKey> = new Map<string, TextKey
 ])
 
 /** Also one that `ROOM_ERRORS` doesn't know. Null when the failure has nothing to do with rooms. */
-export function roomErrorCode(failure: unknown): string | null {
-  const code = failure instanceof Object && 'code' in failure ? failure.code : undefined
-  const said = typeof code === 'string' ? code : failure instanceof Error ? failure.message : ''
-  const [, named] = /tarnbot\.([a-z_]+)/.exec(said) ?? []
+export function roomErrorCode(requestError: unknown): string | null {
+  const code = requestError instanceof Object && 'code' in requestError ? requestError.code : undefined
+  const text = typeof code === 'string' ? code : requestError instanceof Error ? requestError.message : ''
+  const [, named] = /tarnbot\.([a-z_]+)/.exec(text) ?? []
   return named ?? (typeof code === 'string' && ROOM_ERRORS.has(code) ? code : null)
 }

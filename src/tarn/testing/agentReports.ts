@@ -257,7 +257,7 @@ export const AGENT_REPORTS = {
 
 export type AgentReport = keyof typeof AGENT_REPORTS
 
-export function reportsOf(name: AgentReport): ThreadActivity[] {
+export function reportActivities(name: AgentReport): ThreadActivity[] {
   const reports: readonly Payload[] = AGENT_REPORTS[name]
   return reports.map((payload, index) => {
     const isLast = index === reports.length - 1

@@ -2,9 +2,9 @@
 import type { Clock, Stop } from '../clock'
 
 interface Timer {
-  at: number
+  dueAt: number
   order: number
-  every: number | null
+  intervalMs: number | null
   run: () => void
 }
 
@@ -13,12 +13,12 @@ export class ManualClock implements Clock {
   private correction = 0
   private order = 0
   private readonly timers = new Set<Timer>()
-  private readonly untilQuiet: () => Promise<void>
+  private readonly untilIdle: () => Promise<void>
 
-  /** `untilQuiet` waits for what goes on between two timers: promises, or a real network as well. */
-  constructor(start = 1_700_000_000_000, untilQuiet = settle) {
+  /** `untilIdle` waits for what goes on between two timers: promises, or a real network as well. */
+  constructor(start = 1_700_000_000_000, untilIdle = settle) {
     this.time = start
-    this.untilQuiet = untilQuiet
+    this.untilIdle = untilIdle
   }
 
   now(): number {
@@ -26,12 +26,12 @@ export class ManualClock implements Clock {
   }
 
   /** Phones correct their time now and then, by hours after a flight without a network. Timers don't notice. */
-  correct(ms: number): void {
+  adjust(ms: number): void {
     this.correction += ms
   }
 
   /** Timers that still wait; a finished session leaves none. */
-  get waiting(): number {
+  get pendingTimers(): number {
     return this.timers.size
   }
 
@@ -46,30 +46,31 @@ export class ManualClock implements Clock {
   /** Moves time forward and lets everything come to rest before and after each timer that is due. */
   async advance(ms: number): Promise<void> {
     const end = this.time + ms
-    await this.untilQuiet()
-    for (let next = this.next(end); next; next = this.next(end)) {
-      this.time = Math.max(this.time, next.at)
-      if (next.every === null) this.timers.delete(next)
-      else next.at += next.every
+    await this.untilIdle()
+    for (let next = this.nextTimer(end); next; next = this.nextTimer(end)) {
+      this.time = Math.max(this.time, next.dueAt)
+      if (next.intervalMs === null) this.timers.delete(next)
+      else next.dueAt += next.intervalMs
       next.run()
-      await this.untilQuiet()
+      await this.untilIdle()
     }
     this.time = end
   }
 
-  private add(ms: number, every: number | null, run: () => void): Stop {
-    const timer: Timer = { at: this.time + Math.max(ms, 0), order: this.order++, every, run }
+  private add(ms: number, intervalMs: number | null, run: () => void): Stop {
+    const timer: Timer = { dueAt: this.time + Math.max(ms, 0), order: this.order++, intervalMs, run }
     this.timers.add(timer)
     return () => {
       this.timers.delete(timer)
     }
   }
 
-  private next(end: number): Timer | null {
+  private nextTimer(end: number): Timer | null {
     let first: Timer | null = null
     for (const timer of this.timers) {
-      if (timer.at > end) continue
-      if (!first || timer.at < first.at || (timer.at === first.at && timer.order < first.order)) first = timer
+      if (timer.dueAt > end) continue
+      if (!first || timer.dueAt < first.dueAt || (timer.dueAt === first.dueAt && timer.order < first.order))
+        first = timer
     }
     return first
   }

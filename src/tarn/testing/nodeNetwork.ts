@@ -1,16 +1,16 @@
 // The network of a phone that is a test in Node: real requests and sockets, on a clock of the test's own.
 import { createRequire } from 'node:module'
 import type { Clock } from '../clock'
-import type { LinkNetwork } from '../link/network'
-import { createPlatformHttp } from '../platformFetch'
+import type { NetworkServices } from '../link/network'
+import { createPlatformHttpClient } from '../platformFetch'
 
 // Taken through Node itself: bundlers that prefer browser code would hand out a stub.
 const { WebSocket } = createRequire(import.meta.url)('ws') as typeof import('ws')
 
-export function nodeNetwork(clock: Clock): LinkNetwork {
+export function nodeNetwork(clock: Clock): NetworkServices {
   return {
     clock,
-    http: createPlatformHttp({
+    http: createPlatformHttpClient({
       clock,
       standard: (input, init) => fetch(input, init),
       loadNative: async () => null,

@@ -31,7 +31,7 @@ export class RandomThread {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
   }
 
-  private below(limit: number): number {
+  private randomBelow(limit: number): number {
     return Math.floor(this.random() * limit)
   }
 
@@ -40,7 +40,7 @@ export class RandomThread {
   }
 
   private pick<Value>(values: readonly Value[]): Value {
-    return values[this.below(values.length)]!
+    return values[this.randomBelow(values.length)]!
   }
 
   private nextId(name: string): string {
@@ -49,12 +49,12 @@ export class RandomThread {
 
   private time(): string {
     // Now and then something arrives late.
-    return new Date(this.now - (this.chance(0.03) ? this.below(90_000) : 0)).toISOString()
+    return new Date(this.now - (this.chance(0.03) ? this.randomBelow(90_000) : 0)).toISOString()
   }
 
   /** One more thing happens. */
   step(): void {
-    this.now += this.chance(0.02) ? this.below(3 * 3_600_000) : this.below(4000)
+    this.now += this.chance(0.02) ? this.randomBelow(3 * 3_600_000) : this.randomBelow(4000)
     const events: [share: number, happen: () => void][] = [
       [0.34, () => this.streamWord()],
       [0.3, () => this.work()],
@@ -99,7 +99,7 @@ export class RandomThread {
     this.thread = applyEvent(this.thread, { type: 'thread.activity-appended', payload: { activity } })
   }
 
-  private session(status: string): void {
+  private setSession(status: string): void {
     this.thread = {
       ...this.thread,
       session: { status, activeTurnId: status === 'running' ? this.turnId : null },
@@ -117,7 +117,7 @@ export class RandomThread {
   private work(): void {
     if (!this.turnId) return
     if (this.chance(0.1)) {
-      this.note()
+      this.appendNote()
       return
     }
     if (this.openCalls.length === 0 || this.chance(0.4))
@@ -131,8 +131,8 @@ export class RandomThread {
     if (reports.length > 0) this.openCalls.push({ id: call.id, reports })
   }
 
-  private note(): void {
-    const taskId = `task-${this.below(5)}`
+  private appendNote(): void {
+    const taskId = `task-${this.randomBelow(5)}`
     const call = this.openCalls[0]?.id
     this.pick([
       () => this.append('task.started', { taskId, toolUseId: call, description: 'Look around' }),
@@ -150,7 +150,7 @@ export class RandomThread {
       () => this.append('context-compaction'),
       () =>
         this.append('context-window.updated', {
-          usedTokens: this.below(200),
+          usedTokens: this.randomBelow(200),
           maxTokens: 200,
           inputTokens: 9,
         }),
@@ -169,7 +169,7 @@ export class RandomThread {
     if (this.chance(0.8)) this.append('turn.started', { provider })
     const requestedAt = this.time()
     this.thread = { ...this.thread, latestTurn: { turnId: this.turnId, state: 'running', requestedAt } }
-    this.session('running')
+    this.setSession('running')
   }
 
   private endTurn(): void {
@@ -180,14 +180,17 @@ export class RandomThread {
     else if (this.chance(0.7))
       this.append('turn.completed', { errorMessage: state === 'error' ? 'Overloaded' : null })
     this.thread = { ...this.thread, latestTurn: { ...latestTurn, state, completedAt: this.time() } }
-    this.session(this.pick(['ready', 'ready', 'stopped']))
+    this.setSession(this.pick(['ready', 'ready', 'stopped']))
     if (this.chance(0.8)) this.turnId = null
   }
 
   private steer(): void {
-    const waits = this.chance(0.5)
-    const way = { startsNewTurn: waits, ...(waits && this.chance(0.7) && { dispatchMode: 'queue' as const }) }
-    this.send({ role: 'user', text: 'And wave', turnId: null, attachments: [], ...way })
+    const isQueued = this.chance(0.5)
+    const delivery = {
+      startsNewTurn: isQueued,
+      ...(isQueued && this.chance(0.7) && { dispatchMode: 'queue' as const }),
+    }
+    this.send({ role: 'user', text: 'And wave', turnId: null, attachments: [], ...delivery })
   }
 
   private ask(): void {
@@ -223,7 +226,7 @@ export class RandomThread {
   }
 
   private background(): void {
-    const tasks = [{ task_id: `task-${this.below(5)}`, task_type: 'shell' }]
+    const tasks = [{ task_id: `task-${this.randomBelow(5)}`, task_type: 'shell' }]
     if (this.chance(0.5))
       this.append('runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } })
     else this.append('task.completed', { taskId: tasks[0]?.task_id, status: 'completed' })
@@ -237,11 +240,11 @@ export class RandomThread {
         this.thread = { ...this.thread, messages: [...messages], activities: [...activities] }
       },
       () => {
-        const dropped = this.below(activities.length)
+        const dropped = this.randomBelow(activities.length)
         this.thread = { ...this.thread, activities: activities.filter((_, at) => at !== dropped) }
       },
       () => {
-        const told = this.below(messages.length)
+        const told = this.randomBelow(messages.length)
         const changed = messages.map((message, at) =>
           at === told ? { ...message, turnId: this.turnId } : message,
         )

@@ -2,16 +2,24 @@
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
 import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
 
-export const START = new Date(2026, 0, 5, 9).getTime()
+export const CHAT_START = new Date(2026, 0, 5, 9).getTime()
 
-export const time = (seconds: number) => new Date(START + seconds * 1000).toISOString()
+export const timeAt = (seconds: number) => new Date(CHAT_START + seconds * 1000).toISOString()
 
-export function user(seconds: number, text: string, fields: Partial<ThreadMessage> = {}): ThreadMessage {
-  return said(seconds, text, { id: `user-${seconds}`, role: 'user', turnId: null, ...fields })
+export function userMessage(
+  seconds: number,
+  text: string,
+  fields: Partial<ThreadMessage> = {},
+): ThreadMessage {
+  return agentMessage(seconds, text, { id: `user-${seconds}`, role: 'user', turnId: null, ...fields })
 }
 
-export function said(seconds: number, text: string, fields: Partial<ThreadMessage> = {}): ThreadMessage {
-  const createdAt = time(seconds)
+export function agentMessage(
+  seconds: number,
+  text: string,
+  fields: Partial<ThreadMessage> = {},
+): ThreadMessage {
+  const createdAt = timeAt(seconds)
   return sampleMessage({
     id: `reply-${seconds}`,
     text,
@@ -22,13 +30,13 @@ export function said(seconds: number, text: string, fields: Partial<ThreadMessag
   })
 }
 
-export function did(
+export function activity(
   seconds: number,
   kind: string,
   payload?: object,
   fields: Partial<ThreadActivity> = {},
 ): ThreadActivity {
-  const createdAt = time(seconds)
+  const createdAt = timeAt(seconds)
   return sampleActivity({
     id: `${kind}-${seconds}`,
     kind,
@@ -41,37 +49,37 @@ export function did(
 }
 
 /** A finished call of a tool. */
-export function ran(
+export function toolCall(
   seconds: number,
   toolName: string,
   input: object = {},
   payload: object = {},
 ): ThreadActivity {
-  return did(seconds, 'tool.completed', {
+  return activity(seconds, 'tool.completed', {
     status: 'completed',
     ...payload,
     data: { toolName, toolCallId: `${toolName}-${seconds}`, input },
   })
 }
 
-export function chat(
-  happened: readonly (ThreadMessage | ThreadActivity)[],
+export function sampleChat(
+  items: readonly (ThreadMessage | ThreadActivity)[],
   fields: Partial<Thread> = {},
 ): Thread {
   const messages: ThreadMessage[] = []
   const activities: ThreadActivity[] = []
-  for (const one of happened)
-    if ('role' in one) messages.push(one)
-    else activities.push(one)
+  for (const item of items)
+    if ('role' in item) messages.push(item)
+    else activities.push(item)
   return sampleThread({ messages, activities, ...fields })
 }
 
-export const working: Partial<Thread> = {
+export const RUNNING_TURN: Partial<Thread> = {
   session: { status: 'running', activeTurnId: 'T' },
-  latestTurn: { turnId: 'T', state: 'running', requestedAt: time(0), startedAt: time(0) },
+  latestTurn: { turnId: 'T', state: 'running', requestedAt: timeAt(0), startedAt: timeAt(0) },
 }
 
-export const ended = (state: string, seconds: number, turnId = 'T'): Partial<Thread> => ({
+export const endedTurn = (state: string, seconds: number, turnId = 'T'): Partial<Thread> => ({
   session: { status: 'ready', activeTurnId: null },
-  latestTurn: { turnId, state, requestedAt: time(0), startedAt: time(0), completedAt: time(seconds) },
+  latestTurn: { turnId, state, requestedAt: timeAt(0), startedAt: timeAt(0), completedAt: timeAt(seconds) },
 })

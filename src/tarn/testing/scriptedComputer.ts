@@ -4,24 +4,24 @@ import type { FileToUpload } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import type { Stop } from '../clock'
-import { ComputerMemory } from '../computerMemory'
+import { ComputerStores } from '../computerStore'
 import type { DesktopLink, LinkState, WakeKind } from '../link/desktopLink'
 import { Listeners } from '../listeners'
 import type { DesktopProject, Thread } from '../live/records'
-import { recordOf } from '../tools/payload'
+import { asRecord } from '../tools/payloadValues'
+import { createMapStore } from './createMapStore'
 import { ManualClock } from './manualClock'
 import { ScriptedLink } from './scriptedLink'
-import { storeIn } from './storeIn'
 
-class WholeLink extends ScriptedLink implements DesktopLink {
+class ScriptedDesktopLink extends ScriptedLink implements DesktopLink {
   currentState: LinkState = 'open'
   readonly hasEverOpened = true
-  isOutdated = false
+  isComputerOutdated = false
   readonly wakes: (WakeKind | undefined)[] = []
   disposed = false
   private readonly listeners = new Set<(state: LinkState) => void>()
 
-  become(state: LinkState): void {
+  setState(state: LinkState): void {
     this.currentState = state
     for (const listener of this.listeners) listener(state)
   }
@@ -32,20 +32,20 @@ class WholeLink extends ScriptedLink implements DesktopLink {
   }
 
   connection = { since: 0 }
-  readonly newWays = new Listeners()
-  onNewWay = (listener: () => void) => this.newWays.add(listener)
-  readonly oldWays = new Listeners()
-  onOldWay = (listener: () => void) => this.oldWays.add(listener)
+  readonly newConnectionListeners = new Listeners()
+  onNewConnection = (listener: () => void) => this.newConnectionListeners.add(listener)
+  readonly resumeListeners = new Listeners()
+  onConnectionResumed = (listener: () => void) => this.resumeListeners.add(listener)
 
   /** Another connection serves. */
-  moves(): void {
+  switchConnection(): void {
     this.connection = { since: 0 }
-    this.newWays.tell()
+    this.newConnectionListeners.notify()
   }
 
   hasCapability = () => true
-  isSilent = false
-  holdLongChats: DesktopLink['holdLongChats'] = until => void until.catch(() => {})
+  isComputerUnresponsive = false
+  deferLongStreams: DesktopLink['deferLongStreams'] = until => void until.catch(() => {})
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)
@@ -59,33 +59,36 @@ class WholeLink extends ScriptedLink implements DesktopLink {
 export class ScriptedComputer {
   readonly clock = new ManualClock()
   /** What the phone keeps of it. */
-  readonly kept: Map<string, string>
-  readonly link = new WholeLink()
+  readonly storedTexts: Map<string, string>
+  readonly link = new ScriptedDesktopLink()
   readonly uploads: FileToUpload[] = []
   /** The answer to every upload. */
-  uploaded: { status: number; text: string } | 'lost' | 'silence' = { status: 200, text: '{"id":"file-1"}' }
+  uploadResponse: { status: number; text: string } | 'lost' | 'silence' = {
+    status: 200,
+    text: '{"id":"file-1"}',
+  }
   readonly adapter: TarnAdapter
   /** Threads, in order. */
-  pinned: string[] = []
+  pinnedThreadIds: string[] = []
   private ids = 0
 
   /** It knows the adapter's own words, and those of the areas that the test is about. */
-  constructor(areas: readonly FeatureModule[] = [], kept = new Map<string, string>()) {
-    this.kept = kept
-    this.link.answer('orchestration.dispatchCommand', () => 'taken')
-    this.link.answer('server.getConfig', () => ({ homeDir: '/home/me', chatWorkspaceRoot: null }))
-    this.link.answer('git.status', () => ({ branch: 'main' }))
+  constructor(areas: readonly FeatureModule[] = [], storedTexts = new Map<string, string>()) {
+    this.storedTexts = storedTexts
+    this.link.respond('orchestration.dispatchCommand', () => 'taken')
+    this.link.respond('server.getConfig', () => ({ homeDir: '/home/me', chatWorkspaceRoot: null }))
+    this.link.respond('git.status', () => ({ branch: 'main' }))
     this.adapter = new TarnAdapter(
       { origin: 'http://desk:4870', bearer: 'secret' },
       {
         clock: this.clock,
         newId: () => `id-${++this.ids}`,
         openLink: () => this.link,
-        memoryOf: origin => new ComputerMemory(storeIn(this.kept)).of(origin),
+        computerStoreOf: origin => new ComputerStores(createMapStore(this.storedTexts)).of(origin),
         fetch: async () => new Response(null, { status: 404 }),
         upload: async file => {
           this.uploads.push(file)
-          const answer = this.uploaded
+          const answer = this.uploadResponse
           if (answer === 'lost') throw new Error('lost')
           if (answer !== 'silence') return answer
           return new Promise((_, reject) => file.signal?.addEventListener('abort', () => reject('aborted')))
@@ -95,17 +98,17 @@ export class ScriptedComputer {
     )
   }
 
-  private tellsAgain = () => {}
+  private resendLists = () => {}
 
   /** Over another connection it tells its lists anew. */
-  getsNewWay(): void {
-    this.link.moves()
-    this.tellsAgain()
+  switchConnection(): void {
+    this.link.switchConnection()
+    this.resendLists()
   }
 
-  shows(projects: DesktopProject[], threads: Thread[] = []): void {
-    this.tellsAgain = () => this.shows(projects, threads)
-    const sidebarOrderItems = this.pinned.map((id, sortOrder) => {
+  setLists(projects: DesktopProject[], threads: Thread[] = []): void {
+    this.resendLists = () => this.setLists(projects, threads)
+    const sidebarOrderItems = this.pinnedThreadIds.map((id, sortOrder) => {
       return { itemType: 'thread', key: `thread:${id}`, destination: 'pinned', sectionId: null, sortOrder }
     })
     const snapshot = { projects, threads, sidebarOrderItems, sidebarOrderRevision: 1 }
@@ -113,7 +116,7 @@ export class ScriptedComputer {
   }
 
   /** Of every thread in full. */
-  showsThread(thread: Thread): void {
+  setThread(thread: Thread): void {
     this.link.push('orchestration.subscribeThread', { kind: 'snapshot', snapshot: { thread } })
   }
 
@@ -122,7 +125,7 @@ export class ScriptedComputer {
     return this.link.requests
       .filter(({ tag }) => tag === 'orchestration.dispatchCommand')
       .map(({ payload }) => {
-        const { commandId: _, createdAt: __, ...command } = recordOf(payload)
+        const { commandId: _, createdAt: __, ...command } = asRecord(payload)
         return command
       })
   }

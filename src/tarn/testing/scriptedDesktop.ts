@@ -1,8 +1,8 @@
 // A computer whose every answer a test decides, and the phone's network that leads to it.
 
-import type { LinkNetwork, LinkSocket, SocketEvents } from '../link/network'
+import type { LinkSocket, NetworkServices, SocketEventHandlers } from '../link/network'
 import { TarnLink } from '../link/TarnLink'
-import { createPlatformHttp } from '../platformFetch'
+import { createPlatformHttpClient } from '../platformFetch'
 import { ManualClock, settle } from './manualClock'
 
 export interface Frame {
@@ -13,7 +13,7 @@ export interface Frame {
   requestId?: string
 }
 
-type HttpAnswer = { status?: number; body?: unknown } | 'silence'
+type ScriptedResponse = { status?: number; body?: unknown } | 'silence'
 
 class ScriptedSocket implements LinkSocket {
   isOpen = false
@@ -21,9 +21,9 @@ class ScriptedSocket implements LinkSocket {
   readonly frames: Frame[] = []
   readonly url: URL
   readonly headers: Record<string, string> | undefined
-  private readonly events: SocketEvents
+  private readonly events: SocketEventHandlers
 
-  constructor(url: string, headers: Record<string, string> | undefined, events: SocketEvents) {
+  constructor(url: string, headers: Record<string, string> | undefined, events: SocketEventHandlers) {
     this.url = new URL(url)
     this.headers = headers
     this.events = events
@@ -44,11 +44,11 @@ class ScriptedSocket implements LinkSocket {
     this.events.opened()
   }
 
-  say(message: unknown): void {
+  deliver(message: unknown): void {
     if (this.isOpen) this.events.received(typeof message === 'string' ? message : JSON.stringify(message))
   }
 
-  sayBytes(bytes: Uint8Array): void {
+  deliverBytes(bytes: Uint8Array): void {
     if (this.isOpen) this.events.receivedBytes?.(bytes)
   }
 
@@ -59,33 +59,33 @@ class ScriptedSocket implements LinkSocket {
     this.events.closed(code)
   }
 
-  sent(tag: string): Frame[] {
+  sentFrames(tag: string): Frame[] {
     return this.frames.filter(frame => frame._tag === tag || frame.tag === tag)
   }
 
   /** Answers the latest request of this tag. */
-  answer(tag: string, exit: unknown): void {
-    this.say({ _tag: 'Exit', requestId: this.sent(tag).at(-1)?.id, exit })
+  sendExit(tag: string, exit: unknown): void {
+    this.deliver({ _tag: 'Exit', requestId: this.sentFrames(tag).at(-1)?.id, exit })
   }
 
   succeed(tag: string, value: unknown = null): void {
-    this.answer(tag, { _tag: 'Success', value })
+    this.sendExit(tag, { _tag: 'Success', value })
   }
 
   fail(tag: string, cause: object): void {
-    this.answer(tag, { _tag: 'Failure', cause })
+    this.sendExit(tag, { _tag: 'Failure', cause })
   }
 
-  report(tag: string, values: unknown[]): void {
-    this.say({ _tag: 'Chunk', requestId: this.sent(tag).at(-1)?.id, values })
+  deliverValues(tag: string, values: unknown[]): void {
+    this.deliver({ _tag: 'Chunk', requestId: this.sentFrames(tag).at(-1)?.id, values })
   }
 }
 
 export class ScriptedDesktop {
   readonly clock = new ManualClock()
-  readonly asked: { url: URL; method: string; headers: Headers }[] = []
+  readonly httpRequests: { url: URL; method: string; headers: Headers }[] = []
   readonly sockets: ScriptedSocket[] = []
-  readonly answers = new Map<string, HttpAnswer>([
+  readonly httpResponses = new Map<string, ScriptedResponse>([
     ['/api/auth/session', { body: { authenticated: true } }],
     ['/api/auth/ws-token', { body: { token: 'once +1' } }],
     [
@@ -94,11 +94,11 @@ export class ScriptedDesktop {
     ],
   ])
   /** Whether sockets open by themselves. */
-  accepts = true
+  acceptsSockets = true
 
-  readonly network: LinkNetwork = {
+  readonly network: NetworkServices = {
     clock: this.clock,
-    http: createPlatformHttp({
+    http: createPlatformHttpClient({
       clock: this.clock,
       standard: (input, init) => this.fetch(String(input), init),
       loadNative: async () => null,
@@ -106,7 +106,7 @@ export class ScriptedDesktop {
     openSocket: (url, headers, events) => {
       const socket = new ScriptedSocket(url, headers, events)
       this.sockets.push(socket)
-      queueMicrotask(() => this.accepts && socket.accept())
+      queueMicrotask(() => this.acceptsSockets && socket.accept())
       return socket
     },
     canSendSocketHeaders: true,
@@ -133,17 +133,17 @@ export class ScriptedDesktop {
   }
 
   /** Lets time pass while the computer answers every ping. */
-  async liveOn(ms: number): Promise<void> {
+  async advanceWithPongs(ms: number): Promise<void> {
     for (let passed = 0; passed < ms; passed += 1000) {
       await this.clock.advance(Math.min(1000, ms - passed))
-      this.socket.say({ _tag: 'Pong' })
+      this.socket.deliver({ _tag: 'Pong' })
     }
   }
 
   private fetch(address: string, init: RequestInit = {}): Promise<Response> {
     const url = new URL(address)
-    this.asked.push({ url, method: init.method ?? 'GET', headers: new Headers(init.headers) })
-    const answer = this.answers.get(url.pathname) ?? { status: 404 }
+    this.httpRequests.push({ url, method: init.method ?? 'GET', headers: new Headers(init.headers) })
+    const answer = this.httpResponses.get(url.pathname) ?? { status: 404 }
     return new Promise((resolve, reject) => {
       const refuse = () => reject(new DOMException('Aborted', 'AbortError'))
       if (init.signal?.aborted) refuse()

@@ -1,6 +1,6 @@
 // Chats of the Codex agent are titled by day, kind of work and topic: 0417｜修复｜Fix crash on login.
 import {
-  collapsed,
+  collapseWhitespace,
   isGenericChatThreadTitle,
   sanitizeGeneratedThreadTitle,
   truncateChatThreadTitle,
@@ -31,15 +31,15 @@ const KIND_WORDS: readonly (readonly [CodexTitleKind, RegExp])[] = [
   ['探索', /探索|查找|检查|验证|测试|状态|explore|inspect|check|verify|test|status/i],
 ]
 
-export function inferCodexChatThreadTitleKind(text: string): CodexTitleKind | null {
-  return KIND_WORDS.find(([, words]) => words.test(text))?.[0] ?? null
+export function inferCodexChatThreadTitleKind(firstPrompt: string): CodexTitleKind | null {
+  return KIND_WORDS.find(([, words]) => words.test(firstPrompt))?.[0] ?? null
 }
 
-const STRUCTURED = new RegExp(`^[0-9]{4}｜(?:${CODEX_CHAT_THREAD_TITLE_KINDS.join('|')})｜.`)
-const TITLE_LENGTH = 60
+const STRUCTURED_TITLE = new RegExp(`^[0-9]{4}｜(?:${CODEX_CHAT_THREAD_TITLE_KINDS.join('|')})｜.`)
+const MAX_TITLE_LENGTH = 60
 
 export function isStructuredCodexChatThreadTitle(title: string | null | undefined): boolean {
-  return STRUCTURED.test(collapsed(title ?? ''))
+  return STRUCTURED_TITLE.test(collapseWhitespace(title ?? ''))
 }
 
 interface CodexTitleSource {
@@ -57,7 +57,7 @@ export function formatCodexChatThreadTitle({ topic, createdAt, source = '' }: Co
   const kind = inferCodexChatThreadTitleKind(`${source} ${title}`)
   if (!day || !kind) return title
   const head = `${day}｜${kind}｜`
-  return head + truncateChatThreadTitle(title, TITLE_LENGTH - head.length)
+  return head + truncateChatThreadTitle(title, MAX_TITLE_LENGTH - head.length)
 }
 
 const SHANGHAI_OFFSET_MS = 8 * 60 * 60 * 1000

@@ -1,12 +1,12 @@
 // Which threads the phone's lists show at all.
 import type { Thread } from '../live/records'
 
-type ListedFields = Pick<
+type ThreadListingFields = Pick<
   Thread,
   'spaceItem' | 'listedAfterFirstSend' | 'latestTurn' | 'latestUserMessageAt' | 'canvasEditedAt'
 >
 
-export function chatThreadIsListed(thread: ListedFields): boolean {
+export function chatThreadIsListed(thread: ThreadListingFields): boolean {
   if (thread.spaceItem != null) return false
   if (thread.listedAfterFirstSend !== true) return true
   return Boolean(thread.latestTurn || thread.latestUserMessageAt || thread.canvasEditedAt)

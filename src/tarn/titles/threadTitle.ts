@@ -1,11 +1,11 @@
 // Short titles for chats, from what a model suggests or from the words of the first prompt.
-import { headOf } from '../tools/payload'
+import { firstChars } from '../tools/payloadValues'
 
 export const GENERIC_CHAT_THREAD_TITLE = 'New thread'
 export const MAX_CHAT_THREAD_TITLE_WORDS = 6
-const TITLE_LENGTH = 60
+const MAX_TITLE_LENGTH = 60
 
-const NO_TITLES: ReadonlySet<string> = new Set([
+const MEANINGLESS_TITLES: ReadonlySet<string> = new Set([
   'chat',
   'conversation',
   'new chat',
@@ -17,13 +17,13 @@ const NO_TITLES: ReadonlySet<string> = new Set([
   'untitled',
 ])
 
-export function collapsed(text: string): string {
+export function collapseWhitespace(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
-export function truncateChatThreadTitle(text: string, length = TITLE_LENGTH): string {
-  const line = collapsed(text)
-  return line.length > length ? `${headOf(line, length)}...` : line
+export function truncateChatThreadTitle(title: string, maxLength = MAX_TITLE_LENGTH): string {
+  const line = collapseWhitespace(title)
+  return line.length > maxLength ? `${firstChars(line, maxLength)}...` : line
 }
 
 // The lookbehind lets a long run of line breaks be tried once, not once for each of them.
@@ -36,16 +36,16 @@ export function promptTextWithoutContextBlocks(prompt: string): string {
 }
 
 export function buildPromptThreadTitleFallback(prompt: string): string {
-  return titleOfWords(promptTextWithoutContextBlocks(prompt))
+  return titleFromText(promptTextWithoutContextBlocks(prompt))
 }
 
 /** Never empty. */
-export function sanitizeGeneratedThreadTitle(raw: string): string {
-  const line = withoutReasoning(raw)
+export function sanitizeGeneratedThreadTitle(generatedTitle: string): string {
+  const line = withoutReasoning(generatedTitle)
     .split(/\r?\n/)
     .map(text => text.trim())
     .find(text => text && !text.startsWith('```'))
-  return titleOfWords((line ?? '').replace(/^['"`]+|['"`]+$/g, ''))
+  return titleFromText((line ?? '').replace(/^['"`]+|['"`]+$/g, ''))
 }
 
 function withoutReasoning(raw: string): string {
@@ -54,8 +54,8 @@ function withoutReasoning(raw: string): string {
     .replace(/<(?:analysis|reasoning|think)>[\s\S]*$/i, '')
 }
 
-function titleOfWords(text: string): string {
-  const words = collapsed(text)
+function titleFromText(text: string): string {
+  const words = collapseWhitespace(text)
     .split(' ')
     .map(word => word.replace(/^[\s'"`([{]+/, '').replace(/[\s'"`)\]}:;,.!?]+$/, ''))
     .filter(Boolean)
@@ -64,10 +64,10 @@ function titleOfWords(text: string): string {
 }
 
 export function isUsableGeneratedThreadTitle(title: string | null | undefined): boolean {
-  const words = collapsed(title ?? '').toLowerCase()
-  return words !== '' && !NO_TITLES.has(words)
+  const words = collapseWhitespace(title ?? '').toLowerCase()
+  return words !== '' && !MEANINGLESS_TITLES.has(words)
 }
 
 export function isGenericChatThreadTitle(title: string | null | undefined): boolean {
-  return collapsed(title ?? '') === GENERIC_CHAT_THREAD_TITLE
+  return collapseWhitespace(title ?? '') === GENERIC_CHAT_THREAD_TITLE
 }

@@ -1,11 +1,11 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
-import type { StepAction } from '../conversation/types'
+import type { ToolCallAction } from '../conversation/types'
 import { extractFileDiffDetails } from './fileChanges'
 import { buildLineUnifiedDiff, splitMultiFileUnifiedDiff } from './lineDiff'
 
 const lines = (...all: string[]) => all.join('\n')
-const changes = (data: object, input?: Record<string, unknown>, action?: StepAction) =>
+const changes = (data: object, input?: Record<string, unknown>, action?: ToolCallAction) =>
   extractFileDiffDetails({ data }, input, action)
 
 test('old and new text become a diff of whole lines', () => {

@@ -1,16 +1,24 @@
 // Finds which files a tool call changed, in whatever shape its agent reports them: lists and maps of changes,
 // diffs, old and new text, or the whole content of a new file.
-import type { StepAction, ToolFileChange } from '../conversation/types'
+import type { ToolCallAction, ToolFileChange } from '../conversation/types'
 import {
   buildLineUnifiedDiff,
-  changedLines,
   countDiffStats,
+  isFileTextInsteadOfDiff,
   isPatchEnvelope,
-  isWholeText,
+  linesChangedByDiff,
+  parsePatchEnvelope,
   splitMultiFileUnifiedDiff,
-  splitPatchEnvelope,
 } from './lineDiff'
-import { firstRawText, firstText, isRecord, numberOf, type PayloadRecord, recordOf, textOf } from './payload'
+import {
+  asNumber,
+  asRecord,
+  asText,
+  firstNonBlankText,
+  firstUntrimmedText,
+  isRecord,
+  type PayloadRecord,
+} from './payloadValues'
 
 export interface FileDiffDetails {
   files: ToolFileChange[]
@@ -21,10 +29,10 @@ export interface FileDiffDetails {
   deletions?: number
 }
 
-const DIFF_LENGTH = 12_000
-const DEEPEST = 4
+const MAX_DIFF_CHARS = 12_000
+const MAX_DEPTH = 4
 /** Where a record may hold further changes. */
-const INNER_FIELDS = [
+const NESTED_CHANGE_FIELDS = [
   'item',
   'changes',
   'files',
@@ -37,26 +45,26 @@ const INNER_FIELDS = [
   'details',
   'content',
 ]
-const MARKS_A_CHANGE = ['type', 'kind', 'unified_diff', 'unifiedDiff', 'diff', 'patch', 'additions']
+const CHANGE_FIELDS = ['type', 'kind', 'unified_diff', 'unifiedDiff', 'diff', 'patch', 'additions']
 
 /** A change as it was found. A diff made here from texts is a part of what the agent's own diff may say. */
 interface FoundChange extends ToolFileChange {
-  isFromTexts?: boolean
+  isDiffFromTexts?: boolean
 }
 
 export function extractFileDiffDetails(
   payload: PayloadRecord,
   input: PayloadRecord | undefined,
-  action: StepAction | undefined,
+  action: ToolCallAction | undefined,
 ): FileDiffDetails {
-  const data = recordOf(payload.data)
+  const data = asRecord(payload.data)
   const found: FoundChange[] = []
   collectDiffEntries(data, found)
   collectDiffEntries(input, found)
-  let files = mergeByPath(found).filter(change => countsAsChange(action, change))
-  if (files.length === 0) files = changesOfPatch(data, recordOf(input))
+  let files = mergeByPath(found).filter(change => isActualFileChange(action, change))
+  if (files.length === 0) files = changesFromPatch(data, asRecord(input))
   if (files.every(isNewWithoutContent) && (action === 'write' || action === 'edit')) {
-    const written = changeOfNewContent(data, recordOf(input))
+    const written = changesFromNewContent(data, asRecord(input))
     if (files.every(file => file.path === written[0]?.path)) files = written
   }
   const [first] = files
@@ -65,7 +73,7 @@ export function extractFileDiffDetails(
   const diff = files
     .flatMap(file => (file.diff?.trim() ? [file.diff] : []))
     .join('\n\n')
-    .slice(0, DIFF_LENGTH)
+    .slice(0, MAX_DIFF_CHARS)
   const additions = files.reduce((sum, file) => sum + file.additions, 0)
   const deletions = files.reduce((sum, file) => sum + file.deletions, 0)
   const hasCounts = diff !== '' || additions + deletions > 0
@@ -80,34 +88,34 @@ function isNewWithoutContent(change: ToolFileChange): boolean {
  * Reads and searches name files as well, so that a file without a diff counts only where the step is known to
  * edit, or where nothing is known of it.
  */
-export function countsAsChange(action: string | undefined, change: ToolFileChange): boolean {
+export function isActualFileChange(stepAction: string | undefined, change: ToolFileChange): boolean {
   if (change.diff !== undefined) return true
-  return action === undefined || action === 'edit' || action === 'write' || action === 'tool'
+  return stepAction === undefined || stepAction === 'edit' || stepAction === 'write' || stepAction === 'tool'
 }
 
 /** `file` is the one that the record around this value is about: its edits need not name it again. */
 function collectDiffEntries(value: unknown, found: FoundChange[], depth = 0, file?: string): void {
-  if (depth > DEEPEST || typeof value !== 'object' || value === null) return
+  if (depth > MAX_DEPTH || typeof value !== 'object' || value === null) return
   if (Array.isArray(value)) {
     for (const element of value) collectDiffEntries(element, found, depth + 1, file)
     return
   }
   if (!isRecord(value)) return
   const path = pathOf(value)
-  const change = changeOf(value, path ?? file)
-  if (change) note(change, found)
+  const change = changeFromRecord(value, path ?? file)
+  if (change) addChange(change, found)
   for (const key of Object.keys(value)) {
     const inner = value[key]
-    if (isRecord(inner) && looksLikeFile(key) && MARKS_A_CHANGE.some(field => Object.hasOwn(inner, field)))
-      note(reportedChange(key, inner), found)
+    if (isRecord(inner) && looksLikeFilePath(key) && CHANGE_FIELDS.some(field => Object.hasOwn(inner, field)))
+      addChange(reportedChange(key, inner), found)
   }
-  for (const field of INNER_FIELDS)
+  for (const field of NESTED_CHANGE_FIELDS)
     if (typeof value[field] === 'object')
       collectDiffEntries(value[field], found, depth + 1, field === 'edits' ? path : undefined)
 }
 
 function pathOf(record: PayloadRecord): string | undefined {
-  return firstText(
+  return firstNonBlankText(
     record.path,
     record.filePath,
     record.file_path,
@@ -120,47 +128,47 @@ function pathOf(record: PayloadRecord): string | undefined {
   )
 }
 
-function changeOf(record: PayloadRecord, path: string | undefined): FoundChange | null {
+function changeFromRecord(record: PayloadRecord, path: string | undefined): FoundChange | null {
   if (!path) return null
   if (diffOf(record)) return reportedChange(path, record)
-  const before = firstString(record, ['old_string', 'oldText', 'oldString', 'before', 'original'])
-  const after = firstString(record, ['new_string', 'newText', 'newString', 'after', 'replacement'])
+  const before = firstStringField(record, ['old_string', 'oldText', 'oldString', 'before', 'original'])
+  const after = firstStringField(record, ['new_string', 'newText', 'newString', 'after', 'replacement'])
   if (before !== undefined || after !== undefined)
     return {
       path,
       kind: before ? 'update' : 'add',
       ...buildLineUnifiedDiff(path, before ?? '', after ?? ''),
-      isFromTexts: true,
+      isDiffFromTexts: true,
     }
   const hasKind = record.type !== undefined || record.kind !== undefined
-  return hasKind && looksLikeFile(path) ? reportedChange(path, record) : null
+  return hasKind && looksLikeFilePath(path) ? reportedChange(path, record) : null
 }
 
 function reportedChange(path: string, record: PayloadRecord): FoundChange {
   const kind = normalizeChangeKind(record.type) ?? normalizeChangeKind(record.kind) ?? 'update'
-  const { diff, additions, deletions } = countedDiff(path, kind, diffOf(record))
+  const { diff, additions, deletions } = diffWithCounts(path, kind, diffOf(record))
   return {
     path,
     kind,
     ...(diff && { diff }),
-    additions: numberOf(record.additions) ?? additions,
-    deletions: numberOf(record.deletions) ?? deletions,
+    additions: asNumber(record.additions) ?? additions,
+    deletions: asNumber(record.deletions) ?? deletions,
   }
 }
 
-function countedDiff(path: string, kind: ToolFileChange['kind'], diff: string | undefined) {
+function diffWithCounts(path: string, kind: ToolFileChange['kind'], diff: string | undefined) {
   if (!diff) return { diff, additions: 0, deletions: 0 }
   // Of a file that was made or removed, some agents send the whole text in place of a diff.
-  if (kind === 'add' && isWholeText(diff, '+')) return buildLineUnifiedDiff(path, '', diff)
-  if (kind === 'delete' && isWholeText(diff, '-')) return buildLineUnifiedDiff(path, diff, '')
+  if (kind === 'add' && isFileTextInsteadOfDiff(diff, '+')) return buildLineUnifiedDiff(path, '', diff)
+  if (kind === 'delete' && isFileTextInsteadOfDiff(diff, '-')) return buildLineUnifiedDiff(path, diff, '')
   return { diff, ...countDiffStats(diff) }
 }
 
 function diffOf(record: PayloadRecord): string | undefined {
-  return firstRawText(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
+  return firstUntrimmedText(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
 }
 
-function firstString(record: PayloadRecord, fields: readonly string[]): string | undefined {
+function firstStringField(record: PayloadRecord, fields: readonly string[]): string | undefined {
   for (const field of fields) {
     const value = record[field]
     if (typeof value === 'string') return value
@@ -168,55 +176,55 @@ function firstString(record: PayloadRecord, fields: readonly string[]): string |
   return undefined
 }
 
-function looksLikeFile(name: string): boolean {
+function looksLikeFilePath(name: string): boolean {
   return /[\\/]|\.[a-z0-9]{1,10}$/i.test(name)
 }
 
-export function normalizeChangeKind(value: unknown): ToolFileChange['kind'] {
-  const word = textOf(isRecord(value) ? value.type : value)?.toLowerCase()
+export function normalizeChangeKind(reportedKind: unknown): ToolFileChange['kind'] {
+  const word = asText(isRecord(reportedKind) ? reportedKind.type : reportedKind)?.toLowerCase()
   if (!word) return undefined
   if (/^(?:add|added|create|created)$/.test(word)) return 'add'
   return /^(?:delete|deleted|remove|removed)$/.test(word) ? 'delete' : 'update'
 }
 
 /** Agents report one edit several times: as arguments, as old and new text, as a diff. */
-function note(change: FoundChange, found: FoundChange[]): void {
-  const same = (other: FoundChange) => other.path === change.path
-  if (found.some(other => same(other) && saysAll(other, change))) return
-  const first = found.findIndex(other => same(other) && saysAll(change, other))
+function addChange(change: FoundChange, found: FoundChange[]): void {
+  const isSameFile = (other: FoundChange) => other.path === change.path
+  if (found.some(other => isSameFile(other) && coversChange(other, change))) return
+  const first = found.findIndex(other => isSameFile(other) && coversChange(change, other))
   if (first < 0) {
     found.push(change)
     return
   }
   found[first] = change
-  for (let at = found.length - 1; at > first; at--) {
-    const other = found[at]
-    if (other && same(other) && saysAll(change, other)) found.splice(at, 1)
+  for (let index = found.length - 1; index > first; index--) {
+    const other = found[index]
+    if (other && isSameFile(other) && coversChange(change, other)) found.splice(index, 1)
   }
 }
 
 /** `change` holds everything that `part`, of the same file, tells of it. */
-function saysAll(change: FoundChange, part: FoundChange): boolean {
+function coversChange(change: FoundChange, part: FoundChange): boolean {
   if (change.diff === part.diff) return true
-  if (change.diff === undefined || part.diff === undefined || !part.isFromTexts || change.isFromTexts)
+  if (change.diff === undefined || part.diff === undefined || !part.isDiffFromTexts || change.isDiffFromTexts)
     return false
-  const whole = changedLines(change.diff)
-  const some = changedLines(part.diff)
+  const allLines = linesChangedByDiff(change.diff)
+  const partLines = linesChangedByDiff(part.diff)
   // Old and new text may begin and end in the middle of a line, so that their ends can look like empty ones.
-  return standIn(some.added, whole.added) && standIn(some.removed, whole.removed)
+  return appearInOrder(partLines.added, allLines.added) && appearInOrder(partLines.removed, allLines.removed)
 }
 
-function standIn(lines: readonly string[], all: readonly string[]): boolean {
-  let at = 0
+function appearInOrder(lines: readonly string[], all: readonly string[]): boolean {
+  let index = 0
   return lines.filter(Boolean).every(line => {
-    while (at < all.length) if (all[at++]?.includes(line)) return true
+    while (index < all.length) if (all[index++]?.includes(line)) return true
     return false
   })
 }
 
 function mergeByPath(found: readonly FoundChange[]): ToolFileChange[] {
   const files = new Map<string, ToolFileChange>()
-  for (const { isFromTexts, ...change } of found) {
+  for (const { isDiffFromTexts, ...change } of found) {
     const known = files.get(change.path)
     if (!known) files.set(change.path, change)
     else if (change.diff === undefined) continue
@@ -232,11 +240,11 @@ function mergeByPath(found: readonly FoundChange[]): ToolFileChange[] {
   return [...files.values()]
 }
 
-function changesOfPatch(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
-  const item = recordOf(data.item)
-  const rawOutput = recordOf(data.rawOutput)
-  const result = recordOf(data.result)
-  const patch = firstRawText(
+function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
+  const item = asRecord(data.item)
+  const rawOutput = asRecord(data.rawOutput)
+  const result = asRecord(data.result)
+  const patch = firstUntrimmedText(
     data.unifiedDiff,
     data.unified_diff,
     data.diff,
@@ -247,30 +255,30 @@ function changesOfPatch(data: PayloadRecord, input: PayloadRecord): ToolFileChan
     result.diff,
     input.patch,
     input.diff,
-    recordOf(item.result).diff,
+    asRecord(item.result).diff,
   )
   const envelope = [patch, input.patchText, input.input].find(isPatchEnvelope)
-  if (envelope) return splitPatchEnvelope(envelope)
+  if (envelope) return parsePatchEnvelope(envelope)
   if (!patch) return []
   return splitMultiFileUnifiedDiff(
     patch,
-    firstText(data.filePath, input.file_path, input.path, item.filePath),
+    firstNonBlankText(data.filePath, input.file_path, input.path, item.filePath),
   )
 }
 
 /** A tool that writes a whole file reports what it wrote, not what changed. */
-function changeOfNewContent(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
-  const dataInput = recordOf(data.input)
-  const rawInput = recordOf(data.rawInput)
-  const itemInput = recordOf(recordOf(data.item).input)
-  const content = firstRawText(
+function changesFromNewContent(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
+  const dataInput = asRecord(data.input)
+  const rawInput = asRecord(data.rawInput)
+  const itemInput = asRecord(asRecord(data.item).input)
+  const content = firstUntrimmedText(
     data.content,
     dataInput.content,
     rawInput.content,
     itemInput.content,
     input.content,
   )
-  const path = firstText(
+  const path = firstNonBlankText(
     data.filePath,
     dataInput.file_path,
     dataInput.path,

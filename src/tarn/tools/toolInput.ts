@@ -1,9 +1,9 @@
 // The arguments of a tool call, which agents send as records, as JSON text, or only within a line of text.
 import type { StructuredInputEntry } from '../conversation/types'
-import { clip, isRecord, type PayloadRecord, textOf } from './payload'
+import { asText, isRecord, type PayloadRecord, truncate } from './payloadValues'
 
-const MOST_ENTRIES = 24
-const VALUE_LENGTH = 2000
+const MAX_ENTRIES = 24
+const MAX_VALUE_CHARS = 2000
 
 /** A record, or a text that holds one as JSON. */
 export function parseJsonRecord(value: unknown): PayloadRecord | null {
@@ -18,27 +18,27 @@ export function parseJsonRecord(value: unknown): PayloadRecord | null {
 }
 
 /** One text, up to its end or that of the whole: read once, however many quotes there are. */
-const TEXTS = /"[^"\\]*(?:\\.[^"\\]*)*("?)/gs
+const JSON_STRINGS = /"[^"\\]*(?:\\.[^"\\]*)*("?)/gs
 
 /** The texts in a record that the desktop cut short: '{"command":"npm run build && np…'. */
-function parseCutRecord(json: unknown): PayloadRecord | null {
+function parseTruncatedRecord(json: unknown): PayloadRecord | null {
   if (typeof json !== 'string' || !/^\{.*…$/s.test(json)) return null
   const record: Record<string, unknown> = Object.create(null)
   let key = ''
   let keyEnd = 0
-  for (const { 0: written, 1: closed, index } of json.matchAll(TEXTS)) {
+  for (const { 0: literal, 1: closingQuote, index } of json.matchAll(JSON_STRINGS)) {
     const isValue = key !== '' && /^\s*:\s*$/.test(json.slice(keyEnd, index))
     if (isValue) {
-      const [name, text] = [key, closed ? written : `${written}"`].map(parsedText)
+      const [name, text] = [key, closingQuote ? literal : `${literal}"`].map(parseJsonString)
       if (name && text) record[name] ??= text
     }
-    key = isValue ? '' : written
-    keyEnd = index + written.length
+    key = isValue ? '' : literal
+    keyEnd = index + literal.length
   }
   return Object.keys(record).length > 0 ? record : null
 }
 
-function parsedText(json: string): string | undefined {
+function parseJsonString(json: string): string | undefined {
   try {
     return String(JSON.parse(json))
   } catch {
@@ -46,7 +46,7 @@ function parsedText(json: string): string | undefined {
   }
 }
 
-export interface ToolDetailLine {
+export interface ParsedToolDetailLine {
   /** Empty when the line names no tool. */
   tool: string
   input: PayloadRecord | null
@@ -54,16 +54,19 @@ export interface ToolDetailLine {
 }
 
 /** "Bash: ls -la" names a tool, and so does "Read: {…}"; "C:\\tools" and "https://…" don't. */
-export function parseToolDetailString(detail: string): ToolDetailLine {
-  const line = detail.trim()
+export function parseToolDetailString(toolDetailLine: string): ParsedToolDetailLine {
+  const line = toolDetailLine.trim()
   const tool = /^(?![a-z]:[\\/])([\w.:-]+):(?!\/\/)\s*/i.exec(line)
   const rest = tool ? line.slice(tool[0].length) : line
-  return { tool: tool?.[1] ?? '', input: parseJsonRecord(rest) ?? parseCutRecord(rest), rest }
+  return { tool: tool?.[1] ?? '', input: parseJsonRecord(rest) ?? parseTruncatedRecord(rest), rest }
 }
 
 /** All arguments of a call; where two places name one, the later place is closer to what was run. */
-export function collectInputRecord(payload: PayloadRecord, detailInput: PayloadRecord | null): PayloadRecord {
-  const data = isRecord(payload.data) ? payload.data : {}
+export function collectInputRecord(
+  toolCallPayload: PayloadRecord,
+  detailInput: PayloadRecord | null,
+): PayloadRecord {
+  const data = isRecord(toolCallPayload.data) ? toolCallPayload.data : {}
   const item = isRecord(data.item) ? data.item : {}
   // Without a prototype, an argument named "__proto__" is an argument like any other.
   const merged: Record<string, unknown> = Object.create(null)
@@ -82,23 +85,23 @@ export function collectInputRecord(payload: PayloadRecord, detailInput: PayloadR
   return merged
 }
 
-export function extractStructuredInput(input: PayloadRecord): StructuredInputEntry[] | undefined {
+export function extractStructuredInput(toolArguments: PayloadRecord): StructuredInputEntry[] | undefined {
   const entries: StructuredInputEntry[] = []
-  for (const key of Object.keys(input)) {
-    const value = key && !key.startsWith('_') && formatStructuredInputValue(input[key])
+  for (const key of Object.keys(toolArguments)) {
+    const value = key && !key.startsWith('_') && formatStructuredInputValue(toolArguments[key])
     if (value) entries.push({ key, value })
-    if (entries.length === MOST_ENTRIES) break
+    if (entries.length === MAX_ENTRIES) break
   }
   return entries.length > 0 ? entries : undefined
 }
 
-export function formatStructuredInputValue(value: unknown): string | undefined {
-  const text = displayText(value)
-  return text === undefined ? undefined : clip(text, VALUE_LENGTH)
+export function formatStructuredInputValue(argumentValue: unknown): string | undefined {
+  const text = displayText(argumentValue)
+  return text === undefined ? undefined : truncate(text, MAX_VALUE_CHARS)
 }
 
 function displayText(value: unknown): string | undefined {
-  if (typeof value === 'string') return textOf(value)
+  if (typeof value === 'string') return asText(value)
   if (typeof value === 'number' || typeof value === 'boolean') return String(value)
   if (typeof value !== 'object' || value === null) return undefined
   if (Array.isArray(value)) {

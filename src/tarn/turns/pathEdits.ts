@@ -1,5 +1,5 @@
 // Small edits inside plain data. Only what lies on the way to the edited place is copied.
-import { isRecord, type PayloadRecord } from '../tools/payload'
+import { isRecord, type PayloadRecord } from '../tools/payloadValues'
 
 export interface PathEdit {
   /** Texts name fields, whole numbers places in lists. */
@@ -14,18 +14,18 @@ export interface PathEdit {
 }
 
 /** Throws when the edit does not fit. */
-export function editValue(value: unknown, edit: PathEdit): unknown {
-  return editAt(value, edit, 0)
+export function editValue(originalValue: unknown, pathEdit: PathEdit): unknown {
+  return editAt(originalValue, pathEdit, 0)
 }
 
 function editAt(value: unknown, edit: PathEdit, depth: number): unknown {
   const key = edit.path[depth]
-  if (key === undefined) return editedEnd(value, edit)
+  if (key === undefined) return applyToTarget(value, edit)
   const final = depth === edit.path.length - 1
   const removes = final && edit.remove === true
   const creates = final && edit.value !== undefined
 
-  if (Array.isArray(value) && isPlace(key, value.length, creates)) {
+  if (Array.isArray(value) && isValidIndex(key, value.length, creates)) {
     const list = value.slice()
     if (removes) list.splice(key, 1)
     else list[key] = editAt(value[key], edit, depth + 1)
@@ -37,7 +37,7 @@ function editAt(value: unknown, edit: PathEdit, depth: number): unknown {
   return removes ? without(value, key) : { ...value, [key]: editAt(value[key], edit, depth + 1) }
 }
 
-function editedEnd(value: unknown, { append, from, value: replacement }: PathEdit): unknown {
+function applyToTarget(value: unknown, { append, from, value: replacement }: PathEdit): unknown {
   if (append === undefined) return replacement
   if (typeof value !== 'string' || value.length !== from) {
     throw new Error('Transcript append needs a fresh snapshot')
@@ -45,7 +45,7 @@ function editedEnd(value: unknown, { append, from, value: replacement }: PathEdi
   return value + append
 }
 
-function isPlace(key: string | number, length: number, creates: boolean): key is number {
+function isValidIndex(key: string | number, length: number, creates: boolean): key is number {
   return Number.isInteger(key) && Number(key) >= 0 && (Number(key) < length || (creates && key === length))
 }
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { Turn } from '../conversation/types'
-import type { KeyValueStore } from '../stores'
+import type { KeyValueStore } from '../storageInterfaces'
 import { TurnCache, turnsFromMessages } from './turnCache'
 
 const DESKTOP = 'http://desk:1'
@@ -21,7 +21,7 @@ class MemoryStore implements KeyValueStore {
 }
 
 let store: MemoryStore
-const restarted = () => new TurnCache(store).of(DESKTOP)
+const restarted = () => new TurnCache(store).forDesktop(DESKTOP)
 
 beforeEach(() => {
   store = new MemoryStore()
@@ -81,7 +81,7 @@ test('turns that could not be stored are shown all the same, and stored the next
 test('readers see held turns before they are stored', () => {
   const turns = restarted()
   turns.readCachedTurns('c')
-  turns.holdTurns('c', [turn('1')])
+  turns.cacheTurnsInMemory('c', [turn('1')])
   expect(turns.readCachedTurns('c')).toEqual([turn('1')])
   expect(store.writes).toBe(0)
 })
@@ -89,21 +89,21 @@ test('readers see held turns before they are stored', () => {
 describe('a desktop that was signed out', () => {
   test('leaves nothing behind, whatever is written late', () => {
     const cache = new TurnCache(store)
-    const other = cache.of('http://desk:10')
-    const turns = cache.of(DESKTOP)
+    const other = cache.forDesktop('http://desk:10')
+    const turns = cache.forDesktop(DESKTOP)
     turns.writeCachedTurns('c', [turn('1')])
     other.writeCachedTurns('c', [turn('1')])
-    cache.forget(DESKTOP)
+    cache.clearDesktop(DESKTOP)
     turns.writeCachedTurns('c', [turn('2')])
-    expect(cache.of(DESKTOP).readCachedTurns('c')).toBeNull()
+    expect(cache.forDesktop(DESKTOP).readCachedTurns('c')).toBeNull()
     expect(store.keys().every(key => key.includes('desk:10.'))).toBe(true)
     expect(other.readCachedTurns('c')).toEqual([turn('1')])
   })
 
   test('is kept again once it is paired anew', () => {
     const cache = new TurnCache(store)
-    cache.forget(DESKTOP)
-    cache.of(DESKTOP).writeCachedTurns('c', [turn('1')])
+    cache.clearDesktop(DESKTOP)
+    cache.forDesktop(DESKTOP).writeCachedTurns('c', [turn('1')])
     expect(restarted().readCachedTurns('c')).toEqual([turn('1')])
   })
 })

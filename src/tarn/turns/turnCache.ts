@@ -1,16 +1,16 @@
 // The last turns of recent conversations, kept on the phone so that a chat opens with them at once.
 import type { Turn } from '../conversation/types'
 import { list, readJson, text } from '../shapes/shapes'
-import type { KeyValueStore } from '../stores'
+import type { KeyValueStore } from '../storageInterfaces'
 import { turnsShape } from './turnShape'
 
-const TURNS_KEPT = 3
-const CONVERSATIONS_KEPT = 12
-const READS_REMEMBERED = 32
+const MAX_TURNS = 3
+const MAX_CONVERSATIONS = 12
+const MAX_MEMORY_ENTRIES = 32
 /** Turns that the phone made up until the desktop's arrive. */
-const PENDING = 'pending:'
+const PENDING_PREFIX = 'pending:'
 
-interface MemoryEntry {
+interface CachedTurnsEntry {
   /** Null when nothing is stored. */
   turns: Turn[] | null
   /** The text that is known to be in the store. */
@@ -18,25 +18,25 @@ interface MemoryEntry {
 }
 
 /** Runs a piece of work and notes how long it took. */
-export type Measure = <Result>(label: string, work: () => Result) => Result
+export type MeasureDuration = <Result>(label: string, work: () => Result) => Result
 
 /** One for the whole app, over all paired desktops. */
 export class TurnCache {
-  private readonly memory = new Map<string, MemoryEntry>()
-  private readonly timesForgotten = new Map<string, number>()
+  private readonly memory = new Map<string, CachedTurnsEntry>()
+  private readonly clearCounts = new Map<string, number>()
   private readonly store: KeyValueStore
-  private readonly measure: Measure
+  private readonly measure: MeasureDuration
 
-  constructor(store: KeyValueStore, measure: Measure = (_, work) => work()) {
+  constructor(store: KeyValueStore, measure: MeasureDuration = (_, work) => work()) {
     this.store = store
     this.measure = measure
   }
 
-  /** The turns of one desktop, named by its fingerprint. What it writes after `forget` is refused. */
-  of(desktop: string): DesktopTurns {
-    const generation = this.generationOf(desktop)
-    return new DesktopTurns(desktop, this.store, this.memory, this.measure, () => {
-      return this.generationOf(desktop) === generation
+  /** The turns of one desktop, named by its fingerprint. What it writes after `clear` is refused. */
+  forDesktop(desktopFingerprint: string): DesktopTurnCache {
+    const clearCount = this.clearCountOf(desktopFingerprint)
+    return new DesktopTurnCache(desktopFingerprint, this.store, this.memory, this.measure, () => {
+      return this.clearCountOf(desktopFingerprint) === clearCount
     })
   }
 
@@ -44,38 +44,38 @@ export class TurnCache {
    * Removes all that is kept of a desktop, for good: a screen that closes later can't bring it back. False when
    * the store would not let go of something.
    */
-  forget(desktop: string): boolean {
-    this.timesForgotten.set(desktop, this.generationOf(desktop) + 1)
-    const prefix = indexKey(desktop)
+  clearDesktop(desktopFingerprint: string): boolean {
+    this.clearCounts.set(desktopFingerprint, this.clearCountOf(desktopFingerprint) + 1)
+    const prefix = indexKey(desktopFingerprint)
     for (const key of this.memory.keys()) if (key.startsWith(`${prefix}.`)) this.memory.delete(key)
     const stored = this.store.keys().filter(key => key === prefix || key.startsWith(`${prefix}.`))
-    return stored.filter(key => !removed(this.store, key)).length === 0
+    return stored.filter(key => !tryRemove(this.store, key)).length === 0
   }
 
   /** Makes room for what can't be had again. Chats that are opened from now on are kept as before. */
-  forgetAll(): void {
+  clearAll(): void {
     this.memory.clear()
-    for (const key of this.store.keys()) if (TURNS_KEY.test(key)) removed(this.store, key)
+    for (const key of this.store.keys()) if (TURNS_KEY.test(key)) tryRemove(this.store, key)
   }
 
-  private generationOf(desktop: string): number {
-    return this.timesForgotten.get(desktop) ?? 0
+  private clearCountOf(desktopFingerprint: string): number {
+    return this.clearCounts.get(desktopFingerprint) ?? 0
   }
 }
 
 /** No call here throws: a store that fails costs the first look at a chat, nothing else. */
-export class DesktopTurns {
+export class DesktopTurnCache {
   private readonly desktop: string
   private readonly store: KeyValueStore
-  private readonly memory: Map<string, MemoryEntry>
-  private readonly measure: Measure
+  private readonly memory: Map<string, CachedTurnsEntry>
+  private readonly measure: MeasureDuration
   private readonly isWanted: () => boolean
 
   constructor(
     desktop: string,
     store: KeyValueStore,
-    memory: Map<string, MemoryEntry>,
-    measure: Measure,
+    memory: Map<string, CachedTurnsEntry>,
+    measure: MeasureDuration,
     isWanted: () => boolean,
   ) {
     this.desktop = desktop
@@ -90,15 +90,15 @@ export class DesktopTurns {
     const key = recordKey(this.desktop, conversationId)
     const known = this.memory.get(key)
     if (known) return known.turns
-    const entry = this.measure('cache-sync', () => this.stored(key))
-    if (this.memory.size >= READS_REMEMBERED) this.memory.delete(this.memory.keys().next().value ?? key)
+    const entry = this.measure('cache-sync', () => this.readStoredTurns(key))
+    if (this.memory.size >= MAX_MEMORY_ENTRIES) this.memory.delete(this.memory.keys().next().value ?? key)
     this.memory.set(key, entry)
     return entry.turns
   }
 
   /** Shows the turns to readers from now on, without storing them yet. False when there is nothing to keep. */
-  holdTurns(conversationId: string, turns: readonly Turn[]): boolean {
-    const kept = keptTurns(turns)
+  cacheTurnsInMemory(conversationId: string, turns: readonly Turn[]): boolean {
+    const kept = turnsToStore(turns)
     if (kept.length === 0 || !this.isWanted()) return false
     const key = recordKey(this.desktop, conversationId)
     this.memory.set(key, { turns: kept, raw: this.memory.get(key)?.raw ?? null })
@@ -106,7 +106,7 @@ export class DesktopTurns {
   }
 
   writeCachedTurns(conversationId: string, turns: readonly Turn[]): void {
-    if (!this.holdTurns(conversationId, turns)) return
+    if (!this.cacheTurnsInMemory(conversationId, turns)) return
     const key = recordKey(this.desktop, conversationId)
     const entry = this.memory.get(key)
     const raw = JSON.stringify(entry?.turns)
@@ -114,7 +114,7 @@ export class DesktopTurns {
     this.measure('cache-write', () => {
       try {
         this.store.set(key, raw)
-        this.moveToFront(conversationId)
+        this.moveToFrontOfConversationIndex(conversationId)
         entry.raw = raw
       } catch {
         entry.raw = null
@@ -122,21 +122,21 @@ export class DesktopTurns {
     })
   }
 
-  private stored(key: string): MemoryEntry {
+  private readStoredTurns(storageKey: string): CachedTurnsEntry {
     try {
-      const raw = this.store.get(key)
+      const raw = this.store.get(storageKey)
       if (raw === null) return { turns: null, raw: null }
       const turns = readJson(turnsShape, raw, 'kept turns')
       if (turns?.length) return { turns, raw }
     } catch {
       // Falls through: what can't be read is as good as damaged.
     }
-    removed(this.store, key)
+    tryRemove(this.store, storageKey)
     return { turns: null, raw: null }
   }
 
   /** The index says whose turns are the oldest and make room. It is read anew: other windows write it too. */
-  private moveToFront(conversationId: string): void {
+  private moveToFrontOfConversationIndex(conversationId: string): void {
     const key = indexKey(this.desktop)
     const index = [
       conversationId,
@@ -144,18 +144,18 @@ export class DesktopTurns {
         id => id !== conversationId,
       ),
     ]
-    this.store.set(key, JSON.stringify(index.slice(0, CONVERSATIONS_KEPT)))
-    for (const id of index.slice(CONVERSATIONS_KEPT)) {
+    this.store.set(key, JSON.stringify(index.slice(0, MAX_CONVERSATIONS)))
+    for (const id of index.slice(MAX_CONVERSATIONS)) {
       const oldest = recordKey(this.desktop, id)
-      removed(this.store, oldest)
-      const held = this.memory.get(oldest)
+      tryRemove(this.store, oldest)
+      const cached = this.memory.get(oldest)
       // It is shown from memory as long as the app runs, and stored again once its chat is opened.
-      if (held) held.raw = null
+      if (cached) cached.raw = null
     }
   }
 }
 
-function removed(store: KeyValueStore, key: string): boolean {
+function tryRemove(store: KeyValueStore, key: string): boolean {
   try {
     store.remove(key)
     return true
@@ -174,20 +174,20 @@ function indexKey(desktop: string): string {
   return `tarn.mobile.${desktop}.turns`
 }
 
-function keptTurns(turns: readonly Turn[]): Turn[] {
-  return turns.filter(({ id }) => !id.startsWith(PENDING)).slice(-TURNS_KEPT)
+function turnsToStore(turns: readonly Turn[]): Turn[] {
+  return turns.filter(({ id }) => !id.startsWith(PENDING_PREFIX)).slice(-MAX_TURNS)
 }
 
-export interface PlainMessage {
+export interface PlainTextMessage {
   id: string
   role: string
   text: string
 }
 
 /** Turns made of messages alone, where the desktop sent nothing better. */
-export function turnsFromMessages(messages: readonly PlainMessage[]): Turn[] {
+export function turnsFromMessages(plainMessages: readonly PlainTextMessage[]): Turn[] {
   const turns: Turn[] = []
-  for (const { id, role, text } of messages) {
+  for (const { id, role, text } of plainMessages) {
     const user = role === 'user'
     const last = turns.at(-1)
     const turn = user || !last ? { id, items: [], copyText: '' } : last

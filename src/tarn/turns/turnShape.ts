@@ -1,34 +1,34 @@
 // What a kept turn has to look like to be drawn again: an older version of the app may have written it.
 import type {
-  DoneHeaderItem,
+  ConversationNoticeItem,
+  DoneTurnHeaderItem,
   EditedFile,
-  FileEdit,
   FilesItem,
-  HeaderItem,
   InterSessionMessage,
-  LiveHeaderItem,
+  LiveTurnHeaderItem,
   MediaEntry,
-  NoticeItem,
-  OutcomeItem,
   PluginSuggestion,
+  ReplyTextItem,
   StructuredInputEntry,
-  TextItem,
+  ToolCallPhase,
+  ToolFileEdit,
   Turn,
+  TurnHeaderItem,
   TurnItem,
   TurnMetrics,
-  UserItem,
+  TurnOutcomeItem,
+  UserMessageItem,
   WorkEntry,
-  WorkPhase,
   WorkStep,
 } from '../conversation/types'
-import { fileEntry, fileScope } from '../files/shapes'
+import { fileEntryShape, fileScopeShape } from '../files/shapes'
 import {
   either,
   flag,
+  INVALID,
   id,
   list,
   number,
-  ODD,
   oneOf,
   optional,
   or,
@@ -39,37 +39,38 @@ import {
 } from '../shapes/shapes'
 import { STEP_ICONS, TOOL_ROW_ICON_NAMES } from '../words/stepIcons'
 
-const yes = optional(oneOf(true))
+const optionalTrue = optional(oneOf(true))
 
-const mediaOf = {
+const mediaFields = {
   id,
   kind: oneOf('image', 'video'),
   aspectRatio: optional(number),
   sourceId: or(text, ''),
 }
 const media: Shape<MediaEntry> = either(
-  record({ ...mediaOf, status: oneOf('ready'), file: fileEntry }),
-  record({ ...mediaOf, status: oneOf('pending', 'failed') }),
+  record({ ...mediaFields, status: oneOf('ready'), file: fileEntryShape }),
+  record({ ...mediaFields, status: oneOf('pending', 'failed') }),
 )
 
 // ---- Work
 
 const kind = oneOf('run', 'edit', 'research', 'agent', 'think', 'other')
 const actions = new Set<unknown>(Object.keys(STEP_ICONS))
-const action: Shape<WorkStep['action']> = value => (actions.has(value) ? (value as 'run') : ODD)
+const action: Shape<WorkStep['action']> = value => (actions.has(value) ? (value as 'run') : INVALID)
 const rowIcons = new Set<unknown>(['tarn', ...Object.keys(TOOL_ROW_ICON_NAMES)])
-const rowIcon: Shape<NonNullable<WorkStep['icon']>> = value => (rowIcons.has(value) ? (value as 'tarn') : ODD)
+const rowIcon: Shape<NonNullable<WorkStep['icon']>> = value =>
+  rowIcons.has(value) ? (value as 'tarn') : INVALID
 
 const step = record<WorkStep>({
   id,
   label: or(text, ''),
   action: or(action, 'tool'),
-  running: yes,
+  running: optionalTrue,
   taskId: optional(text),
-  failed: yes,
-  declined: yes,
-  stopped: yes,
-  edits: optional(list(record<FileEdit>({ path: id, kind: optional(oneOf('add', 'delete', 'update')) }))),
+  failed: optionalTrue,
+  declined: optionalTrue,
+  stopped: optionalTrue,
+  edits: optional(list(record<ToolFileEdit>({ path: id, kind: optional(oneOf('add', 'delete', 'update')) }))),
   message: optional(record<InterSessionMessage>({ sender: text, body: text, at: or(number, 0) })),
   tarnLabel: optional(text),
   target: optional(text),
@@ -90,7 +91,7 @@ const step = record<WorkStep>({
   input: optional(list(record<StructuredInputEntry>({ key: text, value: text }))),
 })
 
-const phase = record<WorkPhase>({
+const phase = record<ToolCallPhase>({
   type: oneOf('phase'),
   id,
   kind,
@@ -108,7 +109,7 @@ const workEntry: Shape<WorkEntry> = variant('type', {
   narration: record({ type: oneOf('narration'), id, line: text }),
 })
 
-const headerOf = {
+const headerFields = {
   type: oneOf('header'),
   id,
   startedAt: or(number, 0),
@@ -116,23 +117,23 @@ const headerOf = {
   harness: or(text, ''),
   entries: or(list(workEntry), []),
 }
-const header: Shape<HeaderItem> = either(
-  record<DoneHeaderItem>({
-    ...headerOf,
+const header: Shape<TurnHeaderItem> = either(
+  record<DoneTurnHeaderItem>({
+    ...headerFields,
     live: oneOf(false),
     durationMs: or(number, 0),
     summaryLine: optional(text),
     additions: optional(number),
     deletions: optional(number),
   }),
-  record<LiveHeaderItem>({
-    ...headerOf,
+  record<LiveTurnHeaderItem>({
+    ...headerFields,
     live: oneOf(true),
     label: or(text, ''),
     turnId: optional(text),
     lastEventAt: or(number, 0),
     workedMs: or(number, 0),
-    safetyHold: yes,
+    safetyHold: optionalTrue,
     waitingFor: optional(oneOf('approval', 'question')),
   }),
 )
@@ -165,8 +166,8 @@ const session = record({
 })
 
 const item: Shape<TurnItem> = variant('type', {
-  files: record<FilesItem>({ type: oneOf('files'), id, files: list(fileEntry), own: yes }),
-  user: record<UserItem>({
+  files: record<FilesItem>({ type: oneOf('files'), id, files: list(fileEntryShape), own: optionalTrue }),
+  user: record<UserMessageItem>({
     type: oneOf('user'),
     id,
     text,
@@ -176,12 +177,12 @@ const item: Shape<TurnItem> = variant('type', {
     pending: optional(oneOf('waiting', 'uploading', 'behind', 'sending', 'unsure')),
   }),
   header,
-  text: record<TextItem>({
+  text: record<ReplyTextItem>({
     type: oneOf('text'),
     id,
     text,
-    fileScope: or(fileScope, {}),
-    streaming: yes,
+    fileScope: or(fileScopeShape, {}),
+    streaming: optionalTrue,
     agent: optional(text),
   }),
   media: record({ type: oneOf('media'), id, media: list(media) }),
@@ -193,7 +194,7 @@ const item: Shape<TurnItem> = variant('type', {
     suggestionId: or(text, ''),
     suggestions: list(suggestion),
   }),
-  outcome: record<OutcomeItem>({
+  outcome: record<TurnOutcomeItem>({
     type: oneOf('outcome'),
     id,
     turnId: or<string | null>(text, null),
@@ -201,9 +202,15 @@ const item: Shape<TurnItem> = variant('type', {
     retry: optional(oneOf('resend', 'continue')),
     detail: optional(text),
     retryAt: optional(number),
-    byUser: yes,
+    byUser: optionalTrue,
   }),
-  notice: record<NoticeItem>({ type: oneOf('notice'), id, text, error: yes, unread: yes }),
+  notice: record<ConversationNoticeItem>({
+    type: oneOf('notice'),
+    id,
+    text,
+    error: optionalTrue,
+    unread: optionalTrue,
+  }),
   work: record({ type: oneOf('work'), id, live: or(flag, false), phases: list(phase) }),
   sessions: record({ type: oneOf('sessions'), id, sessions: list(session) }),
   choices: record({ type: oneOf('choices'), id, options: list(text), chosen: optional(text) }),
@@ -243,6 +250,6 @@ export const turnsShape = list(
     knownAbsolutePaths: optional(list(text)),
     editedFiles: optional(list(editedFile)),
     stampAt: optional(number),
-    isLong: yes,
+    isLong: optionalTrue,
   }),
 )

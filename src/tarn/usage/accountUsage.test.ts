@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { accountUsage, accountUsageOf } from './accountUsage'
+import { accountUsage, toAccountUsage } from './accountUsage'
 
 const LIST = 'server.listProviderUsage'
 const left = (...remaining: number[]) =>
@@ -13,12 +13,12 @@ test.each([
   [{ limits: [] }, 'unknown', 'No usage data', null],
   [{ limits: left(50), status: 'needs-auth' }, 'unknown', 'Sign in on the computer', null],
 ])('%j is %s', (snapshot, tone, label, detail) => {
-  expect(accountUsageOf({ provider: 'codex', ...snapshot }, 0).status).toEqual({ tone, label, detail })
+  expect(toAccountUsage({ provider: 'codex', ...snapshot }, 0).status).toEqual({ tone, label, detail })
 })
 
 test('usage is told by account', async () => {
   const { adapter, link } = new ScriptedComputer()
-  link.answer(LIST, () => [
+  link.respond(LIST, () => [
     {
       provider: 'codex',
       instanceId: 'two',
@@ -42,6 +42,6 @@ test('usage is told by account', async () => {
 
 test('a malformed reply is a failure, not an empty list', async () => {
   const { adapter, link } = new ScriptedComputer()
-  link.answer(LIST, () => ({ snapshots: [] }))
+  link.respond(LIST, () => ({ snapshots: [] }))
   await expect(accountUsage(adapter, { now: 0 })).rejects.toThrow('Tarn could not do that.')
 })

@@ -1,10 +1,10 @@
 // How much of each account's limits is left, for the places where an account is chosen.
 import { t } from '@/i18n'
-import type { CheckedLink } from '../link/ask'
+import type { ResponseCheckingLink } from '../link/checkedLink'
 import { list } from '../shapes/shapes'
-import { clampUsagePercent } from './percent'
-import { usageSnapshot } from './shapes'
+import { clampUsagePercent } from './usagePercent'
 import { type UsageRow, type UsageSnapshot, usageRows } from './usageRows'
+import { usageSnapshotShape } from './usageShapes'
 
 export interface AccountUsage {
   status: { tone: 'ready' | 'low' | 'exhausted' | 'unknown'; label: string; detail: string | null }
@@ -24,37 +24,39 @@ export interface UsageMeter {
   reset: string
 }
 
-export type AccountUsages = { accounts: Record<string, AccountUsage> }
+export type AccountUsageResponse = { accounts: Record<string, AccountUsage> }
 
-const LIMIT_MS = 45_000
+const USAGE_TIMEOUT_MS = 45_000
 
 /** `harness` asks for the accounts of one agent; only Claude and Codex have several. */
 export async function accountUsage(
-  computer: Pick<CheckedLink, 'ask'>,
+  computer: Pick<ResponseCheckingLink, 'query'>,
   { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now: number },
-): Promise<AccountUsages> {
+): Promise<AccountUsageResponse> {
   const provider = harness === 'claude' ? 'claudeAgent' : harness === 'codex' ? harness : null
-  const snapshots = await usageSnapshots(computer, { refresh, provider })
+  const snapshots = await fetchUsageSnapshots(computer, { refresh, provider })
   return {
     accounts: Object.fromEntries(
       snapshots.map(snapshot => {
         const { providerInstanceId, instanceId } = snapshot
-        return [providerInstanceId ?? instanceId ?? snapshot.provider, accountUsageOf(snapshot, now)]
+        return [providerInstanceId ?? instanceId ?? snapshot.provider, toAccountUsage(snapshot, now)]
       }),
     ),
   }
 }
 
 /** The usage of every account, or of those of one provider. */
-export async function usageSnapshots(
-  computer: Pick<CheckedLink, 'ask'>,
+export async function fetchUsageSnapshots(
+  computer: Pick<ResponseCheckingLink, 'query'>,
   { refresh, provider }: { refresh?: boolean; provider?: string | null } = {},
 ): Promise<UsageSnapshot[]> {
   const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }
-  return computer.ask('server.listProviderUsage', payload, list(usageSnapshot), { timeoutMs: LIMIT_MS })
+  return computer.query('server.listProviderUsage', payload, list(usageSnapshotShape), {
+    timeoutMs: USAGE_TIMEOUT_MS,
+  })
 }
 
-export function accountUsageOf(snapshot: UsageSnapshot, now: number): AccountUsage {
+export function toAccountUsage(snapshot: UsageSnapshot, now: number): AccountUsage {
   const rows = usageRows(snapshot, now)
   return {
     status: statusOf(snapshot, rows),
@@ -80,7 +82,11 @@ function statusOf(
   if (status === 'error') return unknown(t('Usage unavailable'))
   if (rows.length === 0) return unknown(t('No usage data'))
   const percent = Math.min(...rows.map(({ remainingPercent }) => remainingPercent))
-  const about = planName ?? detail
-  if (percent <= 0) return { tone: 'exhausted', label: t('Usage limit reached'), detail: about }
-  return { tone: percent <= 25 ? 'low' : 'ready', label: t('{percent}% left', { percent }), detail: about }
+  const planOrDetail = planName ?? detail
+  if (percent <= 0) return { tone: 'exhausted', label: t('Usage limit reached'), detail: planOrDetail }
+  return {
+    tone: percent <= 25 ? 'low' : 'ready',
+    label: t('{percent}% left', { percent }),
+    detail: planOrDetail,
+  }
 }

@@ -4,7 +4,7 @@ import { messagesFrom } from '@/i18n'
 export type TarnUsageState = 'enterprise' | 'ready' | 'checking' | 'signed-out' | 'unavailable'
 
 /** What the desktop says of each way to sign in; absent when it did not answer. */
-export interface TarnSignIns {
+export interface TarnSignInStates {
   accountState?: { authenticated?: boolean; configured?: boolean; modelGatewayConfigured?: boolean } | null
   phoneState?: { authenticated?: boolean; configured?: boolean } | null
   enterpriseState?: EnterpriseKeyState | null
@@ -21,12 +21,12 @@ interface EnterpriseKeyState {
 
 const REFUSED_BY_GATEWAY: readonly unknown[] = ['auth-denied', 'no-entitlement']
 
-export function resolveTarnUsageState(signIns: TarnSignIns): TarnUsageState {
+export function resolveTarnUsageState(signIns: TarnSignInStates): TarnUsageState {
   const { accountState, phoneState, enterpriseState, pending, failed } = signIns
-  const personal = phoneState?.authenticated || accountState?.authenticated
-  if (enterpriseState?.authenticated && (enterpriseState.active || !personal)) {
-    const refused = REFUSED_BY_GATEWAY.includes(enterpriseState.modelGatewayStatus)
-    return enterpriseState.configured && !refused ? 'enterprise' : 'unavailable'
+  const hasPersonalSignIn = phoneState?.authenticated || accountState?.authenticated
+  if (enterpriseState?.authenticated && (enterpriseState.active || !hasPersonalSignIn)) {
+    const isRefused = REFUSED_BY_GATEWAY.includes(enterpriseState.modelGatewayStatus)
+    return enterpriseState.configured && !isRefused ? 'enterprise' : 'unavailable'
   }
   if (phoneState?.authenticated) return phoneState.configured ? 'ready' : 'unavailable'
   if (accountState?.authenticated) return accountState.modelGatewayConfigured ? 'ready' : 'unavailable'

@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import type { ProviderStatus } from '../live/records'
-import { type AuthClient, addressOf, deviceRows, osName } from './devices'
-import { filterNonMonetaryUsageLines } from './money'
-import { clampUsagePercent, formatAvailableModelCount, usageTone, usedPercentFromRatio } from './percent'
-import { serviceRows } from './services'
-import { resolveTarnUsageState, type TarnSignIns } from './tarnUsageState'
+import { type AuthClient, addressOf, deviceRows, osName } from './connectedDevices'
+import { serviceRows } from './providerServices'
+import { resolveTarnUsageState, type TarnSignInStates } from './tarnUsageState'
+import { filterNonMonetaryUsageLines } from './usageLines'
+import { clampUsagePercent, formatAvailableModelCount, usageTone, usedPercentFromRatio } from './usagePercent'
 import { type UsageSnapshot, usageCards, usageRows, usageSummary } from './usageRows'
-import { formatCompactUsageReset, resetWords, type UsageWindow, usageWindowLabel } from './windows'
+import { formatCompactUsageReset, resetWords, type UsageWindow, usageWindowLabel } from './usageWindows'
 
 const NOW = Date.parse('2026-03-04T05:06:07Z')
 const MINUTE = 60_000
@@ -185,7 +185,7 @@ test('computers have names people know', () => {
   expect(['http://desk.local:3773', 'desk'].map(addressOf)).toEqual(['desk.local:3773', 'desk'])
 })
 
-test.each<[string, Partial<TarnSignIns>, string]>([
+test.each<[string, Partial<TarnSignInStates>, string]>([
   ['an enterprise key', { enterpriseState: { authenticated: true, configured: true } }, 'enterprise'],
   [
     'one that is refused',

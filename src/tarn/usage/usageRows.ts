@@ -1,15 +1,15 @@
 // What the computer reports of each account's usage, made ready to draw.
 import { getLanguage, t } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { filterNonMonetaryUsageLines, hasCurrencyAmount, type UsageLine } from './money'
+import { filterNonMonetaryUsageLines, hasCurrencyAmount, type UsageLine } from './usageLines'
 import {
   clampUsagePercent,
   formatUsedPercent,
   type UsageTone,
   usageToneFromUsed,
   usedFraction,
-} from './percent'
-import { resetWords, type UsageWindow, usageWindowLabel } from './windows'
+} from './usagePercent'
+import { resetWords, type UsageWindow, usageWindowLabel } from './usageWindows'
 
 /** One account in the reply of "server.listProviderUsage". */
 export interface UsageSnapshot {
@@ -73,12 +73,12 @@ export function usageRows({ limits }: UsageSnapshot, now: number): UsageRow[] {
       reset: resetWords(window.resetsAt, now),
     }
   })
-  return rows.sort((a, b) => windowPlace(a.label) - windowPlace(b.label))
+  return rows.sort((a, b) => windowIndex(a.label) - windowIndex(b.label))
 }
 
-function windowPlace(label: string): number {
-  const place = WINDOW_ORDER.indexOf(label)
-  return place < 0 ? WINDOW_ORDER.length : place
+function windowIndex(label: string): number {
+  const index = WINDOW_ORDER.indexOf(label)
+  return index < 0 ? WINDOW_ORDER.length : index
 }
 
 export function shouldShowUsageCard(snapshot: UsageSnapshot): boolean {

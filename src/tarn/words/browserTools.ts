@@ -2,7 +2,7 @@
 
 type BrowserTool = readonly [tool: string, title: string, chinese: string]
 
-const TOOLS: readonly BrowserTool[] = [
+const CURRENT_TOOLS: readonly BrowserTool[] = [
   ['browser_status', 'Check browser status', '检查浏览器状态'],
   ['browser_tabs', 'List browser tabs', '查看浏览器标签页'],
   ['browser_open', 'Open browser tab', '打开浏览器标签页'],
@@ -21,7 +21,7 @@ const TOOLS: readonly BrowserTool[] = [
 ]
 
 // Named in older conversations only.
-const FORMER_TOOLS: readonly BrowserTool[] = [
+const RETIRED_TOOLS: readonly BrowserTool[] = [
   ['browser_snapshot', 'Snapshot browser page', '获取网页快照'],
   ['browser_click', 'Click browser target', '点击网页元素'],
   ['browser_hover', 'Hover browser target', '将鼠标停在网页元素上'],
@@ -34,14 +34,17 @@ const FORMER_TOOLS: readonly BrowserTool[] = [
   ['browser_evaluate', 'Evaluate browser expression', '在网页中运行脚本'],
 ]
 
-const titles = (tools: readonly BrowserTool[]) => new Map(tools.map(([tool, title]) => [tool, title]))
+const titlesByTool = (tools: readonly BrowserTool[]) => new Map(tools.map(([tool, title]) => [tool, title]))
 
 /** The titles of the tools that the browser has now, by their bare names. */
-export const BROWSER_TOOL_TITLE_TABLE: ReadonlyMap<string, string> = titles(TOOLS)
+export const BROWSER_TOOL_TITLE_TABLE: ReadonlyMap<string, string> = titlesByTool(CURRENT_TOOLS)
 
 /** The titles of every tool that it has or ever had. */
-export const BROWSER_HISTORY_TITLES: ReadonlyMap<string, string> = titles([...TOOLS, ...FORMER_TOOLS])
+export const BROWSER_HISTORY_TITLES: ReadonlyMap<string, string> = titlesByTool([
+  ...CURRENT_TOOLS,
+  ...RETIRED_TOOLS,
+])
 
-export const CHINESE_BROWSER_TITLES: ReadonlyMap<string, string> = new Map(
-  [...TOOLS, ...FORMER_TOOLS].map(([, title, chinese]) => [title, chinese]),
+export const CHINESE_BROWSER_TOOL_TITLES: ReadonlyMap<string, string> = new Map(
+  [...CURRENT_TOOLS, ...RETIRED_TOOLS].map(([, title, chinese]) => [title, chinese]),
 )

@@ -6,13 +6,14 @@ type CommandSummary = { sentence: string } | { literal: string } | null
 const RUNTIME = /^(node|bun|deno|python|python3|ruby|perl)(?:\.exe)?$/i
 const HERE_DOCUMENT = /(?:^|\s)<<-?\s*['"]?\w/
 
-export function summarizeCommandDisplay(line: string): CommandSummary {
-  const [program = '', ...args] = line.trim().split(/\s+/)
+export function summarizeCommandDisplay(commandLine: string): CommandSummary {
+  const [program = '', ...args] = commandLine.trim().split(/\s+/)
   const runtime = RUNTIME.exec(
     program.slice(Math.max(program.lastIndexOf('/'), program.lastIndexOf('\\')) + 1),
   )
   if (runtime?.[1]) {
-    const isInline = HERE_DOCUMENT.test(line) || args.some(arg => /^(?:-e|-c|--eval)(?:=|$)/i.test(arg))
+    const isInline =
+      HERE_DOCUMENT.test(commandLine) || args.some(arg => /^(?:-e|-c|--eval)(?:=|$)/i.test(arg))
     const name = runtime[1].toLowerCase().replace('python3', 'python')
     return isInline ? { literal: t('{runtime} script', { runtime: name }) } : null
   }

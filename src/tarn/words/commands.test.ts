@@ -8,7 +8,7 @@ import {
   failedReadRowText,
   isNotFoundToolFailureText,
 } from './commands'
-import { localizeTarnAppsToolAction, localizeToolHeading } from './headings'
+import { localizeTarnAppsToolAction, localizeToolHeading } from './toolHeadings'
 
 const said = (line: string, language: Language = 'en') => {
   const { verb, target } = deriveReadableCommandDisplay(line, false, language)

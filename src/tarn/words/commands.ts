@@ -1,6 +1,6 @@
 // A shell command line as a verb and what it was about: "Searched", "for TODO in src".
 import type { Language } from '@/i18n'
-import { fileNameOf } from '@/tarn/files/kinds'
+import { fileNameOf } from '@/tarn/files/fileKind'
 import { compactPath } from '@/tarn/files/paths'
 import {
   CMD_READ_FILE_COMMAND_TOOLS,
@@ -9,9 +9,9 @@ import {
   FIND_COMMAND_TOOLS,
   firstCommandExecutable,
   firstShellCommandSegment,
-  nameCalledProgram,
   POSIX_READ_FILE_COMMAND_TOOLS,
   POWERSHELL_READ_FILE_COMMAND_TOOLS,
+  removeCallOperator,
   resolveCommandVisualKind,
   SEARCH_COMMAND_TOOLS,
   splitToolAndArgs,
@@ -19,7 +19,7 @@ import {
   tokenizeCommandArgs,
   unwrapShellCommandIfPresent,
 } from '@/tarn/tools/shell/commandLine'
-import { localizeToolHeading, VERBS, type VerbPair } from './headings'
+import { localizeToolHeading, TOOL_ACTION_VERBS, type ToolVerbForms } from './toolHeadings'
 
 export interface ReadableCommandDisplay {
   verb: string
@@ -36,7 +36,7 @@ interface CommandRowParts {
   mono: boolean
 }
 
-type Reading = readonly [verb: VerbPair, target: string]
+type VerbAndTarget = readonly [verb: ToolVerbForms, target: string]
 
 const CHINESE_TARGET_WORDS: ReadonlyMap<string, string> = new Map([
   ['file', '文件'],
@@ -57,23 +57,23 @@ const READ_COMMAND_TOOLS: ReadonlySet<string> = new Set([
 ])
 
 /** Programs that are about the last path they name. */
-const PATH_COMMANDS: ReadonlyMap<string, Reading> = new Map([
-  ['ls', [VERBS.list, 'directory']],
-  ['mkdir', [VERBS.create, 'directory']],
-  ['rm', [VERBS.remove, 'file']],
-  ['cp', [VERBS.copy, 'file']],
-  ['mv', [VERBS.move, 'file']],
+const PATH_COMMANDS: ReadonlyMap<string, VerbAndTarget> = new Map([
+  ['ls', [TOOL_ACTION_VERBS.list, 'directory']],
+  ['mkdir', [TOOL_ACTION_VERBS.create, 'directory']],
+  ['rm', [TOOL_ACTION_VERBS.remove, 'file']],
+  ['cp', [TOOL_ACTION_VERBS.copy, 'file']],
+  ['mv', [TOOL_ACTION_VERBS.move, 'file']],
 ])
 
-const GIT_COMMANDS: ReadonlyMap<string, Reading> = new Map([
-  ['status', [VERBS.check, 'git status']],
-  ['diff', [VERBS.compare, 'changes']],
-  ['show', [VERBS.inspect, 'commit']],
-  ['log', [VERBS.review, 'git history']],
-  ['add', [VERBS.stage, 'changes']],
-  ['commit', [VERBS.commit, 'changes']],
-  ['push', [VERBS.push, 'to remote']],
-  ['pull', [VERBS.pull, 'from remote']],
+const GIT_COMMANDS: ReadonlyMap<string, VerbAndTarget> = new Map([
+  ['status', [TOOL_ACTION_VERBS.check, 'git status']],
+  ['diff', [TOOL_ACTION_VERBS.compare, 'changes']],
+  ['show', [TOOL_ACTION_VERBS.inspect, 'commit']],
+  ['log', [TOOL_ACTION_VERBS.review, 'git history']],
+  ['add', [TOOL_ACTION_VERBS.stage, 'changes']],
+  ['commit', [TOOL_ACTION_VERBS.commit, 'changes']],
+  ['push', [TOOL_ACTION_VERBS.push, 'to remote']],
+  ['pull', [TOOL_ACTION_VERBS.pull, 'from remote']],
 ])
 
 const RUNTIMES: ReadonlySet<string> = new Set(['node', 'bun', 'deno', 'python', 'python3', 'ruby', 'perl'])
@@ -83,22 +83,22 @@ const fixedCommandTarget = (word: string, language: Language) =>
   ({ en: word, zh: CHINESE_TARGET_WORDS.get(word) ?? word })[language]
 
 /** A path as a step speaks of it. */
-export function readablePath(path: string, language: Language): string {
+export function pathForSentence(path: string, language: Language): string {
   if (/^\.[\\/]*$/.test(path)) return { en: 'this folder', zh: '当前文件夹' }[language]
   if (/^\.\.[\\/]*$/.test(path)) return { en: 'the parent folder', zh: '上级文件夹' }[language]
   return compactPath(path.replace(/^(?:\.[\\/]+)+/, '')) || path
 }
 
-function cutTo(length: number, text: string, end = '...'): string {
+function truncateTo(length: number, text: string, end = '...'): string {
   return text.length <= length ? text : text.slice(0, length - 3).trimEnd() + end
 }
 
-const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
-const shortCommand = (command: string) => cutTo(140, onOneLine(command))
+const toOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+const shortCommand = (command: string) => truncateTo(140, toOneLine(command))
 
 /** The command without the shell that runs it and what is set up before it. */
-export function deriveInlineCommandCall(line: string): string {
-  return stripCommandDisplayWrappers(unwrapShellCommandIfPresent(line))
+export function deriveInlineCommandCall(commandLine: string): string {
+  return stripCommandDisplayWrappers(unwrapShellCommandIfPresent(commandLine))
 }
 
 export function deriveReadableCommandDisplay(
@@ -106,37 +106,45 @@ export function deriveReadableCommandDisplay(
   running = false,
   language: Language = 'en',
 ): ReadableCommandDisplay {
-  const [verb, target] = readCommand(line, language)
+  const [verb, target] = describeCommand(line, language)
   return { verb: localizeToolHeading(verb[running ? 1 : 0], language), target, fullCommand: line }
 }
 
-function readCommand(line: string, language: Language): Reading {
+function describeCommand(line: string, language: Language): VerbAndTarget {
   const command = deriveInlineCommandCall(line)
   const [program, rest] = splitToolAndArgs(firstShellCommandSegment(command))
   const args = tokenizeCommandArgs(rest)
   if (READ_COMMAND_TOOLS.has(program)) {
     const files = deriveCommandReadTargets(line)
-    return files ? [VERBS.read, files.join(', ')] : [VERBS.run, deriveLiteralCommand(line)]
+    return files
+      ? [TOOL_ACTION_VERBS.read, files.join(', ')]
+      : [TOOL_ACTION_VERBS.run, deriveLiteralCommand(line)]
   }
   if (SEARCH_COMMAND_TOOLS.has(program)) {
     const { pattern, path } = extractSearchPatternAndPath(args, language)
-    return [VERBS.search, searchTarget(pattern, path, language)]
+    return [TOOL_ACTION_VERBS.search, searchTarget(pattern, path, language)]
   }
-  if (FIND_COMMAND_TOOLS.has(program)) return [VERBS.find, findTarget(program, args, language)]
-  const aboutPath = PATH_COMMANDS.get(program)
-  if (aboutPath) {
+  if (FIND_COMMAND_TOOLS.has(program)) return [TOOL_ACTION_VERBS.find, findTarget(program, args, language)]
+  const pathCommand = PATH_COMMANDS.get(program)
+  if (pathCommand) {
     const path = args.findLast(arg => !arg.startsWith('-'))
-    return [aboutPath[0], path ? readablePath(path, language) : fixedCommandTarget(aboutPath[1], language)]
+    return [
+      pathCommand[0],
+      path ? pathForSentence(path, language) : fixedCommandTarget(pathCommand[1], language),
+    ]
   }
-  if (program === 'git') return readGit(args, language)
-  if (program === 'osascript') return [VERBS.run, 'AppleScript']
+  if (program === 'git') return describeGitCommand(args, language)
+  if (program === 'osascript') return [TOOL_ACTION_VERBS.run, 'AppleScript']
   const isScript = HERE_DOCUMENT.test(command) || args.some(arg => /^-(?:[ec]$|e=)/.test(arg))
   if (RUNTIMES.has(program) && isScript)
-    return [VERBS.run, `${program.replace('python3', 'python')} ${{ en: 'script', zh: '脚本' }[language]}`]
-  return [VERBS.run, shortCommand(command)]
+    return [
+      TOOL_ACTION_VERBS.run,
+      `${program.replace('python3', 'python')} ${{ en: 'script', zh: '脚本' }[language]}`,
+    ]
+  return [TOOL_ACTION_VERBS.run, shortCommand(command)]
 }
 
-function readGit(args: readonly string[], language: Language): Reading {
+function describeGitCommand(args: readonly string[], language: Language): VerbAndTarget {
   let at = 0
   for (; /^(?:-[Cc]|--)/.test(args[at] ?? ''); at++)
     if (/^(?:-[Cc]|--git-dir|--work-tree)$/.test(args[at] ?? '')) at++
@@ -145,13 +153,13 @@ function readGit(args: readonly string[], language: Language): Reading {
   if (known) return [known[0], fixedCommandTarget(known[1], language)]
   if (subcommand === 'checkout' || subcommand === 'switch')
     return [
-      VERBS.switchTo,
+      TOOL_ACTION_VERBS.switchTo,
       args
         .slice(at + 1)
         .at(-1)
         ?.trim() || fixedCommandTarget('branch', language),
     ]
-  return [VERBS.run, shortCommand(['git', ...args.slice(at)].join(' '))]
+  return [TOOL_ACTION_VERBS.run, shortCommand(['git', ...args.slice(at)].join(' '))]
 }
 
 const FIND_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set([
@@ -167,7 +175,7 @@ function findTarget(program: string, args: readonly string[], language: Language
   const files = fixedCommandTarget('files', language)
   const [first] = withoutOptions(args, FIND_OPTIONS_WITH_VALUE)
   if (!first) return files
-  const path = readablePath(first, language)
+  const path = pathForSentence(first, language)
   if (program !== 'find') return path
   return { en: `${files} in ${path}`, zh: `${path}${/\w$/.test(path) ? ' ' : ''}中的${files}` }[language]
 }
@@ -180,34 +188,35 @@ function withoutOptions(args: readonly string[], withValue: ReadonlySet<string>)
   return args.filter((arg, at) => !arg.startsWith('-') && !withValue.has(args[at - 1] ?? ''))
 }
 
-interface SearchWords {
+interface SearchArguments {
   pattern?: string
   path?: string
 }
 
-function extractSearchPatternAndPath(args: readonly string[], language: Language): SearchWords {
-  const here = readablePath('.', language)
+function extractSearchPatternAndPath(args: readonly string[], language: Language): SearchArguments {
+  const here = pathForSentence('.', language)
   const onlyListsFiles = args.includes('--files')
   // One pattern tells enough, and the next is no place.
-  const named = args.filter((_, at) => args[at - 1] !== '-e' || args.indexOf('-e') === at - 1)
+  const argsWithOnePattern = args.filter((_, at) => args[at - 1] !== '-e' || args.indexOf('-e') === at - 1)
   let pattern: string | undefined
   let path: string | undefined
-  for (const word of withoutOptions(named, SEARCH_OPTIONS_WITH_VALUE)) {
+  for (const word of withoutOptions(argsWithOnePattern, SEARCH_OPTIONS_WITH_VALUE)) {
     if (!onlyListsFiles && pattern === undefined && normalizeSearchPatternToken(word)) pattern = word
     else if (path === undefined || path === here) path = normalizeSearchPathToken(word, language) ?? path
   }
-  if (pattern && path === here && /[\\/]|^\./.test(pattern)) return { path: readablePath(pattern, language) }
+  if (pattern && path === here && /[\\/]|^\./.test(pattern))
+    return { path: pathForSentence(pattern, language) }
   return { pattern: pattern && normalizeSearchPatternToken(pattern), path }
 }
 
 /** Absent for "." and the like, which name a place. */
 function normalizeSearchPatternToken(word: string): string | undefined {
   const pattern = word.trim()
-  return /[^.\\/]/.test(pattern) ? cutTo(30, pattern) : undefined
+  return /[^.\\/]/.test(pattern) ? truncateTo(30, pattern) : undefined
 }
 
 function normalizeSearchPathToken(word: string, language: Language): string | undefined {
-  return word.trim() ? readablePath(word.trim(), language) : undefined
+  return word.trim() ? pathForSentence(word.trim(), language) : undefined
 }
 
 function searchTarget(pattern: string | undefined, path: string | undefined, language: Language): string {
@@ -219,22 +228,25 @@ function searchTarget(pattern: string | undefined, path: string | undefined, lan
 }
 
 /** For a search tool that reports what it searched for, and where. */
-export function describeSearchToolTarget(search: SearchWords, language: Language = 'en'): string | undefined {
+export function describeSearchToolTarget(
+  search: SearchArguments,
+  language: Language = 'en',
+): string | undefined {
   const pattern = normalizeSearchPatternToken(search.pattern ?? '')
   const path = normalizeSearchPathToken(search.path ?? '', language)
   return pattern || path ? searchTarget(pattern, path, language) : undefined
 }
 
-export function deriveLiteralCommand(line: string): string {
-  return nameCalledProgram(onOneLine(deriveCommandScript(line)))
+export function deriveLiteralCommand(commandLine: string): string {
+  return removeCallOperator(toOneLine(deriveCommandScript(commandLine)))
 }
 
 /** A few English words for a place that has no room for the command. */
-export function deriveFriendlyCommandTarget(line: string): string {
-  const program = firstCommandExecutable(line).replace(/\.exe$/, '')
+export function deriveFriendlyCommandTarget(commandLine: string): string {
+  const program = firstCommandExecutable(commandLine).replace(/\.exe$/, '')
   if (program === 'pwsh' || program === 'powershell') return 'PowerShell'
   if (program === 'cmd') return 'Command Prompt'
-  return cutTo(72, deriveReadableCommandDisplay(line).target.trim(), '…')
+  return truncateTo(72, deriveReadableCommandDisplay(commandLine).target.trim(), '…')
 }
 
 export function commandRowParts(
@@ -242,18 +254,27 @@ export function commandRowParts(
   running: boolean,
   language: Language,
 ): CommandRowParts | undefined {
-  const heading = (verb: VerbPair) => localizeToolHeading(verb[running ? 1 : 0], language)
+  const heading = (verb: ToolVerbForms) => localizeToolHeading(verb[running ? 1 : 0], language)
   const files = deriveCommandReadTargets(line)
-  if (files) return { heading: heading(VERBS.read), object: fileNames(files), literal: false, mono: true }
+  if (files)
+    return {
+      heading: heading(TOOL_ACTION_VERBS.read),
+      object: joinFileNames(files),
+      literal: false,
+      mono: true,
+    }
   if (resolveCommandVisualKind(line) === 'search') {
-    const [verb, target] = readCommand(line, language)
-    if (verb !== VERBS.run) return { heading: heading(verb), object: target, literal: false, mono: false }
+    const [verb, target] = describeCommand(line, language)
+    if (verb !== TOOL_ACTION_VERBS.run)
+      return { heading: heading(verb), object: target, literal: false, mono: false }
   }
   const command = deriveLiteralCommand(line)
-  return command ? { heading: heading(VERBS.run), object: command, literal: true, mono: true } : undefined
+  return command
+    ? { heading: heading(TOOL_ACTION_VERBS.run), object: command, literal: true, mono: true }
+    : undefined
 }
 
-export const fileNames = (paths: readonly string[]) => paths.map(fileNameOf).filter(Boolean).join(', ')
+export const joinFileNames = (paths: readonly string[]) => paths.map(fileNameOf).filter(Boolean).join(', ')
 
 interface FailedReadParts {
   heading: string
@@ -267,11 +288,15 @@ export function failedReadRowParts(
   language: Language = 'en',
 ): FailedReadParts {
   const headings = isMissing ? { en: "Couldn't find", zh: '没找到' } : { en: "Couldn't read", zh: '读不到' }
-  return { heading: headings[language], object: fileNames(target.split(', ').map(path => path.trim())) }
+  return { heading: headings[language], object: joinFileNames(target.split(', ').map(path => path.trim())) }
 }
 
-export function failedReadRowText(target: string, isMissing: boolean, language: Language = 'en'): string {
-  const { heading, object } = failedReadRowParts(target, isMissing, language)
+export function failedReadRowText(
+  filePaths: string,
+  isFileMissing: boolean,
+  language: Language = 'en',
+): string {
+  const { heading, object } = failedReadRowParts(filePaths, isFileMissing, language)
   if (object) return `${heading} ${object}`
   return { en: `${heading} file`, zh: `${heading}文件` }[language]
 }
@@ -279,6 +304,6 @@ export function failedReadRowText(target: string, isMissing: boolean, language: 
 const NOT_FOUND =
   /no such file|not found|cannot find|could not find|does not exist|ENOENT|PathNotFound|ObjectNotFound|找不到|不存在/i
 
-export function isNotFoundToolFailureText(...texts: readonly unknown[]): boolean {
-  return texts.some(text => typeof text === 'string' && NOT_FOUND.test(text))
+export function isNotFoundToolFailureText(...failureTexts: readonly unknown[]): boolean {
+  return failureTexts.some(text => typeof text === 'string' && NOT_FOUND.test(text))
 }

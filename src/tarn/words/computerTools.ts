@@ -1,8 +1,8 @@
 // What the tools that see and operate the user's computer are called in each state.
-import { headingsOf, type ToolWords } from './toolPresentation'
+import { buildToolHeadings, type ToolHeadingRow } from './toolPresentation'
 
 // biome-ignore format: one tool per line reads as a table.
-const ROWS: readonly ToolWords[] = [
+const ROWS: readonly ToolHeadingRow[] = [
   ['tarn_computer_screenshot', 'taking a screenshot', 'took a screenshot', '截屏'],
   ['tarn_computer_get_state', 'reading the screen', 'read the screen', '查看屏幕内容'],
   ['tarn_computer_get_screen_size', 'measuring the screen', 'measured the screen', '获取屏幕尺寸'],
@@ -48,7 +48,7 @@ const ROWS: readonly ToolWords[] = [
   ['tarn_computer_browser_press', 'pressing Enter in the browser', 'pressed Enter in the browser', '在浏览器中按回车键'],
 ]
 
-export const COMPUTER_TOOLS = headingsOf(ROWS)
+export const COMPUTER_TOOL_HEADINGS = buildToolHeadings(ROWS)
 
 /** Every computer tool by its full name ("tarn_computer_click"), in table order. */
-export const TARN_COMPUTER_TOOL_PRESENTATIONS = COMPUTER_TOOLS.en
+export const TARN_COMPUTER_TOOL_PRESENTATIONS = COMPUTER_TOOL_HEADINGS.en

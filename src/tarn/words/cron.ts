@@ -9,7 +9,7 @@ import {
 import { nextCronRuns } from '@tarn/shared/automations/cronRuns'
 import { isTimeZone } from '@tarn/shared/automations/wallClock'
 import { type TextKey, t } from '@/i18n'
-import { dateFormat } from '@/i18n/formats'
+import { createDateFormatter } from '@/i18n/formats'
 
 export type CronParseResult =
   { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: string }
@@ -53,15 +53,15 @@ export const WEEKDAYS: readonly TextKey[] = [
 ]
 
 /** Chinese keyboards write wide signs and a dash of two, and texts that are pasted have long dashes. */
-const withPlainSigns = (text: string) =>
+const normalizePunctuation = (text: string) =>
   text
     .normalize('NFKC')
     .replace(/[\u2010-\u2015\u2212]+/g, '-')
     .replace(/\u3001/g, ',')
 
-export function parseCron(text: string): CronParseResult {
-  const reading = readCron(withPlainSigns(text))
-  return reading.ok ? reading : { ok: false, problem: problemWords(reading.problem) }
+export function parseCron(cronText: string): CronParseResult {
+  const result = readCron(normalizePunctuation(cronText))
+  return result.ok ? result : { ok: false, problem: problemWords(result.problem) }
 }
 
 function problemWords(problem: CronProblem): string {
@@ -73,22 +73,22 @@ function problemWords(problem: CronProblem): string {
     : t('{field}: use numbers from {min} to {max}.', { field, ...CRON_FIELDS[problem.field] })
 }
 
-export function cronPreview(text: string, zone: string, now = Date.now()): CronPreview {
-  const parsed = parseCron(text)
+export function cronPreview(cronText: string, timeZone: string, now = Date.now()): CronPreview {
+  const parsed = parseCron(cronText)
   if (!parsed.ok) return { problem: parsed.problem, words: '', runs: [] }
   const words = cronWords(parsed.cron)
-  if (!isTimeZone(zone)) return { problem: t('Pick a time zone.'), words, runs: [] }
-  const runs = nextCronRuns(parsed.cron, zone, now)
+  if (!isTimeZone(timeZone)) return { problem: t('Pick a time zone.'), words, runs: [] }
+  const runs = nextCronRuns(parsed.cron, timeZone, now)
   return { problem: runs.length ? null : t('This schedule has no run in the coming year.'), words, runs }
 }
 
 const runFormats = new Map<string, (time: number) => string>()
 
-export function cronRunWords(run: number, zone: string): string {
+export function cronRunWords(runAt: number, timeZone: string): string {
   const format =
-    runFormats.get(zone) ??
-    dateFormat({
-      timeZone: isTimeZone(zone) ? zone : undefined,
+    runFormats.get(timeZone) ??
+    createDateFormatter({
+      timeZone: isTimeZone(timeZone) ? timeZone : undefined,
       weekday: 'short',
       month: 'short',
       day: 'numeric',
@@ -96,8 +96,8 @@ export function cronRunWords(run: number, zone: string): string {
       minute: '2-digit',
       hourCycle: 'h23',
     })
-  runFormats.set(zone, format)
-  return format(run)
+  runFormats.set(timeZone, format)
+  return format(runAt)
 }
 
 /** As "Weekdays · 09:00" for "0 9 * * 1-5". */
@@ -108,7 +108,7 @@ export function cronWords(cron: ParsedCron): string {
 }
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
-const joined = (items: readonly string[]) => items.reduce((a, b) => t('{a}, {b}', { a, b }))
+const joinWithCommas = (items: readonly string[]) => items.reduce((a, b) => t('{a}, {b}', { a, b }))
 
 /** Three and more numbers in a row become one item: 1, 2, 5 to 9. */
 function spans(numbers: readonly number[], format: (value: number) => string = String): string {
@@ -121,7 +121,7 @@ function spans(numbers: readonly number[], format: (value: number) => string = S
     items.push(end === at ? from : t('{from} to {to}', { from, to }))
     at = end + 1
   }
-  return joined(items)
+  return joinWithCommas(items)
 }
 
 /** The distance of values that fill the whole field evenly from 0 on. */
@@ -141,27 +141,30 @@ function timeWords(cron: ParsedCron): { words: string; standsAlone: boolean } {
   const everyMinutes = regularStep(minutes, 'minute')
   const everyHours = regularStep(hours, 'hour')
   const onlyMinute = minutes.length === 1 ? twoDigits(minutes[0]!) : null
-  const beat = (words: string) => ({ words, standsAlone: true })
-  const part = (words: string) => ({ words, standsAlone: false })
+  const completeSchedule = (words: string) => ({ words, standsAlone: true })
+  const timeOnly = (words: string) => ({ words, standsAlone: false })
 
-  if (isAllHours && minutes.length === 60) return beat(t('Every minute'))
-  if (isAllHours && everyMinutes) return beat(t('Every {n} min', { n: everyMinutes }))
+  if (isAllHours && minutes.length === 60) return completeSchedule(t('Every minute'))
+  if (isAllHours && everyMinutes) return completeSchedule(t('Every {n} min', { n: everyMinutes }))
   if (isAllHours && onlyMinute)
-    return beat(onlyMinute === '00' ? t('Every hour') : t('Every hour at minute {m}', { m: onlyMinute }))
+    return completeSchedule(
+      onlyMinute === '00' ? t('Every hour') : t('Every hour at minute {m}', { m: onlyMinute }),
+    )
   if (onlyMinute && everyHours && hours.length > 4)
-    return beat(
+    return completeSchedule(
       onlyMinute === '00'
         ? t('Every {n} hours', { n: everyHours })
         : t('Every {n} hours at minute {m}', { n: everyHours, m: onlyMinute }),
     )
   if (hours.length * minutes.length <= 4)
-    return part(
-      joined(hours.flatMap(hour => minutes.map(minute => `${twoDigits(hour)}:${twoDigits(minute)}`))),
+    return timeOnly(
+      joinWithCommas(hours.flatMap(hour => minutes.map(minute => `${twoDigits(hour)}:${twoDigits(minute)}`))),
     )
   const hourSpans = spans(hours, twoDigits)
-  if (everyMinutes) return part(t('Every {n} min in hours {hours}', { n: everyMinutes, hours: hourSpans }))
+  if (everyMinutes)
+    return timeOnly(t('Every {n} min in hours {hours}', { n: everyMinutes, hours: hourSpans }))
   const minuteSpans = spans(minutes, twoDigits)
-  return part(
+  return timeOnly(
     isAllHours
       ? t('Minute {minutes} of every hour', { minutes: minuteSpans })
       : t('Minute {minutes} of hours {hours}', { minutes: minuteSpans, hours: hourSpans }),
@@ -171,7 +174,7 @@ function timeWords(cron: ParsedCron): { words: string; standsAlone: boolean } {
 function dayAndMonthWords(cron: ParsedCron): string {
   if (cron.month.values.size === 12) return dayWords(cron)
   const months = spans([...cron.month.values], monthWord)
-  const days = datesAlone(cron)
+  const days = daysOfMonthOnly(cron)
   return days === null
     ? t('{days} in {months}', { days: dayWords(cron), months })
     : t('Day {days} of the month in {months}', { days, months })
@@ -181,7 +184,7 @@ const isAnyDate = ({ dayOfMonth }: ParsedCron) => dayOfMonth.wildcard || dayOfMo
 const isAnyWeekday = ({ dayOfWeek }: ParsedCron) => dayOfWeek.wildcard || dayOfWeek.values.size === 7
 
 /** The days of the month where nothing else decides. */
-function datesAlone(cron: ParsedCron): string | null {
+function daysOfMonthOnly(cron: ParsedCron): string | null {
   const isDecidedElsewhere = isAnyDate(cron) || !cron.dayOfWeek.wildcard
   return isDecidedElsewhere ? null : spans([...cron.dayOfMonth.values])
 }
@@ -206,5 +209,5 @@ function weekdayWords(days: readonly number[]): string {
   return t('Every {days}', { days: spans(fromMonday, day => t(WEEKDAYS[day % 7]!)) })
 }
 
-const shortMonth = dateFormat({ month: 'short', timeZone: 'UTC' })
+const shortMonth = createDateFormatter({ month: 'short', timeZone: 'UTC' })
 const monthWord = (month: number) => shortMonth(Date.UTC(2024, month - 1, 1))

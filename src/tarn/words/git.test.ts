@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { NO_GIT } from '@/i18n/failures/signs'
+import { FOLDER_WITHOUT_GIT_TEXT } from '@/i18n/failures/failurePatterns'
 import { commitMessageFromSummary, contentMatches, defaultBranchOf, withStaging, worktreesOf } from './git'
 import {
   GIT_DIVERGED,
@@ -35,7 +35,12 @@ test.each<[string, GitOperation, string | undefined, string]>([
   ['spawn git ENOENT', 'push', GIT_MISSING, ''],
   ["Git command failed in GitCore.status: 'git' is not installed", 'changes', GIT_MISSING, ''],
   ['fatal: the remote does not appear to be a git repository', 'commit', GIT_NO_REMOTE, ''],
-  ['fatal: not a git repository (or any of the parent directories): .git', 'changes', NO_GIT, ''],
+  [
+    'fatal: not a git repository (or any of the parent directories): .git',
+    'changes',
+    FOLDER_WITHOUT_GIT_TEXT,
+    '',
+  ],
   [
     "lint: fatal: not a git repository: '.git'",
     'commit',

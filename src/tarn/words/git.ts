@@ -28,23 +28,23 @@ export interface ContentMatch {
   text: string
 }
 
-const SUBJECT_LENGTH = 72
-const MIN_SUBJECT_CUT = 21
-const HIT_LENGTH = 200
+const MAX_SUBJECT_CHARS = 72
+const MIN_SUBJECT_CHARS = 21
+const MAX_HIT_CHARS = 200
 /** What two lines of a phone show at least. */
-const IN_SIGHT = 60
-const BEFORE_HIT = 20
+const MIN_VISIBLE_COLUMNS = 60
+const CHARS_BEFORE_HIT = 20
 
-const withoutEndSeparators = (path: string) => (path.length > 1 ? path.replace(/[\\/]+$/, '') : path)
+const trimEndSeparators = (path: string) => (path.length > 1 ? path.replace(/[\\/]+$/, '') : path)
 
 export function worktreesOf(branches: readonly GitBranch[], projectFolder: string): WorktreeRow[] {
-  const taken = new Set([withoutEndSeparators(projectFolder)])
+  const seenPaths = new Set([trimEndSeparators(projectFolder)])
   const rows: WorktreeRow[] = []
   for (const { name, isRemote, worktreePath } of branches) {
     if (isRemote || !worktreePath) continue
-    const path = withoutEndSeparators(worktreePath)
-    if (taken.has(path)) continue
-    taken.add(path)
+    const path = trimEndSeparators(worktreePath)
+    if (seenPaths.has(path)) continue
+    seenPaths.add(path)
     rows.push({ path, name })
   }
   return rows.sort((a, b) => a.name.localeCompare(b.name))
@@ -58,45 +58,45 @@ export function defaultBranchOf(branches: readonly GitBranch[]): string {
 }
 
 export function withStaging<Row extends { relative: string }>(
-  rows: readonly Row[],
+  changedFiles: readonly Row[],
   stagedPaths: readonly string[],
   unstagedPaths: readonly string[],
 ): (Row & { staged: boolean; unstaged: boolean })[] {
   const stagedSet = new Set(stagedPaths)
   const unstagedSet = new Set(unstagedPaths)
-  return rows.map(row => {
+  return changedFiles.map(row => {
     const staged = stagedSet.has(row.relative)
     return { ...row, staged, unstaged: !staged || unstagedSet.has(row.relative) }
   })
 }
 
 /** `query` is what the lines were searched for. */
-export function contentMatches(hits: readonly ContentSearchHit[], query: string): ContentMatch[] {
-  return hits.map(({ path, lineNumber, lineText }) => ({
+export function contentMatches(searchHits: readonly ContentSearchHit[], query: string): ContentMatch[] {
+  return searchHits.map(({ path, lineNumber, lineText }) => ({
     path,
     name: path.slice(path.lastIndexOf('/') + 1),
     line: lineNumber,
-    text: fromHit(lineText.trim(), query).slice(0, HIT_LENGTH),
+    text: textAroundHit(lineText.trim(), query).slice(0, MAX_HIT_CHARS),
   }))
 }
 
 /** A paragraph may be one line, and its beginning wouldn't say why it was found. */
-function fromHit(line: string, query: string): string {
+function textAroundHit(line: string, query: string): string {
   const at = line.toLowerCase().indexOf(query.toLowerCase())
-  if (at <= BEFORE_HIT) return line
-  if (columnsOf(line.slice(0, at + query.length)) <= IN_SIGHT) return line
-  return `…${line.slice(at - BEFORE_HIT).replace(/^[\udc00-\udfff]/, '')}`
+  if (at <= CHARS_BEFORE_HIT) return line
+  if (columnsOf(line.slice(0, at + query.length)) <= MIN_VISIBLE_COLUMNS) return line
+  return `…${line.slice(at - CHARS_BEFORE_HIT).replace(/^[\udc00-\udfff]/, '')}`
 }
 
 /** A subject and bullets from the desktop's markdown summary; empty when it has no summary section. */
-export function commitMessageFromSummary(summary: string): string {
-  const [first, ...body] = summaryLines(summary)
+export function commitMessageFromSummary(markdownSummary: string): string {
+  const [first, ...body] = summaryLines(markdownSummary)
   if (!first) return ''
   let subject = first.replace(/\.$/, '')
-  if (subject.length > SUBJECT_LENGTH) {
+  if (subject.length > MAX_SUBJECT_CHARS) {
     body.unshift(subject)
-    const space = subject.lastIndexOf(' ', SUBJECT_LENGTH)
-    subject = subject.slice(0, space >= MIN_SUBJECT_CUT ? space : SUBJECT_LENGTH).replace(/[,;:]$/, '')
+    const space = subject.lastIndexOf(' ', MAX_SUBJECT_CHARS)
+    subject = subject.slice(0, space >= MIN_SUBJECT_CHARS ? space : MAX_SUBJECT_CHARS).replace(/[,;:]$/, '')
   }
   return body.length > 0 ? `${subject}\n\n${body.map(line => `- ${line}`).join('\n')}` : subject
 }

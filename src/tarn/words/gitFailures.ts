@@ -1,7 +1,7 @@
 // A failed git action as one plain sentence. The known sentences are keys of the translation.
 import type { TextKey } from '@/i18n'
-import { NO_GIT, SAYS_NO_GIT } from '@/i18n/failures/signs'
-import { asPrinted } from '../tools/output'
+import { FOLDER_WITHOUT_GIT_TEXT, NOT_A_GIT_REPOSITORY_PATTERN } from '@/i18n/failures/failurePatterns'
+import { stripTerminalEscapeCodes } from '../tools/toolOutput'
 
 export const GIT_MISSING = "Git is not installed on this computer, so changes can't be viewed."
 export const GIT_NO_REMOTE = 'This repository has no remote to push to. Add one on your computer first.'
@@ -24,7 +24,7 @@ export interface GitFailure {
 }
 
 // The first pattern that fits decides.
-const FOR_ALL: readonly (readonly [RegExp, TextKey])[] = [
+const COMMON_FAILURES: readonly (readonly [RegExp, TextKey])[] = [
   [
     /\bgit(?:\.exe)?['"]? (?:is )?not (?:found|installed)|spawn git ENOENT|\bgit\b.*not available on PATH/i,
     GIT_MISSING,
@@ -39,32 +39,34 @@ const FOR_ALL: readonly (readonly [RegExp, TextKey])[] = [
   ],
 ]
 
-const FOR_ONE: Partial<Record<GitOperation, typeof FOR_ALL>> = {
+const FAILURES_BY_OPERATION: Partial<Record<GitOperation, typeof COMMON_FAILURES>> = {
   pr: [
     [/none of the git remotes configured for this repository|not a github repositor/i, GIT_NOT_GITHUB],
     [/gh(?:\.exe)?['"]? (?:is )?not (?:found|installed)|not available on PATH/i, GIT_GITHUB_MISSING],
     [/not authenticated|gh auth login|not logged in/i, GIT_GITHUB_SIGNED_OUT],
   ],
   // Of a commit, a hook may say it that looks elsewhere.
-  changes: [[SAYS_NO_GIT, NO_GIT]],
+  changes: [[NOT_A_GIT_REPOSITORY_PATTERN, FOLDER_WITHOUT_GIT_TEXT]],
 }
 
-export function gitFailureMessage(failure: string, operation: GitOperation): GitFailure {
-  const detail = asPrinted(failure)
+export function gitFailureMessage(gitErrorText: string, failedOperation: GitOperation): GitFailure {
+  const detail = stripTerminalEscapeCodes(gitErrorText)
     .trim()
     .replace(/^Git command failed in [^:]+:[\s\S]*?\) - /, '')
     .replace(/^Git command failed in [^:]+:\s*/, '')
-  const rows = [...FOR_ALL, ...(FOR_ONE[operation] ?? [])]
+  const rows = [...COMMON_FAILURES, ...(FAILURES_BY_OPERATION[failedOperation] ?? [])]
   const row = rows.find(([pattern]) => pattern.test(detail))
   if (row) return { known: row[1], detail: '' }
-  if (operation === 'pr' && /github cli/i.test(detail))
-    return { known: GIT_NO_GITHUB, detail: withoutCommand(detail) }
+  if (failedOperation === 'pr' && /github cli/i.test(detail))
+    return { known: GIT_NO_GITHUB, detail: removeCommandPrefix(detail) }
   // Git's hints name commands, for which there is no place on a phone.
-  const said = detail.replace(/^hint:.*(?:\n|$)/gm, '').trim()
-  return operation === 'changes' || !said ? { known: GIT_FAILED, detail: '' } : { detail: said }
+  const withoutHints = detail.replace(/^hint:.*(?:\n|$)/gm, '').trim()
+  return failedOperation === 'changes' || !withoutHints
+    ? { known: GIT_FAILED, detail: '' }
+    : { detail: withoutHints }
 }
 
-function withoutCommand(detail: string): string {
+function removeCommandPrefix(detail: string): string {
   return detail
     .replace(/^GitHub CLI failed in \w+: /, '')
     .replace(/^GitHub CLI command failed: (?:gh [\s\S]*? failed \(code=[^)]*\)\.\s*)?/, '')

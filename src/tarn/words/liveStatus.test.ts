@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { LiveHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import type { LiveTurnHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
 import { formatLiveStatusLine } from './liveStatus'
 
 const START = 1_000_000
 
-function working(fields: Partial<LiveHeaderItem>, ...entries: WorkEntry[]): LiveHeaderItem {
+function working(fields: Partial<LiveTurnHeaderItem>, ...entries: WorkEntry[]): LiveTurnHeaderItem {
   return {
     type: 'header',
     id: 'header',
@@ -28,7 +28,7 @@ const phase = (...steps: Partial<WorkStep>[]): WorkEntry => ({
   steps: steps.map((step, i) => ({ id: String(i), label: '', action: 'run', ...step })),
 })
 const said = (line: string): WorkEntry => ({ type: 'narration', id: line, line })
-const after = (item: LiveHeaderItem, ms: number) => formatLiveStatusLine(item, START + ms)
+const after = (item: LiveTurnHeaderItem, ms: number) => formatLiveStatusLine(item, START + ms)
 
 test('the line tells the time once a second has passed, and what goes on', () => {
   const busy = working({}, said('Looking around'), phase({ label: 'Running the tests', running: true }))
@@ -59,7 +59,7 @@ test('while the user is asked, no time passes', () => {
   expect(after(working({ waitingFor: 'question' }, steps), 90_000)).toBe('Waiting for your answer')
 })
 
-test.each<[string, LiveHeaderItem, string]>([
+test.each<[string, LiveTurnHeaderItem, string]>([
   [
     'a thought that says nothing',
     working({}, phase({ action: 'think', target: 'Thinking…' }, { label: 'Reading list.ts', running: true })),

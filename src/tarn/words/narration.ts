@@ -1,11 +1,11 @@
 // What an agent notes down while it works, taken out of its markdown.
-interface NarrationSource {
+interface AgentWorkNote {
   detail?: string
   /** Read only when there is no detail at all. */
   preview?: string
 }
 
-function paragraphsOf({ detail, preview }: NarrationSource): string[] {
+function paragraphsOf({ detail, preview }: AgentWorkNote): string[] {
   return (detail ?? preview ?? '')
     .replace(/<!--[\s\S]*?-->/g, '')
     .split(/\r?\n\s*\r?\n/)
@@ -19,7 +19,7 @@ function headingOf(text: string): string | null {
   return (heading?.[1] ?? heading?.[2])?.trim() || null
 }
 
-function onOneLine(markdown: string): string {
+function toPlainLine(markdown: string): string {
   return markdown
     .replace(/^\s*(?:[-*+]|\d+[.)])\s+/gm, '')
     .replace(/\*\*|__|`/g, '')
@@ -28,16 +28,16 @@ function onOneLine(markdown: string): string {
 }
 
 /** The last heading of the note, else its first paragraph. */
-export function formatWorkRunNarrationLine(source: NarrationSource): string | null {
-  const paragraphs = paragraphsOf(source)
+export function formatWorkRunNarrationLine(note: AgentWorkNote): string | null {
+  const paragraphs = paragraphsOf(note)
   const headings = paragraphs.map(paragraph => headingOf(paragraph.split(/\r?\n/, 1)[0]?.trim() ?? ''))
   const chosen = headings.findLast(heading => heading !== null) ?? paragraphs[0] ?? ''
-  const line = onOneLine(chosen).replace(/^reasoning(?:\s+(?:update|trace|summary))?\b[\s:.-]*/i, '')
+  const line = toPlainLine(chosen).replace(/^reasoning(?:\s+(?:update|trace|summary))?\b[\s:.-]*/i, '')
   return line || null
 }
 
-export function formatWorkRunNarrationParagraphs(source: NarrationSource): string[] {
-  return paragraphsOf(source)
-    .map(paragraph => onOneLine(headingOf(paragraph) ?? paragraph))
+export function formatWorkRunNarrationParagraphs(note: AgentWorkNote): string[] {
+  return paragraphsOf(note)
+    .map(paragraph => toPlainLine(headingOf(paragraph) ?? paragraph))
     .filter(Boolean)
 }

@@ -7,7 +7,7 @@ export function quoted(quote: string, message: string): string {
 }
 
 /** The same taken apart again; null for a message that only quotes, or doesn't. */
-export function takenApart(text: string): { quote: string; message: string } | null {
+export function separateQuoteFromMessage(text: string): { quote: string; message: string } | null {
   const [, quote, message] = /^((?:> .*\n)+)\n([\s\S]+)$/.exec(text) ?? []
   return quote && message ? { quote: quote.replace(/^> /gm, '').trim(), message } : null
 }

@@ -1,5 +1,5 @@
 // Which icon stands before a step, a run of steps and a whole turn's work.
-import type { StepAction, ToolRowIcon, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import type { ToolCallAction, ToolRowIcon, WorkEntry, WorkStep } from '@/tarn/conversation/types'
 
 export const STEP_ICONS = {
   run: 'terminal',
@@ -22,7 +22,7 @@ export const STEP_ICONS = {
   look: 'image',
   think: 'bookOpen',
   tool: 'wrench',
-} as const satisfies Record<StepAction | 'event', string>
+} as const satisfies Record<ToolCallAction | 'event', string>
 
 export const TOOL_ROW_ICON_NAMES = {
   'computer-use': 'computerUse',
@@ -53,12 +53,12 @@ export function stepIcon({ icon, action }: WorkStep): StepIcon {
 }
 
 /** The steps of every run of tool calls, in order. */
-export function workSteps(entries: readonly WorkEntry[]): WorkStep[] {
-  return entries.flatMap(entry => (entry.type === 'phase' ? entry.steps : []))
+export function workSteps(workEntries: readonly WorkEntry[]): WorkStep[] {
+  return workEntries.flatMap(entry => (entry.type === 'phase' ? entry.steps : []))
 }
 
 /** What the agent did or tried, without its thoughts and what the user did not allow. */
-export function countedSteps(steps: readonly WorkStep[]): WorkStep[] {
+export function omitThoughtsAndDeclinedSteps(steps: readonly WorkStep[]): WorkStep[] {
   return steps.filter(step => step.action !== 'think' && !step.declined)
 }
 
@@ -68,7 +68,7 @@ export function foldIcon({ live, entries }: { live: boolean; entries: readonly W
     const current = all.findLast(step => step.running) ?? all.at(-1)
     return current ? stepIcon(current) : 'bookOpen'
   }
-  const steps = countedSteps(all)
+  const steps = omitThoughtsAndDeclinedSteps(all)
   const icons = new Set(steps.map(stepIcon))
   const actions = new Set(steps.map(step => step.action))
   const [icon = 'bookOpen'] = icons

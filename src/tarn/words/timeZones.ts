@@ -1,6 +1,6 @@
 // Time zones that were respelled. Which spelling a computer or a phone says depends on its engine, and both mean the
 // same clocks.
-const RESPELLED: ReadonlyMap<string, string> = new Map([
+const RENAMED_ZONES: ReadonlyMap<string, string> = new Map([
   ['Africa/Asmera', 'Africa/Asmara'],
   ['America/Buenos_Aires', 'America/Argentina/Buenos_Aires'],
   ['America/Catamarca', 'America/Argentina/Catamarca'],
@@ -23,6 +23,7 @@ const RESPELLED: ReadonlyMap<string, string> = new Map([
   ['Pacific/Truk', 'Pacific/Chuuk'],
 ])
 
-const spelling = (zone: string) => RESPELLED.get(zone) ?? zone
+const currentName = (zone: string) => RENAMED_ZONES.get(zone) ?? zone
 
-export const isSameZone = (a: string, b: string): boolean => spelling(a) === spelling(b)
+export const isSameTimeZone = (firstZoneName: string, secondZoneName: string): boolean =>
+  currentName(firstZoneName) === currentName(secondZoneName)

@@ -1,23 +1,28 @@
 // How long something took and when it was, in the current language. Rows ask on every drawing.
 import { getLanguage, t } from '@/i18n'
-import { dateFormat, writtenFor } from '@/i18n/formats'
-import { memoOf } from '@/tarn/memo'
+import { createDateFormatter, timeFormatCacheKey } from '@/i18n/formats'
+import { createMemo } from '@/tarn/memo'
 
-const REMEMBERED = 256
-const elapsedTexts = memoOf<string>(REMEMBERED)
-const clockTexts = memoOf<string>(REMEMBERED)
-const dayTexts = memoOf<string>(REMEMBERED)
+const MAX_CACHED_TEXTS = 256
+const elapsedTexts = createMemo<string>(MAX_CACHED_TEXTS)
+const clockTexts = createMemo<string>(MAX_CACHED_TEXTS)
+const dayTexts = createMemo<string>(MAX_CACHED_TEXTS)
 
-const clock = dateFormat({ hour: 'numeric', minute: '2-digit' })
-const dayAndMonth = dateFormat({ weekday: 'short', month: 'short', day: 'numeric' })
-const dayMonthAndYear = dateFormat({ weekday: 'short', month: 'short', day: 'numeric', year: 'numeric' })
+const clock = createDateFormatter({ hour: 'numeric', minute: '2-digit' })
+const dayAndMonth = createDateFormatter({ weekday: 'short', month: 'short', day: 'numeric' })
+const dayMonthAndYear = createDateFormatter({
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  year: 'numeric',
+})
 
 /** At least one second; there is no unit above the minute. */
-export function formatElapsed(ms: number): string
-export function formatElapsed(ms: number | null | undefined): string | undefined
-export function formatElapsed(ms: number | null | undefined): string | undefined {
-  if (ms == null) return undefined
-  const n = Math.max(1, Math.round(ms / 1000))
+export function formatElapsed(elapsedMs: number): string
+export function formatElapsed(elapsedMs: number | null | undefined): string | undefined
+export function formatElapsed(elapsedMs: number | null | undefined): string | undefined {
+  if (elapsedMs == null) return undefined
+  const n = Math.max(1, Math.round(elapsedMs / 1000))
   return elapsedTexts(`${getLanguage()}:${n}`, () => {
     if (n < 60) return t('{n}s', { n })
     const m = Math.floor(n / 60)
@@ -26,11 +31,11 @@ export function formatElapsed(ms: number | null | undefined): string | undefined
   })
 }
 
-export function formatClockTime(time: number): string {
-  return clockTexts(`${writtenFor()}:${Math.floor(time / 60_000)}`, () => clock(time))
+export function formatClockTime(timestamp: number): string {
+  return clockTexts(`${timeFormatCacheKey()}:${Math.floor(timestamp / 60_000)}`, () => clock(timestamp))
 }
 
-interface Days {
+interface DayBounds {
   yesterday: number
   today: number
   tomorrow: number
@@ -38,30 +43,36 @@ interface Days {
   zone: number
 }
 
-let days: Days = { yesterday: 0, today: 0, tomorrow: 0, year: 0, zone: 0 }
+let dayBounds: DayBounds = { yesterday: 0, today: 0, tomorrow: 0, year: 0, zone: 0 }
 
-function daysAround(now: number): Days {
+function dayBoundsAround(now: number): DayBounds {
   const date = new Date(now)
   const zone = date.getTimezoneOffset()
-  if (zone === days.zone && now >= days.today && now < days.tomorrow) return days
+  if (zone === dayBounds.zone && now >= dayBounds.today && now < dayBounds.tomorrow) return dayBounds
   const startOf = (offset: number) =>
     new Date(date.getFullYear(), date.getMonth(), date.getDate() + offset).getTime()
-  days = { yesterday: startOf(-1), today: startOf(0), tomorrow: startOf(1), year: date.getFullYear(), zone }
-  return days
+  dayBounds = {
+    yesterday: startOf(-1),
+    today: startOf(0),
+    tomorrow: startOf(1),
+    year: date.getFullYear(),
+    zone,
+  }
+  return dayBounds
 }
 
 /** The day as "Today", "Yesterday" or a date, and the clock time. */
-export function dayStamp(time: number, now: number): [day: string, clock: string] {
-  return [dayOf(time, daysAround(now)), formatClockTime(time)]
+export function dayStamp(timestamp: number, now: number): [day: string, clock: string] {
+  return [dayLabel(timestamp, dayBoundsAround(now)), formatClockTime(timestamp)]
 }
 
-function dayOf(time: number, { yesterday, today, tomorrow, year }: Days): string {
+function dayLabel(time: number, { yesterday, today, tomorrow, year }: DayBounds): string {
   if (time >= today && time < tomorrow) return t('Today')
   if (time >= yesterday && time < today) return t('Yesterday')
   const date = new Date(time)
   const showsYear = date.getFullYear() !== year
   const day = `${date.getFullYear()}-${date.getMonth()}-${date.getDate()}`
-  return dayTexts(`${writtenFor()}:${showsYear}:${day}`, () =>
+  return dayTexts(`${timeFormatCacheKey()}:${showsYear}:${day}`, () =>
     (showsYear ? dayMonthAndYear : dayAndMonth)(time),
   )
 }

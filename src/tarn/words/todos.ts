@@ -1,7 +1,7 @@
 // What people read of a to-do beside its title.
 import type { Todo } from '@tarn/shared/automations/todo'
 import { type TextKey, t } from '@/i18n'
-import { dateFormat } from '@/i18n/formats'
+import { createDateFormatter } from '@/i18n/formats'
 
 const PRIORITIES: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
   ['urgent', 'Urgent'],
@@ -15,12 +15,12 @@ export function priorityWords(priority: string): string | null {
   return words === undefined ? null : t(words)
 }
 
-const monthAndDay = dateFormat({ month: 'short', day: 'numeric' })
+const monthAndDay = createDateFormatter({ month: 'short', day: 'numeric' })
 
 /** "2024-05-12", by this phone's clocks. */
 function localDay(date: Date): string {
-  const two = (part: number) => String(part).padStart(2, '0')
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+  const twoDigits = (part: number) => String(part).padStart(2, '0')
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
 
 export function dueWords(
@@ -33,8 +33,8 @@ export function dueWords(
   const tomorrow = localDay(new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1))
   const [year = 0, month = 1, day = 1] = dueDate.split('-').map(Number)
   const due = new Date(year, month - 1, day).getTime()
-  const named = dueDate === today ? t('Today') : dueDate === tomorrow ? t('Tomorrow') : null
-  return { label: named ?? (Number.isNaN(due) ? dueDate : monthAndDay(due)), late: dueDate < today }
+  const relativeDay = dueDate === today ? t('Today') : dueDate === tomorrow ? t('Tomorrow') : null
+  return { label: relativeDay ?? (Number.isNaN(due) ? dueDate : monthAndDay(due)), late: dueDate < today }
 }
 
 export function todoDetail(

@@ -4,17 +4,17 @@ export interface ToolArgumentSummary {
   args: Readonly<Record<string, unknown>> | null
 }
 
-export function isPrefixedToolArgumentSummary(text: string): boolean {
-  return /^[\w.-]+:\s*[{[]/.test(text.trim())
+export function isPrefixedToolArgumentSummary(summaryText: string): boolean {
+  return /^[\w.-]+:\s*[{[]/.test(summaryText.trim())
 }
 
-export function toolArgumentSummaryToolName(text: string): string | null {
-  return /^([\w.-]+):/.exec(text.trim())?.[1] ?? null
+export function toolArgumentSummaryToolName(summaryText: string): string | null {
+  return /^([\w.-]+):/.exec(summaryText.trim())?.[1] ?? null
 }
 
 /** Null when the text holds no pair of braces; `args` is null when what they hold can't be read. */
-export function parseToolArgumentSummary(text: string): ToolArgumentSummary | null {
-  const summary = text.trim()
+export function parseToolArgumentSummary(summaryText: string): ToolArgumentSummary | null {
+  const summary = summaryText.trim()
   const start = summary.indexOf('{')
   const end = summary.lastIndexOf('}')
   if (start < 0 || end < start) return null
@@ -31,7 +31,7 @@ function parseRecord(json: string): ToolArgumentSummary['args'] {
   }
 }
 
-interface ArgumentSearch {
+interface ArgumentSearchOptions {
   /** Look for the names in the raw text only where the arguments can't be read, not inside nested ones. */
   fallbackScan?: 'whenUnparsed'
 }
@@ -40,7 +40,7 @@ interface ArgumentSearch {
 export function extractToolArgumentField(
   text: string,
   names: readonly string[],
-  { fallbackScan }: ArgumentSearch = {},
+  { fallbackScan }: ArgumentSearchOptions = {},
 ): string | null {
   const summary = parseToolArgumentSummary(text)
   if (!summary) return null
@@ -49,6 +49,6 @@ export function extractToolArgumentField(
     if (typeof value === 'string' && value.trim()) return value.trim()
   }
   if (summary.args && fallbackScan === 'whenUnparsed') return null
-  const quoted = new RegExp(`"(?:${names.join('|')})"\\s*:\\s*"([^"]+)"`, 'i').exec(text)
-  return quoted?.[1]?.trim() || null
+  const match = new RegExp(`"(?:${names.join('|')})"\\s*:\\s*"([^"]+)"`, 'i').exec(text)
+  return match?.[1]?.trim() || null
 }

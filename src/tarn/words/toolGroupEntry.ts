@@ -1,5 +1,5 @@
 // Sorts the entries of an agent's tool log: which of them count in a summary, as what, and for which files.
-import { oncePer } from '@/tarn/once'
+import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { deriveCommandReadTargets, resolveCommandVisualKind } from '@/tarn/tools/shell/commandLine'
 import { extractToolArgumentField } from './toolArguments'
 
@@ -36,10 +36,10 @@ export interface ToolGroupEntry {
 export type ToolCallSummaryCategory =
   'edit' | 'read' | 'search' | 'command' | 'fetch' | 'agent' | 'message' | 'tool' | 'other'
 
-export const READ_TOOLS: ReadonlySet<string> = new Set(
+export const READ_TOOL_NAMES: ReadonlySet<string> = new Set(
   'read reading readfile readfiles readtextfile view viewfile viewtextfile hashlineread'.split(' '),
 )
-export const SEARCH_TOOLS: ReadonlySet<string> = new Set(
+export const SEARCH_TOOL_NAMES: ReadonlySet<string> = new Set(
   'grep glob websearch search searching searched find finding found findfiles searchfiles searchtool hashlinegrep'.split(
     ' ',
   ),
@@ -78,7 +78,7 @@ export function isWorkRunNarrationEntry(entry: ToolGroupEntry): boolean {
 }
 
 /** A long turn asks again with every call that joins it. */
-export const isSummarizableToolCallEntry = oncePer((entry: ToolGroupEntry): boolean => {
+export const isSummarizableToolCallEntry = memoizePerObject((entry: ToolGroupEntry): boolean => {
   const isToolCall =
     entry.tone === 'tool' ||
     (entry.tone === 'error' && entry.toolStatus === 'failed' && !!entry.activityKind?.startsWith('tool.'))
@@ -125,31 +125,33 @@ export function extractWebFetchUrl({ toolName, detail }: ToolGroupEntry): string
 }
 
 /** The first rule that applies decides. */
-export const classifyToolCallSummaryCategory = oncePer((entry: ToolGroupEntry): ToolCallSummaryCategory => {
-  const { itemType, requestKind, toolName } = entry
-  const key = toolKeyOf(entry)
-  if (isFileChangeEntry(entry)) return 'edit'
-  if (key.endsWith('tarnsendmessage') || key === 'sendmessage') return 'message'
-  if (requestKind === 'file-read' || READ_TOOLS.has(key)) return 'read'
-  if (itemType === 'web_search' || SEARCH_TOOLS.has(key)) return 'search'
-  if (extractWebFetchUrl(entry)) return 'fetch'
-  if (requestKind === 'tool') return 'tool'
+export const classifyToolCallSummaryCategory = memoizePerObject(
+  (entry: ToolGroupEntry): ToolCallSummaryCategory => {
+    const { itemType, requestKind, toolName } = entry
+    const key = toolKeyOf(entry)
+    if (isFileChangeEntry(entry)) return 'edit'
+    if (key.endsWith('tarnsendmessage') || key === 'sendmessage') return 'message'
+    if (requestKind === 'file-read' || READ_TOOL_NAMES.has(key)) return 'read'
+    if (itemType === 'web_search' || SEARCH_TOOL_NAMES.has(key)) return 'search'
+    if (extractWebFetchUrl(entry)) return 'fetch'
+    if (requestKind === 'tool') return 'tool'
 
-  const command = commandOf(entry)
-  if (command) {
-    const kind = resolveCommandVisualKind(command)
-    return kind === 'read' || kind === 'search' ? kind : 'command'
-  }
-  if (itemType === 'command_execution' || requestKind === 'command') {
-    const title = firstWord(entry.toolTitle)
-    if (title === 'Read' || title === 'Reading') return 'read'
-    return /^(?:Search(?:ed|ing)|Found|Finding)$/.test(title) ? 'search' : 'command'
-  }
-  if (itemType === 'collab_agent_tool_call') return 'agent'
-  return itemType === 'mcp_tool_call' || itemType === 'dynamic_tool_call' || toolName ? 'tool' : 'other'
-})
+    const command = commandOf(entry)
+    if (command) {
+      const kind = resolveCommandVisualKind(command)
+      return kind === 'read' || kind === 'search' ? kind : 'command'
+    }
+    if (itemType === 'command_execution' || requestKind === 'command') {
+      const title = firstWord(entry.toolTitle)
+      if (title === 'Read' || title === 'Reading') return 'read'
+      return /^(?:Search(?:ed|ing)|Found|Finding)$/.test(title) ? 'search' : 'command'
+    }
+    if (itemType === 'collab_agent_tool_call') return 'agent'
+    return itemType === 'mcp_tool_call' || itemType === 'dynamic_tool_call' || toolName ? 'tool' : 'other'
+  },
+)
 
-export interface FileKeyOptions {
+export interface EntryFileKeysOptions {
   /** What identifies a command that names no files; the command itself unless given. */
   commandTarget?: (command: string) => string
 }
@@ -157,16 +159,16 @@ export interface FileKeyOptions {
 /** What an edit or a read was about, so that five reads of one file count once. */
 export function entryFileKeys(
   entry: ToolGroupEntry,
-  { commandTarget }: FileKeyOptions = {},
+  { commandTarget }: EntryFileKeysOptions = {},
 ): readonly string[] {
   if (entry.changedFiles?.length) return entry.changedFiles
   if (entry.toolDetails?.files?.length) return entry.toolDetails.files
   const command = commandOf(entry) ?? ''
-  const read = command && deriveCommandReadTargets(command)
-  if (read) return read
-  const thing =
+  const readFiles = command && deriveCommandReadTargets(command)
+  if (readFiles) return readFiles
+  const subject =
     (commandTarget?.(command) ?? command).trim() || pathArgumentOf(entry.detail) || entry.preview?.trim()
-  return thing ? [thing] : []
+  return subject ? [subject] : []
 }
 
 function pathArgumentOf(detail = ''): string | null {

@@ -3,8 +3,8 @@ import { type Language, messagesFrom, type TextVariables } from '@/i18n'
 import { extractToolArgumentField } from './toolArguments'
 import {
   classifyToolCallSummaryCategory,
+  type EntryFileKeysOptions,
   entryFileKeys,
-  type FileKeyOptions,
   isFileChangeEntry,
   isFileSearchEntry,
   isSummarizableToolCallEntry,
@@ -56,11 +56,11 @@ export const toolGroupMessage = messagesFrom<ToolGroupMessageKey>(TOOL_GROUP_MES
 /** Fewer rows than this stand on their own, without a summary. */
 export const MIN_COLLAPSIBLE_TOOL_GROUP_SIZE = 2
 
-export const MOST_PARTS = 3
+export const MAX_TOOL_GROUP_SUMMARY_PARTS = 3
 
-interface SummaryOptions extends FileKeyOptions {
+interface SummaryOptions extends EntryFileKeysOptions {
   /** How many the line may have, one of them for what doesn't fit. Default 3. */
-  mostParts?: number
+  maxParts?: number
 }
 
 export interface SummaryPart {
@@ -124,7 +124,7 @@ export function summarizeToolCalls(
   const [iconEntry] = calls
   if (!iconEntry) return null
   const failedCount = calls.filter(call => call.toolStatus === 'failed').length
-  const parts = partsOf(calls, options)
+  const parts = summaryParts(calls, options)
   const [only] = parts
   return {
     label: upperFirst(parts.map(part => summaryPartPhrase(part, parts.length === 1)).join(', ')),
@@ -150,8 +150,8 @@ interface Tally {
   createdOnly: boolean
 }
 
-function partsOf(calls: readonly ToolGroupEntry[], options?: SummaryOptions): SummaryPart[] {
-  const { mostParts = MOST_PARTS } = options ?? {}
+function summaryParts(calls: readonly ToolGroupEntry[], options?: SummaryOptions): SummaryPart[] {
+  const { maxParts = MAX_TOOL_GROUP_SUMMARY_PARTS } = options ?? {}
   const tallies = new Map<ToolCallSummaryCategory, Tally>()
   for (const call of calls) {
     const category = classifyToolCallSummaryCategory(call)
@@ -165,23 +165,23 @@ function partsOf(calls: readonly ToolGroupEntry[], options?: SummaryOptions): Su
       createdOnly: true,
     }
     tallies.set(category, tally)
-    count(tally, category, call, options)
+    addToTally(tally, category, call, options)
   }
 
-  const parts = [...tallies].map(([category, tally]) => partOf(category, tally))
+  const parts = [...tallies].map(([category, tally]) => toSummaryPart(category, tally))
   parts.sort((a, b) => Number(a.category === 'other') - Number(b.category === 'other'))
-  if (parts.length <= mostParts) return parts
-  const shown = parts.slice(0, mostParts - 1)
-  const rest = parts.slice(mostParts - 1)
-  const actions = rest.reduce((sum, { category }) => sum + (tallies.get(category)?.calls ?? 0), 0)
-  return [...shown, { category: 'other', count: actions, rest: true }]
+  if (parts.length <= maxParts) return parts
+  const shown = parts.slice(0, maxParts - 1)
+  const rest = parts.slice(maxParts - 1)
+  const remainingCalls = rest.reduce((sum, { category }) => sum + (tallies.get(category)?.calls ?? 0), 0)
+  return [...shown, { category: 'other', count: remainingCalls, rest: true }]
 }
 
-function count(
+function addToTally(
   tally: Tally,
   category: ToolCallSummaryCategory,
   call: ToolGroupEntry,
-  options?: FileKeyOptions,
+  options?: EntryFileKeysOptions,
 ): void {
   const names = namesOf(category, call, options)
   tally.calls++
@@ -198,7 +198,7 @@ function count(
 function namesOf(
   category: ToolCallSummaryCategory,
   call: ToolGroupEntry,
-  options?: FileKeyOptions,
+  options?: EntryFileKeysOptions,
 ): readonly string[] {
   if (category === 'edit' || category === 'read') return entryFileKeys(call, options)
   if (category !== 'message' || !call.detail) return []
@@ -207,7 +207,7 @@ function namesOf(
   return chat ? [chat] : []
 }
 
-function partOf(category: ToolCallSummaryCategory, tally: Tally): SummaryPart {
+function toSummaryPart(category: ToolCallSummaryCategory, tally: Tally): SummaryPart {
   const total = tally.unnamed + tally.named.size
   const part: SummaryPart = { category, count: total }
   if (category === 'search' && tally.webSearches === total) part.webSearch = true
@@ -250,10 +250,11 @@ export function formatToolCallGroupSummary(
 }
 
 export function toolCallGroupLine(summary: ToolCallSummary, language: Language): ToolGroupLine {
-  const say = (key: ToolGroupMessageKey, values?: TextVariables) => toolGroupMessage(language, key, values)
-  const failed = say('chat.toolGroup.failed', { count: summary.failedCount })
+  const translate = (key: ToolGroupMessageKey, values?: TextVariables) =>
+    toolGroupMessage(language, key, values)
+  const failed = translate('chat.toolGroup.failed', { count: summary.failedCount })
   return {
-    label: { en: summary.label, zh: formatToolCallGroupSummary(summary, say) }[language],
-    failed: summary.failedCount > 0 ? say('chat.toolGroup.separator') + failed : null,
+    label: { en: summary.label, zh: formatToolCallGroupSummary(summary, translate) }[language],
+    failed: summary.failedCount > 0 ? translate('chat.toolGroup.separator') + failed : null,
   }
 }

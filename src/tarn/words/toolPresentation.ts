@@ -6,7 +6,7 @@ export interface ToolPresentation {
 }
 
 /** What a tool's headings are in English and in Chinese, by the tool's name and in table order. */
-export interface ToolHeadings {
+export interface ToolHeadingsByLanguage {
   en: ReadonlyMap<string, ToolPresentation>
   zh: ReadonlyMap<string, ToolPresentation>
 }
@@ -15,7 +15,7 @@ export interface ToolHeadings {
  * Name, running phrase, completed phrase, Chinese phrase, and for some the phrase after "couldn't".
  * A Chinese phrase takes the usual openings; three whole headings stand where those would read wrong.
  */
-export type ToolWords = readonly [
+export type ToolHeadingRow = readonly [
   tool: string,
   running: string,
   completed: string,
@@ -31,19 +31,20 @@ export function presentTarnTool(running: string, completed: string): ToolPresent
   }
 }
 
-export function headingsOf(rows: readonly ToolWords[]): ToolHeadings {
+export function buildToolHeadings(rows: readonly ToolHeadingRow[]): ToolHeadingsByLanguage {
   const en = new Map<string, ToolPresentation>()
   const zh = new Map<string, ToolPresentation>()
   for (const [tool, running, completed, chinese, failed] of rows) {
     const headings = presentTarnTool(running, completed)
     en.set(tool, failed ? { ...headings, failed: `Tarn couldn't ${failed}` } : headings)
-    zh.set(tool, inChinese(chinese))
+    zh.set(tool, createChineseToolHeadings(chinese))
   }
   return { en, zh }
 }
 
 // "正在" is cut off again to word stopped calls and questions for consent.
-export function inChinese(words: ToolWords[3]): ToolPresentation {
-  if (typeof words !== 'string') return { running: words[0], completed: words[1], failed: words[2] }
-  return { running: `正在${words}`, completed: `已${words}`, failed: `无法${words}` }
+export function createChineseToolHeadings(chinesePhrase: ToolHeadingRow[3]): ToolPresentation {
+  if (typeof chinesePhrase !== 'string')
+    return { running: chinesePhrase[0], completed: chinesePhrase[1], failed: chinesePhrase[2] }
+  return { running: `正在${chinesePhrase}`, completed: `已${chinesePhrase}`, failed: `无法${chinesePhrase}` }
 }

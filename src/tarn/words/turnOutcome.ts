@@ -1,13 +1,13 @@
 // When a working turn counts as stuck, and how it is said that one ended.
 import { getLanguage, messagesFrom, t } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
-import type { OutcomeItem, TurnOutcome } from '../conversation/types'
+import type { TurnOutcome, TurnOutcomeItem } from '../conversation/types'
 import { dayStamp, formatClockTime, formatElapsed } from './times'
 
 /** So long without news, and the user is asked whether to go on waiting. */
 export const STALL_AFTER_MS = 45_000
 
-export interface Waiting {
+export interface TurnProgress {
   live: boolean
   /** The agent waits for an answer or an approval, not the other way round. */
   waitingForPerson: boolean
@@ -17,54 +17,54 @@ export interface Waiting {
   keptWaitingAt?: number
 }
 
-export function stallDeadline(seenAt: number, keptWaitingAt = 0): number {
-  return Math.max(seenAt, keptWaitingAt) + STALL_AFTER_MS
+export function stallDeadline(lastProgressAt: number, keptWaitingAt = 0): number {
+  return Math.max(lastProgressAt, keptWaitingAt) + STALL_AFTER_MS
 }
 
-export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: Waiting, now = Date.now()) {
+export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: TurnProgress, now = Date.now()) {
   return live && !waitingForPerson && seenAt !== undefined && now >= stallDeadline(seenAt, keptWaitingAt)
 }
 
-type StallView = 'none' | 'failed' | 'uncertain' | 'waiting'
+type StalledTurnStatus = 'none' | 'failed' | 'uncertain' | 'waiting'
 
-/** `delivery` is the computer's answer to whether the message reached the agent. */
-export function stallView(stalled: boolean, delivery?: string | null): StallView {
-  if (!stalled) return 'none'
-  return delivery === 'failed' || delivery === 'uncertain' ? delivery : 'waiting'
+/** `deliveryStatus` is the computer's answer to whether the message reached the agent. */
+export function stallView(isTurnStalled: boolean, deliveryStatus?: string | null): StalledTurnStatus {
+  if (!isTurnStalled) return 'none'
+  return deliveryStatus === 'failed' || deliveryStatus === 'uncertain' ? deliveryStatus : 'waiting'
 }
 
 /** "uncertain" is no end of a turn: a stuck one is shown so while nobody knows whether its message arrived. */
-export type OutcomeState = TurnOutcome['state'] | 'uncertain'
+export type TurnOutcomeState = TurnOutcome['state'] | 'uncertain'
 
-const stopped = messagesFrom({
+const stoppedMessage = messagesFrom({
   plain: { en: 'Stopped', zh: '你已停止' },
   after: { en: 'You stopped after {time}', zh: '你已停止，用时 {time}' },
 })
 
 export function stoppedText(elapsedMs?: number | null): string {
-  if (!elapsedMs || elapsedMs < 0) return stopped(getLanguage(), 'plain')
-  return stopped(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
+  if (!elapsedMs || elapsedMs < 0) return stoppedMessage(getLanguage(), 'plain')
+  return stoppedMessage(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
 }
 
-const interrupted = messagesFrom({
+const interruptedMessage = messagesFrom({
   plain: { en: 'Interrupted', zh: '已中断' },
   after: { en: 'Interrupted after {time}', zh: '已中断，用时 {time}' },
 })
 
 /** Where nothing says that it was the user. */
-export function interruptedText(elapsedMs?: number | null): string {
-  if (!elapsedMs || elapsedMs < 0) return interrupted(getLanguage(), 'plain')
-  return interrupted(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
+export function turnInterruptedText(elapsedMs?: number | null): string {
+  if (!elapsedMs || elapsedMs < 0) return interruptedMessage(getLanguage(), 'plain')
+  return interruptedMessage(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
 }
 
-interface WhenAndHow {
+interface TurnOutcomeTimes {
   retryAt?: number
   now: number
   elapsedMs?: number
 }
 
-export function outcomeText(state: OutcomeState, { retryAt, now, elapsedMs }: WhenAndHow) {
-  switch (state) {
+export function outcomeText(turnOutcome: TurnOutcomeState, { retryAt, now, elapsedMs }: TurnOutcomeTimes) {
+  switch (turnOutcome) {
     case 'rate-limited': {
       if (retryAt === undefined || retryAt <= now)
         return t('The service is limiting requests. Try again soon.')
@@ -89,7 +89,7 @@ export function outcomeText(state: OutcomeState, { retryAt, now, elapsedMs }: Wh
 
 /** One sentence for a card: the failure's own words where they say more than that something failed. */
 export function errorOutcomeSentence(
-  { state, retryAt, detail }: Pick<OutcomeItem, 'state' | 'retryAt' | 'detail'>,
+  { state, retryAt, detail }: Pick<TurnOutcomeItem, 'state' | 'retryAt' | 'detail'>,
   now: number,
 ): string {
   if (state === 'failed' && detail?.trim()) {
@@ -99,9 +99,9 @@ export function errorOutcomeSentence(
   return outcomeText(state, { retryAt, now })
 }
 
-export function retryLabel(state: OutcomeState): string {
-  if (state === 'stopped') return t('Continue')
-  return state === 'not-sent' ? t('Send again') : t('Retry')
+export function retryLabel(turnOutcome: TurnOutcomeState): string {
+  if (turnOutcome === 'stopped') return t('Continue')
+  return turnOutcome === 'not-sent' ? t('Send again') : t('Retry')
 }
 
 /** When work can go on after a usage limit. */

@@ -1,11 +1,11 @@
 // What the monitor of a coordinating agent says of one worker, to be read after the worker's name.
-import type { InEachLanguage, Language } from '@/i18n'
+import type { Language, PerLanguage } from '@/i18n'
 import type { WorkerNotice } from '../conversation/coordinator'
 
 const stopped = { en: 'stopped', zh: '已停止' } as const
 const interrupted = { en: 'was interrupted', zh: '已被中断' } as const
 
-const PHRASES: ReadonlyMap<string, InEachLanguage> = new Map<string, InEachLanguage>([
+const PHRASES: ReadonlyMap<string, PerLanguage> = new Map<string, PerLanguage>([
   ['thread.turn-diff-completed', { en: 'finished, no result filed', zh: '已完成，未提交结果' }],
   ['thread.session-stop-requested', stopped],
   ['worker.stopped', stopped],
@@ -35,7 +35,7 @@ const PHRASES: ReadonlyMap<string, InEachLanguage> = new Map<string, InEachLangu
 ])
 
 /** Events that the phone doesn't know are told in the computer's own words, if it sent any. */
-export function workerPhrase(
+export function workerEventText(
   { eventType, phrase }: Pick<WorkerNotice, 'eventType' | 'phrase'>,
   language: Language,
 ): string | null {

@@ -2,31 +2,31 @@
 import { View } from 'react-native'
 import Animated from '@/platform/motion'
 import { sizes, useColors } from '../theme/theme'
-import { useIdleMotion } from './idleMotion'
+import { useShouldAnimate } from './useShouldAnimate'
 
 // The platform moves it. A browser composes the whole page anew for each frame that a script moves.
-const pulse = {
+const PULSE_TIMING = {
   animationDuration: 1400,
   animationTimingFunction: 'ease-out',
   animationIterationCount: 'infinite',
 } as const
-const SPREADING = {
-  ...pulse,
+const RING_ANIMATION = {
+  ...PULSE_TIMING,
   animationName: {
     from: { opacity: 0.6, transform: [{ scale: 1 }] },
     to: { opacity: 0, transform: [{ scale: 2.6 }] },
   },
 } as const
-const GLOWING = {
-  ...pulse,
+const DOT_ANIMATION = {
+  ...PULSE_TIMING,
   animationName: { from: { opacity: 1 }, '50%': { opacity: 0.55 }, to: { opacity: 1 } },
 } as const
-const RESTING = { opacity: 0.85 }
+const STILL_STYLE = { opacity: 0.85 }
 
 /** The palette's danger unless another colour is given. */
 export function PulsingDot({ color }: { color?: string }) {
   const { danger } = useColors()
-  const moves = useIdleMotion()
+  const isAnimated = useShouldAnimate()
   const dot = {
     position: 'absolute',
     width: sizes.dot,
@@ -36,8 +36,8 @@ export function PulsingDot({ color }: { color?: string }) {
   } as const
   return (
     <View style={{ width: sizes.dot, height: sizes.dot }}>
-      {moves && <Animated.View style={[dot, SPREADING]} />}
-      <Animated.View style={[dot, moves ? GLOWING : RESTING]} />
+      {isAnimated && <Animated.View style={[dot, RING_ANIMATION]} />}
+      <Animated.View style={[dot, isAnimated ? DOT_ANIMATION : STILL_STYLE]} />
     </View>
   )
 }

@@ -1,35 +1,35 @@
 // For what may wait until the user sees the change that asked for it.
 
-interface Waiting {
+interface PendingCallback {
   readonly run: () => void
 }
 
 /** What was asked for since the last frame. It goes together: each frame that is asked for holds up the change itself. */
-let asked: Set<Waiting> | null = null
+let pendingBatch: Set<PendingCallback> | null = null
 
 /** Runs when what was just drawn is on the display. */
 export function afterPaint(run: () => void): () => void {
-  asked ??= soon()
-  const together = asked
-  const waiting = { run }
-  together.add(waiting)
-  return () => together.delete(waiting)
+  pendingBatch ??= scheduleBatch()
+  const batch = pendingBatch
+  const callback = { run }
+  batch.add(callback)
+  return () => batch.delete(callback)
 }
 
-function soon(): Set<Waiting> {
-  const together = new Set<Waiting>()
+function scheduleBatch(): Set<PendingCallback> {
+  const batch = new Set<PendingCallback>()
   requestAnimationFrame(() => {
-    asked = null
+    pendingBatch = null
     // This one still comes before the display has it.
     requestAnimationFrame(() => {
-      for (const { run } of together) runAlone(run)
+      for (const { run } of batch) runIsolated(run)
     })
   })
-  return together
+  return batch
 }
 
 /** What fails keeps nothing else from running. */
-function runAlone(run: () => void): void {
+function runIsolated(run: () => void): void {
   try {
     run()
   } catch (failure) {

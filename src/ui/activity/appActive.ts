@@ -5,7 +5,7 @@ import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { createListeners } from '../listeners'
 
 let active = readActive()
-let following = false
+let isSubscribed = false
 const listeners = createListeners()
 
 function readActive(): boolean {
@@ -17,12 +17,12 @@ function readActive(): boolean {
 }
 
 export function isAppActive(): boolean {
-  return following ? active : readActive()
+  return isSubscribed ? active : readActive()
 }
 
 export function onAppActiveChange(listener: () => void): () => void {
-  if (!following) {
-    following = true
+  if (!isSubscribed) {
+    isSubscribed = true
     active = readActive()
     onAppStateChange(state => {
       if ((state === 'active') === active) return
@@ -34,12 +34,12 @@ export function onAppActiveChange(listener: () => void): () => void {
 }
 
 /** A browser hides a page also when another takes its place, which would wait until this one is drawn anew for it. */
-const redrawn = (redraw: () => void) =>
+const subscribeForRender = (onChange: () => void) =>
   onAppActiveChange(() => {
-    if (Platform.OS === 'web' && !isAppActive()) setTimeout(redraw)
-    else redraw()
+    if (Platform.OS === 'web' && !isAppActive()) setTimeout(onChange)
+    else onChange()
   })
 
 export function useAppActive(): boolean {
-  return useSyncExternalStore(redrawn, isAppActive, () => true)
+  return useSyncExternalStore(subscribeForRender, isAppActive, () => true)
 }

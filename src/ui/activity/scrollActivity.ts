@@ -9,13 +9,13 @@ export function isListScrolling(): boolean {
 }
 
 /** Calls at once when nothing scrolls, else at the next rest. Returns how to forget the call. */
-export function onScrollIdle(run: () => void): () => void {
+export function onScrollIdle(callback: () => void): () => void {
   if (!isListScrolling()) {
-    run()
+    callback()
     return () => {}
   }
   // A wrapper, so that the same function may wait twice.
-  const waiter = () => run()
+  const waiter = () => callback()
   waiters.add(waiter)
   return () => {
     waiters.delete(waiter)
@@ -39,23 +39,23 @@ export function createScrollActivityHandlers(idleDelayMs = IDLE_AFTER_DRAG_MS): 
     clearTimeout(timer)
     scrolling.add(list)
   }
-  const rest = () => {
+  const end = () => {
     clearTimeout(timer)
-    if (scrolling.delete(list)) wakeWaiters()
+    if (scrolling.delete(list)) runWaiters()
   }
   return {
     onScrollBeginDrag: begin,
     onMomentumScrollBegin: begin,
     onScrollEndDrag() {
       clearTimeout(timer)
-      if (scrolling.has(list)) timer = setTimeout(rest, idleDelayMs)
+      if (scrolling.has(list)) timer = setTimeout(end, idleDelayMs)
     },
-    onMomentumScrollEnd: rest,
-    dispose: rest,
+    onMomentumScrollEnd: end,
+    dispose: end,
   }
 }
 
-function wakeWaiters() {
+function runWaiters() {
   if (isListScrolling()) return
   const due = [...waiters]
   waiters.clear()

@@ -2,17 +2,17 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { AppIcon, type AppIconItem } from './AppIcon'
+import { AppIcon, type AppListingForIcon } from './AppIcon'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
-const asked = vi.fn()
+const onFetch = vi.fn()
 
 beforeEach(() => {
   vi.useFakeTimers()
-  asked.mockClear()
+  onFetch.mockClear()
   vi.stubGlobal('fetch', async (uri: string) => {
-    asked(uri)
+    onFetch(uri)
     return new Response(uri.includes('broken') ? '<html>' : 'picture', {
       headers: { 'content-type': 'image/png' },
     })
@@ -23,7 +23,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const item = (more: Partial<AppIconItem>): AppIconItem => ({
+const item = (more: Partial<AppListingForIcon>): AppListingForIcon => ({
   id: 'app:x',
   name: 'Xylo',
   kind: 'app',
@@ -31,7 +31,7 @@ const item = (more: Partial<AppIconItem>): AppIconItem => ({
   ...more,
 })
 
-async function show(...items: AppIconItem[]) {
+async function renderIcons(...items: AppListingForIcon[]) {
   const host = document.createElement('div')
   const root = createRoot(host)
   await act(async () =>
@@ -48,33 +48,33 @@ async function show(...items: AppIconItem[]) {
 
 test('a listing with a mark of its own asks no server', async () => {
   const icon = { url: 'https://icons.example/unasked' }
-  const { host, close } = await show(
+  const { host, close } = await renderIcons(
     item({ ref: { kind: 'official' }, icon }),
     item({ name: 'Base', id: 'app:airtable', icon }),
     item({ icon: { url: 'https://icons.example/a.svg' } }),
   )
-  expect(asked).not.toHaveBeenCalled()
+  expect(onFetch).not.toHaveBeenCalled()
   expect(host.textContent).toBe('X')
   await close()
 })
 
 test('tiles with one address share one question, and a failure is asked again only later', async () => {
   const broken = item({ icon: { url: ' https://icons.example/broken ' } })
-  const { host, close } = await show(broken, broken)
-  expect(asked.mock.calls).toEqual([['https://icons.example/broken']])
+  const { host, close } = await renderIcons(broken, broken)
+  expect(onFetch.mock.calls).toEqual([['https://icons.example/broken']])
   expect(host.textContent).toBe('XX')
   await close()
 
   await vi.advanceTimersByTimeAsync(29000)
-  await (await show(broken)).close()
-  expect(asked).toHaveBeenCalledTimes(1)
+  await (await renderIcons(broken)).close()
+  expect(onFetch).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(2000)
-  await (await show(broken)).close()
-  expect(asked).toHaveBeenCalledTimes(2)
+  await (await renderIcons(broken)).close()
+  expect(onFetch).toHaveBeenCalledTimes(2)
 })
 
 test('what somebody else put there has no mark, whatever it is called', async () => {
-  const { host, close } = await show(item({ name: 'Airtable', origin: 'personal' }))
+  const { host, close } = await renderIcons(item({ name: 'Airtable', origin: 'personal' }))
   expect(host.textContent).toBe('A')
   await close()
 })

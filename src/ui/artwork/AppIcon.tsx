@@ -6,11 +6,11 @@ import { BrandGlyphIcon, Icon } from '../icons/Icon'
 import { AppText } from '../text/AppText'
 import { RADIUS_CURVE, themedStyles, useColors, weights } from '../theme/theme'
 import { readableBrandColor, resolveBrandArtwork } from './brandArtwork'
-import { type IconSource, useIconSource } from './iconSource'
+import { type IconImageSource, useIconSource } from './iconSource'
 import { TarnMark } from './TarnMark'
 
 /** What the tile reads of a listing. */
-export interface AppIconItem {
+export interface AppListingForIcon {
   id: string
   name: string
   kind: 'app' | 'connector' | 'service' | 'plugin' | 'skill'
@@ -21,7 +21,7 @@ export interface AppIconItem {
 }
 
 interface AppIconProps {
-  item: AppIconItem
+  item: AppListingForIcon
   /** Default 44. */
   size?: number
 }
@@ -34,10 +34,10 @@ export function AppIcon({ item, size = 44 }: AppIconProps) {
   const official = item.ref.kind === 'official'
   // An agent may have written the plugin, and called it by any name.
   const artwork =
-    official || isFromOthers(item)
+    official || isUnofficialPlugin(item)
       ? undefined
       : resolveBrandArtwork([item.name, item.id, item.id.split(/[:/]/).at(-1)])
-  if (!official && !artwork) return <RemoteTile item={item} size={size} />
+  if (!official && !artwork) return <RemoteIconTile item={item} size={size} />
   return (
     <View style={[styles.tile, tileSize(size), styles.picture]}>
       {artwork ? (
@@ -54,15 +54,15 @@ export function AppIcon({ item, size = 44 }: AppIconProps) {
 }
 
 /** Not out of an official marketplace: an agent may have put it there. */
-export const isFromOthers = ({ origin }: Pick<AppIconItem, 'origin'>) =>
+export const isUnofficialPlugin = ({ origin }: Pick<AppListingForIcon, 'origin'>) =>
   origin === 'workspace' || origin === 'personal'
 
 const tileSize = (size: number) => ({ width: size, height: size, borderRadius: size * 0.27 })
 
-function RemoteTile({ item, size }: { item: AppIconItem; size: number }) {
+function RemoteIconTile({ item, size }: { item: AppListingForIcon; size: number }) {
   const styles = useStyles()
   // Its host would hear of everyone who looks at the list.
-  const url = isFromOthers(item) ? undefined : item.icon?.url?.trim()
+  const url = isUnofficialPlugin(item) ? undefined : item.icon?.url?.trim()
   const source = useIconSource(url ? { uri: url } : undefined)
   const [loaded, setLoaded] = useState<string>()
   const [failed, setFailed] = useState<string>()
@@ -85,7 +85,7 @@ function RemoteTile({ item, size }: { item: AppIconItem; size: number }) {
 }
 
 interface RemoteImageProps {
-  source: IconSource
+  source: IconImageSource
   side: number
   visible: boolean
   onLoaded: () => void
@@ -107,7 +107,7 @@ function RemoteImage({ source, side, visible, onLoaded, onFailed }: RemoteImageP
   )
 }
 
-function Placeholder({ item: { kind, name }, size }: { item: AppIconItem; size: number }) {
+function Placeholder({ item: { kind, name }, size }: { item: AppListingForIcon; size: number }) {
   const { inkSecondary } = useColors()
   if (kind === 'app' || kind === 'service') {
     const [initial = ''] = name.trim()

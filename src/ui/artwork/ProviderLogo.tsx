@@ -9,13 +9,13 @@ import {
   TARN_LOGO_VIEW_BOX,
 } from '../theme/brandGeometry'
 import { useColors } from '../theme/theme'
-import { drawableSvg } from './oklch'
+import { drawableSvg } from './convertOklchColors'
 import { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
 
-export { drawableSvg, oklchToHex } from './oklch'
+export { drawableSvg, oklchToHex } from './convertOklchColors'
 export { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'
 
-interface Logo {
+interface ParsedLogo {
   tree: NonNullable<ReturnType<typeof parse>>
   hasIds: boolean
 }
@@ -30,9 +30,9 @@ const TARN_SVG = [
 ].join('')
 
 /** Parsed once, on the first draw; a harness without a logo is remembered too. */
-const logos = new Map<string, Logo | null>()
+const logos = new Map<string, ParsedLogo | null>()
 
-function logoOf(harness: string): Logo | null {
+function getLogo(harness: string): ParsedLogo | null {
   const known = logos.get(harness)
   if (known !== undefined) return known
   const own = Object.hasOwn(PROVIDER_SVGS, harness) ? PROVIDER_SVGS[harness] : undefined
@@ -43,23 +43,23 @@ function logoOf(harness: string): Logo | null {
   return logo
 }
 
-const REFERENCE = /^url\(#(.+)\)$/
+const ID_REFERENCE = /^url\(#(.+)\)$/
 
 /**
  * Gradients, masks and filters are found by id in the whole page. Two drawings with the same ids
  * would share the first one's, and lose it when that screen is hidden.
  */
-function withOwnIds(node: ReactNode, drawing: string): ReactNode {
-  if (Array.isArray(node)) return node.map(child => withOwnIds(child, drawing))
+function withUniqueIds(node: ReactNode, idPrefix: string): ReactNode {
+  if (Array.isArray(node)) return node.map(child => withUniqueIds(child, idPrefix))
   if (!isValidElement<Record<string, unknown>>(node)) return node
   const props: Record<string, unknown> = {}
   for (const [name, value] of Object.entries(node.props)) {
     if (typeof value !== 'string') continue
-    const referred = REFERENCE.exec(value)?.[1]
-    if (name === 'id') props.id = drawing + value
-    else if (referred) props[name] = `url(#${drawing}${referred})`
+    const referencedId = ID_REFERENCE.exec(value)?.[1]
+    if (name === 'id') props.id = idPrefix + value
+    else if (referencedId) props[name] = `url(#${idPrefix}${referencedId})`
   }
-  return cloneElement(node, props, withOwnIds(node.props.children as ReactNode, drawing))
+  return cloneElement(node, props, withUniqueIds(node.props.children as ReactNode, idPrefix))
 }
 
 interface ProviderLogoProps {
@@ -72,13 +72,13 @@ interface ProviderLogoProps {
 
 export const ProviderLogo = memo(function ProviderLogo({ harness, size = 16, color }: ProviderLogoProps) {
   const { content } = useColors()
-  const drawing = useId()
-  const logo = logoOf(harness)
+  const idPrefix = useId()
+  const logo = getLogo(harness)
   if (!logo) return null
   const { tree, hasIds } = logo
   const tint = MONOCHROME_PROVIDERS.has(harness) ? { color: color ?? content } : undefined
   const ast = hasIds
-    ? { ...tree, children: withOwnIds(tree.children, drawing) as typeof tree.children }
+    ? { ...tree, children: withUniqueIds(tree.children, idPrefix) as typeof tree.children }
     : tree
   return <SvgAst ast={ast} override={{ width: size, height: size, ...tint }} />
 })

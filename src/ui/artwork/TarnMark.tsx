@@ -30,13 +30,24 @@ export function TarnMark({ size = 28, dimmed = false, color, style }: TarnMarkPr
     dimmed && { opacity: 0.85 },
     style,
   ]
-  const spoken = { accessible: true, 'aria-label': t('Tarn'), accessibilityIgnoresInvertColors: true }
+  const accessibilityProps = {
+    accessible: true,
+    'aria-label': t('Tarn'),
+    accessibilityIgnoresInvertColors: true,
+  }
   // A phone build without the drawing library still shows the mark.
   if (!Svg || !Path) {
-    return <Image source={TARN_MARK} resizeMode="contain" style={box as StyleProp<ImageStyle>} {...spoken} />
+    return (
+      <Image
+        source={TARN_MARK}
+        resizeMode="contain"
+        style={box as StyleProp<ImageStyle>}
+        {...accessibilityProps}
+      />
+    )
   }
   return (
-    <View role="img" style={box} {...spoken}>
+    <View role="img" style={box} {...accessibilityProps}>
       <Svg width={size} height={size} viewBox={TARN_LOGO_VIEW_BOX} fill="none">
         <Path d={TARN_LOGO_PATH} fill={color ?? TARN_BRAND_CORAL} />
         {!color && TARN_LOGO_FOLD_PATHS.map(d => <Path key={d} d={d} fill={TARN_BRAND_CORAL_FOLD} />)}

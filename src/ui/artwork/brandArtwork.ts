@@ -1,38 +1,38 @@
 // Finds the mark of a product or service from whatever names its listing has.
-import type { GlyphElement } from '../icons/glyph'
+import type { IconSvgElement } from '../icons/iconDescriptor'
 import { TARN_BRAND_CORAL } from '../theme/brandGeometry'
 import { relativeLuminance } from '../theme/contrast'
-import { SERVICE_MARKS } from './serviceMarks'
+import { SERVICE_LOGOS } from './serviceLogos'
 
 export interface BrandArtwork {
   color: string
   viewBox: string
-  elements: readonly GlyphElement[]
+  elements: readonly IconSvgElement[]
   /** Set when elements keep fills of their own beside the brand colour. */
   multicolor?: boolean
 }
 
-function artwork(color: string, ...paths: string[]): BrandArtwork {
-  const element = (d: string): GlyphElement => ({ tag: 'path', attrs: { d, fill: 'currentColor' } })
+function createArtwork(color: string, ...paths: string[]): BrandArtwork {
+  const element = (d: string): IconSvgElement => ({ tag: 'path', attrs: { d, fill: 'currentColor' } })
   return { color, viewBox: '0 0 24 24', elements: paths.map(element) }
 }
 
 /** The product's own pictures have parts cut out of their shapes. */
-function ownPicture(...paths: string[]): BrandArtwork {
-  const { elements, ...rest } = artwork(TARN_BRAND_CORAL, ...paths)
+function createTarnArtwork(...paths: string[]): BrandArtwork {
+  const { elements, ...rest } = createArtwork(TARN_BRAND_CORAL, ...paths)
   return {
     ...rest,
     elements: elements.map(({ tag, attrs }) => ({ tag, attrs: { ...attrs, fillRule: 'evenodd' } })),
   }
 }
 
-const dot = (x: number) => `M${x - 0.9} 7a.9.9 0 1 0 1.8 0a.9.9 0 1 0-1.8 0Z`
+const dotPath = (x: number) => `M${x - 0.9} 7a.9.9 0 1 0 1.8 0a.9.9 0 1 0-1.8 0Z`
 
-const IMAGES = ownPicture(
+const IMAGES = createTarnArtwork(
   'M5 4H11.6A6.6 6.6 0 0 0 20 12.5V18a3 3 0 0 1-3 3H5a3 3 0 0 1-3-3V7a3 3 0 0 1 3-3ZM5.2 18h11.9l-2.9-3.9a1 1 0 0 0-1.6 0l-1.2 1.6-2.1-2.9a1 1 0 0 0-1.6 0Z',
   'M18 1.2c.55 3.35 1.45 4.25 4.8 4.8-3.35.55-4.25 1.45-4.8 4.8-.55-3.35-1.45-4.25-4.8-4.8 3.35-.55 4.25-1.45 4.8-4.8Z',
 )
-const VIDEOS = ownPicture(
+const VIDEOS = createTarnArtwork(
   'M5 3.5h1.6L4.6 8H2V6.5a3 3 0 0 1 3-3Z',
   'M8.2 3.5h3.3L9.5 8H6.2Z',
   'M13.1 3.5h3.3L14.4 8h-3.3Z',
@@ -40,16 +40,16 @@ const VIDEOS = ownPicture(
   'M2 9.5h20v2.7A6.7 6.7 0 0 0 11.4 20.5H5a3 3 0 0 1-3-3Z',
   'M17.6 12.9c.55 3.25 1.45 4.15 4.7 4.7-3.25.55-4.15 1.45-4.7 4.7-.55-3.25-1.45-4.15-4.7-4.7 3.25-.55 4.15-1.45 4.7-4.7Z',
 )
-const CANVAS = ownPicture(
+const CANVAS = createTarnArtwork(
   'M7 2.5h10a4.5 4.5 0 0 1 4.5 4.5v10a4.5 4.5 0 0 1-4.5 4.5H7A4.5 4.5 0 0 1 2.5 17V7A4.5 4.5 0 0 1 7 2.5ZM11.2 8.5v2.7H8.5v1.6h2.7v2.7h1.6v-2.7h2.7v-1.6h-2.7V8.5ZM11.2 4.5v1.6h1.6V4.5ZM11.2 17.9v1.6h1.6v-1.6ZM4.5 11.2v1.6h1.6v-1.6ZM17.9 11.2v1.6h1.6v-1.6Z',
 )
-const DEVELOPER = ownPicture(
+const DEVELOPER = createTarnArtwork(
   'M5 3.5h14a3 3 0 0 1 3 3v11a3 3 0 0 1-3 3H5a3 3 0 0 1-3-3v-11a3 3 0 0 1 3-3ZM5 5.1A1.4 1.4 0 0 0 3.6 6.5v2.4h16.8V6.5A1.4 1.4 0 0 0 19 5.1ZM3.6 10.5v7A1.4 1.4 0 0 0 5 18.9h14a1.4 1.4 0 0 0 1.4-1.4v-7Z',
-  dot(6),
-  dot(8.8),
-  dot(11.6),
+  dotPath(6),
+  dotPath(8.8),
+  dotPath(11.6),
 )
-const WEB = ownPicture(
+const WEB = createTarnArtwork(
   'M2 12a10 10 0 1 0 20 0a10 10 0 1 0-20 0ZM3.6 12a8.4 8.4 0 1 1 16.8 0a8.4 8.4 0 1 1-16.8 0Z',
   'M7.2 12a4.8 10 0 1 0 9.6 0a4.8 10 0 1 0-9.6 0ZM8.8 12a3.2 8.4 0 1 1 6.4 0a3.2 8.4 0 1 1-6.4 0Z',
   'M3 11.2h5.1v1.6H3Z',
@@ -58,7 +58,7 @@ const WEB = ownPicture(
   'M11.2 3h1.6v18h-1.6Z',
 )
 
-const OWN_MARKS: readonly (readonly [string, BrandArtwork])[] = [
+const TARN_ARTWORK: readonly (readonly [string, BrandArtwork])[] = [
   ['tarnimagegen', IMAGES],
   ['tarnvideogen', VIDEOS],
   ['tarncanvas', CANVAS],
@@ -78,8 +78,8 @@ const OWN_MARKS: readonly (readonly [string, BrandArtwork])[] = [
 ]
 
 export const KNOWN_BRAND_ARTWORK: ReadonlyMap<string, BrandArtwork> = new Map([
-  ...OWN_MARKS,
-  ...SERVICE_MARKS.map(([key, color, path]) => [key, artwork(color, path)] as const),
+  ...TARN_ARTWORK,
+  ...SERVICE_LOGOS.map(([key, color, path]) => [key, createArtwork(color, path)] as const),
 ])
 
 /** Long enough to stand for a brand at the beginning or end of a longer name; the longest first. */
@@ -87,14 +87,14 @@ const BRAND_AFFIX_KEYS = [...KNOWN_BRAND_ARTWORK.keys()]
   .filter(key => key.length >= 5)
   .sort((a, b) => b.length - a.length)
 
-type Name = string | null | undefined
+type BrandName = string | null | undefined
 
-export function normalizeBrandKey(name: Name): string {
+export function normalizeBrandKey(name: BrandName): string {
   return (name ?? '').toLowerCase().replace(/[^a-z0-9]/g, '')
 }
 
 /** An exact name wins over a word of a name, and that over its beginning or end, whichever name has it. */
-export function resolveBrandArtwork(names: readonly Name[]): BrandArtwork | undefined {
+export function resolveBrandArtwork(names: readonly BrandName[]): BrandArtwork | undefined {
   const keys = names.map(normalizeBrandKey).filter(Boolean)
   const words = names.flatMap(name => (name ?? '').toLowerCase().split(/[^a-z0-9]+/))
   const exact = [...keys, ...words].find(key => KNOWN_BRAND_ARTWORK.has(key))
@@ -109,10 +109,10 @@ export function resolveBrandArtwork(names: readonly Name[]): BrandArtwork | unde
 const MIN_LUMINANCE = 0.06
 
 /** The colour as given, or nothing when it is too dark to be seen on every ground. */
-export function readableBrandColor(color: string): string | undefined {
-  const digits = /^#?([0-9a-f]{6})$/i.exec(color.trim())?.[1]
+export function readableBrandColor(brandColor: string): string | undefined {
+  const digits = /^#?([0-9a-f]{6})$/i.exec(brandColor.trim())?.[1]
   if (!digits) return undefined
   const channel = (at: number) => Number.parseInt(digits.slice(at, at + 2), 16)
   const luminance = relativeLuminance([channel(0), channel(2), channel(4)])
-  return luminance < MIN_LUMINANCE ? undefined : color
+  return luminance < MIN_LUMINANCE ? undefined : brandColor
 }

@@ -1,7 +1,7 @@
 // Tells whether an icon's address leads to a picture the phone can draw, before an image view tries it.
 import { useEffect, useState } from 'react'
 
-export interface IconSource {
+export interface IconImageSource {
   uri: string
   headers?: Record<string, string>
 }
@@ -13,13 +13,13 @@ export const ICON_PROBE_FAILURE_TTL_MS = 30000
 const PROBE_BYTES = 256
 const MAX_PROBES = 256
 
-const LOCAL = /^(?:(?:file|content|asset):\/\/|data:image\/(?!svg\+xml))/i
-const SVG_ADDRESS = /\.svg(?:[?#]|$)|^data:image\/svg\+xml/i
-const MARKUP = /^(?:<svg|<\?xml|<!doctype|<html)/
+const LOCAL_URI = /^(?:(?:file|content|asset):\/\/|data:image\/(?!svg\+xml))/i
+const SVG_URI = /\.svg(?:[?#]|$)|^data:image\/svg\+xml/i
+const MARKUP_START = /^(?:<svg|<\?xml|<!doctype|<html)/
 
-export function isUnsupportedIconUri(uri: string): boolean {
-  const address = uri.trim()
-  return address === '' || SVG_ADDRESS.test(address)
+export function isUnsupportedIconUri(iconUri: string): boolean {
+  const address = iconUri.trim()
+  return address === '' || SVG_URI.test(address)
 }
 
 interface Probe {
@@ -30,7 +30,7 @@ interface Probe {
 
 const probes = new Map<string, Probe>()
 
-function probe(key: string, source: IconSource): Promise<boolean> {
+function probeWithCache(key: string, source: IconImageSource): Promise<boolean> {
   const known = probes.get(key)
   if (known && (known.expires === undefined || known.expires > Date.now())) return known.drawable
   const started: Probe = {
@@ -48,7 +48,7 @@ function probe(key: string, source: IconSource): Promise<boolean> {
   return started.drawable
 }
 
-async function firstBytes(response: Response): Promise<Uint8Array> {
+async function readFirstBytes(response: Response): Promise<Uint8Array> {
   const reader = response.body?.getReader()
   const bytes = new Uint8Array(PROBE_BYTES)
   let length = 0
@@ -62,20 +62,20 @@ async function firstBytes(response: Response): Promise<Uint8Array> {
   return bytes.subarray(0, length)
 }
 
-export async function probeRemoteIcon({ uri, headers }: IconSource): Promise<boolean> {
+export async function probeRemoteIcon({ uri, headers }: IconImageSource): Promise<boolean> {
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), ICON_PROBE_TIMEOUT_MS)
   try {
     const response = await fetch(uri, { headers, signal: abort.signal })
     const type = (response.headers.get('content-type') ?? '').trim().toLowerCase()
-    const raster =
+    const isRaster =
       type === '' ||
       (!type.includes('svg') && (type.startsWith('image/') || type.startsWith('application/octet-stream')))
-    if (!response.ok || !raster || response.headers.get('content-length')?.trim() === '0') return false
-    const bytes = await firstBytes(response)
+    if (!response.ok || !isRaster || response.headers.get('content-length')?.trim() === '0') return false
+    const bytes = await readFirstBytes(response)
     return (
       bytes.length > 0 &&
-      !MARKUP.test(
+      !MARKUP_START.test(
         String.fromCharCode(...bytes)
           .trimStart()
           .toLowerCase(),
@@ -91,11 +91,11 @@ export async function probeRemoteIcon({ uri, headers }: IconSource): Promise<boo
 }
 
 /** The source once it may be shown, until then nothing. */
-export function useIconSource(source: IconSource | undefined): IconSource | undefined {
+export function useIconSource(source: IconImageSource | undefined): IconImageSource | undefined {
   const uri = source?.uri.trim() ?? ''
   const headers = source?.headers
   const supported = !isUnsupportedIconUri(uri)
-  const local = LOCAL.test(uri)
+  const local = LOCAL_URI.test(uri)
   const key = `${uri}\n${headers?.Authorization ?? ''}`
   const [drawableKey, setDrawableKey] = useState<string>()
 
@@ -103,7 +103,7 @@ export function useIconSource(source: IconSource | undefined): IconSource | unde
   useEffect(() => {
     if (!supported || local) return
     let waiting = true
-    void probe(key, { uri, headers }).then(drawable => {
+    void probeWithCache(key, { uri, headers }).then(drawable => {
       if (waiting && drawable) setDrawableKey(key)
     })
     return () => {

@@ -1,35 +1,35 @@
 // A short choice among others in a row, in the opposite colours once it is chosen.
 import { Pressable } from 'react-native'
 import { haptics } from '@/ui/haptics'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
-import { toggleState } from '@/ui/toggleState'
+import { toggleProps } from '@/ui/toggleProps'
 
 interface ChipProps {
   label: string
   /** Where the label alone says too little. */
-  spoken?: string
-  chosen: boolean
+  accessibilityLabel?: string
+  selected: boolean
   onPress: () => void
   /** "radio" within a radio group. Default "button". */
   role?: 'button' | 'radio'
 }
 
-export function Chip({ label, spoken, chosen, onPress, role = 'button' }: ChipProps) {
+export function Chip({ label, accessibilityLabel, selected, onPress, role = 'button' }: ChipProps) {
   const styles = useStyles()
   return (
     <Pressable
       role={role}
-      aria-label={spoken}
-      {...(role === 'radio' ? { 'aria-checked': chosen } : toggleState(chosen))}
+      aria-label={accessibilityLabel}
+      {...(role === 'radio' ? { 'aria-checked': selected } : toggleProps(selected))}
       onPress={() => {
         haptics.selection()
         onPress()
       }}
-      style={({ pressed }) => [styles.chip, chosen && styles.chosen, pressed && PRESSED]}
+      style={({ pressed }) => [styles.chip, selected && styles.chosen, pressed && PRESSED_STYLE]}
     >
-      <AppText variant={chosen ? 'uiMedium' : 'ui'} tone={chosen ? 'paper' : 'ink'}>
+      <AppText variant={selected ? 'uiMedium' : 'ui'} tone={selected ? 'paper' : 'ink'}>
         {label}
       </AppText>
     </Pressable>

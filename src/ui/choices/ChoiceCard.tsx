@@ -1,9 +1,9 @@
 // The card around rows of one kind, with hairlines between them.
 import { Fragment, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { RowBoundary } from '@/ui/faults/FaultRow'
-import { useRowsInSight } from '@/ui/lists/Rows'
-import { panel, radii, space, themedStyles } from '@/ui/theme/theme'
+import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
+import { useVisibleRows } from '@/ui/lists/Rows'
+import { panelBoxStyle, radii, space, themedStyles } from '@/ui/theme/theme'
 
 export interface ChoiceCardProps {
   children?: ReactNode
@@ -18,24 +18,28 @@ export interface ChoiceCardProps {
 
 export function ChoiceCard({ children, inset = space.xl, radio = false, label, testID }: ChoiceCardProps) {
   const styles = useStyles()
-  const rows = useRowsInSight(children)
+  const rows = useVisibleRows(children)
   return (
     <View style={styles.card} testID={testID} {...(radio && { role: 'radiogroup', 'aria-label': label })}>
       {rows.map((row, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
         <Fragment key={index}>
           {index > 0 && <View style={[styles.divider, { marginLeft: inset }]} />}
-          <RowBoundary style={ROOM}>{row}</RowBoundary>
+          <RowErrorBoundary style={ROW_PADDING}>{row}</RowErrorBoundary>
         </Fragment>
       ))}
     </View>
   )
 }
 
-const ROOM = { paddingHorizontal: space.xl } as const
+const ROW_PADDING = { paddingHorizontal: space.xl } as const
 
 const useStyles = themedStyles(colors => ({
-  card: { overflow: 'hidden', ...panel(colors, radii.cardGroup), borderWidth: StyleSheet.hairlineWidth },
+  card: {
+    overflow: 'hidden',
+    ...panelBoxStyle(colors, radii.cardGroup),
+    borderWidth: StyleSheet.hairlineWidth,
+  },
   divider: {
     height: StyleSheet.hairlineWidth,
     marginRight: space.xl,

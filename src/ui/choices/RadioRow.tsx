@@ -1,9 +1,9 @@
 // One of several things to choose from; the chosen one has a check mark.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
+import { type AccessibilityValueProps, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { type Spoken, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
@@ -18,16 +18,16 @@ interface RadioRowProps {
   /** A logo or a badge in front. */
   icon?: ReactNode
   /** Between the label and the check mark. */
-  aside?: ReactNode
+  trailing?: ReactNode
   /** Below both lines, as wide as the row. */
   children?: ReactNode
-  /** For children that describe the choice: what `useSpokenValue` returned for their text. */
-  spokenChildren?: Spoken
+  /** For children that describe the choice: what `useAccessibilityValue` returned for their text. */
+  spokenChildren?: AccessibilityValueProps
   /** The choice has a price that the user should see. */
   warns?: boolean
   disabled?: boolean
   /** What is read aloud instead of the label and the detail. */
-  spoken?: string
+  accessibilityLabel?: string
   testID?: string
 }
 
@@ -38,24 +38,24 @@ export function RadioRow({
   checked,
   onPress,
   icon,
-  aside,
+  trailing,
   children,
   spokenChildren,
   warns = false,
   disabled = false,
-  spoken,
+  accessibilityLabel,
   testID,
 }: RadioRowProps) {
   const styles = useStyles()
   const { accent } = useColors()
-  const spokenDetail = useSpokenValue(spoken === undefined ? detail : undefined)
+  const spokenDetail = useAccessibilityValue(accessibilityLabel === undefined ? detail : undefined)
   return (
     <RowButton
       role="radio"
       aria-checked={checked}
       aria-disabled={disabled}
-      aria-label={spoken ?? label}
-      {...(spokenChildren ?? spokenDetail).row}
+      aria-label={accessibilityLabel ?? label}
+      {...(spokenChildren ?? spokenDetail).rowProps}
       disabled={disabled}
       onPress={onPress}
       testID={testID}
@@ -69,7 +69,7 @@ export function RadioRow({
           </AppText>
           {detail ? (
             <AppText
-              {...spokenDetail.value}
+              {...spokenDetail.valueProps}
               variant="secondary"
               tone="inkSecondary"
               numberOfLines={detailLines}
@@ -78,7 +78,7 @@ export function RadioRow({
             </AppText>
           ) : null}
         </View>
-        {aside}
+        {trailing}
         {checked && <Icon name="check" size={sizes.icon} color={accent} />}
       </View>
       {children}

@@ -5,20 +5,20 @@ import { useColors } from '@/ui/theme/theme'
 export interface RowButtonProps extends Omit<PressableProps, 'style'> {
   style?: StyleProp<ViewStyle>
   /** For rows on a ground of their own. Default "fillHover", which suits any other. */
-  light?: 'fillHover' | 'fillActive' | 'surface'
+  highlight?: 'fillHover' | 'fillActive' | 'surface'
 }
 
 /** Phones know nothing of a mouse. */
 export type PressState = { pressed: boolean; hovered?: boolean }
 
-export function RowButton({ style, light = 'fillHover', ...button }: RowButtonProps) {
+export function RowButton({ style, highlight = 'fillHover', ...button }: RowButtonProps) {
   const colors = useColors()
   return (
     <Pressable
       {...button}
       style={({ pressed, hovered }: PressState) => [
         style,
-        (pressed || hovered) && { backgroundColor: colors[light] },
+        (pressed || hovered) && { backgroundColor: colors[highlight] },
       ]}
     />
   )

@@ -1,17 +1,17 @@
 // A choice between a few short words, side by side.
 import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { mix, radii, sizes, space, themedStyles, useElevation, useScheme } from '@/ui/theme/theme'
-import { toggleState } from '@/ui/toggleState'
+import { toggleProps } from '@/ui/toggleProps'
 
 interface SegmentsProps<Value extends string> {
   options: readonly { value: Value; label: string }[]
   value: Value
   onChange: (value: Value) => void
   /** Longer words get more room. Default: all are as wide. */
-  byWords?: boolean
+  fitToLabels?: boolean
   /** They turn the pages of what lies below. */
   tabs?: boolean
   /** Without a vibration. */
@@ -22,7 +22,7 @@ export function Segments<Value extends string>({
   options,
   value,
   onChange,
-  byWords = false,
+  fitToLabels = false,
   tabs = false,
   silent = false,
 }: SegmentsProps<Value>) {
@@ -32,27 +32,27 @@ export function Segments<Value extends string>({
   return (
     <View style={styles.segments} {...(tabs && { role: 'tablist' })}>
       {options.map(option => {
-        const isChosen = option.value === value
+        const isSelected = option.value === value
         return (
           <Pressable
             key={option.value}
             {...(tabs
-              ? { role: 'tab', 'aria-selected': isChosen }
-              : { role: 'button', ...toggleState(isChosen) })}
+              ? { role: 'tab', 'aria-selected': isSelected }
+              : { role: 'button', ...toggleProps(isSelected) })}
             onPress={() => {
               if (!silent) haptics.selection()
               onChange(option.value)
             }}
             style={({ pressed }) => [
               styles.segment,
-              byWords ? styles.byWords : styles.equal,
-              isChosen && [styles[scheme], raised],
-              pressed && PRESSED,
+              fitToLabels ? styles.byWords : styles.equal,
+              isSelected && [styles[scheme], raised],
+              pressed && PRESSED_STYLE,
             ]}
           >
             <AppText
-              variant={isChosen ? 'uiMedium' : 'ui'}
-              tone={isChosen ? 'ink' : 'inkSecondary'}
+              variant={isSelected ? 'uiMedium' : 'ui'}
+              tone={isSelected ? 'ink' : 'inkSecondary'}
               style={{ textAlign: 'center' }}
             >
               {option.label}

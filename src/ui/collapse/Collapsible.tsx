@@ -6,12 +6,12 @@ import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '
 const TIMING = { duration: 280, easing: Easing.bezier(0.4, 0, 0.2, 1) }
 
 export function Collapsible({ open, children }: { open: boolean; children?: ReactNode }) {
-  const [drawn, setDrawn] = useState(open)
-  if (open && !drawn) setDrawn(true)
+  const [isMounted, setMounted] = useState(open)
+  if (open && !isMounted) setMounted(true)
 
   const progress = useSharedValue(open ? 1 : 0)
   const height = useSharedValue(0)
-  const measured = useRef(open)
+  const isMeasured = useRef(open)
   const animate = (to: number) => progress.set(withTiming(to, TIMING))
 
   const wasOpen = useRef(open)
@@ -19,7 +19,7 @@ export function Collapsible({ open, children }: { open: boolean; children?: Reac
     if (wasOpen.current === open) return
     wasOpen.current = open
     // The first opening waits for the content's height.
-    if (measured.current) animate(open ? 1 : 0)
+    if (isMeasured.current) animate(open ? 1 : 0)
   })
 
   // Layout events come a frame late: what starts open would push the rows below it down as one looks.
@@ -30,14 +30,14 @@ export function Collapsible({ open, children }: { open: boolean; children?: Reac
 
   const onLayout = (event: LayoutChangeEvent) => {
     height.set(event.nativeEvent.layout.height)
-    if (measured.current) return
-    measured.current = true
+    if (isMeasured.current) return
+    isMeasured.current = true
     if (open) animate(1)
   }
 
   const frame = useAnimatedStyle(() => ({ height: height.get() * progress.get(), opacity: progress.get() }))
 
-  if (!drawn) return null
+  if (!isMounted) return null
   return (
     <Animated.View
       style={[styles.frame, frame]}

@@ -1,17 +1,17 @@
 // Shows the active dialog: up to two actions side by side, more of them as a list.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { visibleText } from '@/i18n/visibleText'
-import { Readable } from '@/ui/consent/Readable'
-import { UNASKED_STILL_MS } from '@/ui/consent/touches'
-import { STILL_MS, useStoodStill } from '@/ui/consent/useStoodStill'
+import { markInvisibleCharacters } from '@/i18n/visibleText'
+import { FadingScrollView } from '@/ui/consent/FadingScrollView'
+import { UNSOLICITED_PAGE_ANSWER_DELAY_MS } from '@/ui/consent/touchHandlers'
+import { ANSWER_DELAY_MS, useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { haptics } from '@/ui/haptics'
-import { CameByItself } from '@/ui/navigation/fromHere'
+import { OpenedByAppContext } from '@/ui/navigation/guardNavigation'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
-  panel,
+  panelBoxStyle,
   RADIUS_CURVE,
   radii,
   sizes,
@@ -20,11 +20,11 @@ import {
   useColors,
 } from '@/ui/theme/theme'
 import {
-  cameByItself,
   type Dialog,
   type DialogAction,
-  type DialogTone,
+  type DialogButtonTone,
   dismissActiveDialog,
+  isOpenedByApp,
   resolveDialogAction,
   useActiveDialog,
 } from './dialogQueue'
@@ -33,9 +33,9 @@ export function ConfirmSheetHost() {
   const dialog = useActiveDialog()
   return (
     dialog && (
-      <CameByItself value={cameByItself(dialog)}>
+      <OpenedByAppContext value={isOpenedByApp(dialog)}>
         <ConfirmSheet key={dialog.id} dialog={dialog} />
-      </CameByItself>
+      </OpenedByAppContext>
     )
   )
 }
@@ -44,9 +44,9 @@ function ConfirmSheet({ dialog }: { dialog: Dialog }) {
   const { id, actions, question } = dialog
   const styles = useStyles()
   const { bottom } = useSafeAreaInsets()
-  const title = visibleText(dialog.title)
-  const message = dialog.message && visibleText(dialog.message)
-  const choose = (action: DialogAction) => {
+  const title = markInvisibleCharacters(dialog.title)
+  const message = dialog.message && markInvisibleCharacters(dialog.message)
+  const onChoose = (action: DialogAction) => {
     if (action.tone === 'destructive') haptics.warning()
     else haptics.selection()
     resolveDialogAction(id, action)
@@ -64,24 +64,24 @@ function ConfirmSheet({ dialog }: { dialog: Dialog }) {
           {title}
         </AppText>
         {message ? (
-          <Readable ground="sheet" scrolling={SCROLLING} style={{ maxHeight: 220 }}>
+          <FadingScrollView background="sheet" scrollProps={SCROLL_PROPS} style={{ maxHeight: 220 }}>
             <AppText tone="inkSecondary">{message}</AppText>
-          </Readable>
+          </FadingScrollView>
         ) : null}
-        <Actions
+        <DelayedActions
           actions={actions}
-          choose={choose}
-          asked={`${title}\n${message}`}
-          stillMs={question?.unasked ? UNASKED_STILL_MS : STILL_MS}
+          onChoose={onChoose}
+          questionText={`${title}\n${message}`}
+          delayMs={question?.isUnsolicited ? UNSOLICITED_PAGE_ANSWER_DELAY_MS : ANSWER_DELAY_MS}
         />
       </View>
     </BottomSheet>
   )
 }
 
-const SCROLLING = { bounces: false, showsVerticalScrollIndicator: false } as const
+const SCROLL_PROPS = { bounces: false, showsVerticalScrollIndicator: false } as const
 
-const LOOKS: Record<DialogTone, { fill: keyof Palette; text: keyof Palette }> = {
+const BUTTON_COLORS: Record<DialogButtonTone, { fill: keyof Palette; text: keyof Palette }> = {
   primary: { fill: 'ink', text: 'paper' },
   destructive: { fill: 'danger', text: 'onColor' },
   cancel: { fill: 'fillSecondary', text: 'ink' },
@@ -89,9 +89,9 @@ const LOOKS: Record<DialogTone, { fill: keyof Palette; text: keyof Palette }> = 
 }
 
 /** Pale until it answers. */
-const EARLY = 0.5
+const DISABLED_OPACITY = 0.5
 
-const LIST_TONES: Record<DialogTone, keyof Palette> = {
+const LIST_TONES: Record<DialogButtonTone, keyof Palette> = {
   primary: 'ink',
   destructive: 'danger',
   cancel: 'inkSecondary',
@@ -100,32 +100,32 @@ const LIST_TONES: Record<DialogTone, keyof Palette> = {
 
 interface ActionsProps {
   actions: readonly DialogAction[]
-  choose: (action: DialogAction) => void
+  onChoose: (action: DialogAction) => void
   /** The question has only just come. */
-  isEarly: boolean
+  isDisabled: boolean
 }
 
-interface AskedActionsProps extends Omit<ActionsProps, 'isEarly'> {
+interface DelayedActionsProps extends Omit<ActionsProps, 'isDisabled'> {
   /** What the user reads before choosing. */
-  asked: string
-  stillMs: number
+  questionText: string
+  delayMs: number
 }
 
-function Actions({ asked, stillMs, ...shown }: AskedActionsProps) {
-  const isEarly = !useStoodStill(asked, stillMs)
-  return shown.actions.length > 2 ? (
-    <ActionList {...shown} isEarly={isEarly} />
+function DelayedActions({ questionText, delayMs, ...actionsProps }: DelayedActionsProps) {
+  const isDisabled = !useCanAnswer(questionText, delayMs)
+  return actionsProps.actions.length > 2 ? (
+    <ActionList {...actionsProps} isDisabled={isDisabled} />
   ) : (
-    <ActionRow {...shown} isEarly={isEarly} />
+    <ActionRow {...actionsProps} isDisabled={isDisabled} />
   )
 }
 
-const buttonOf = (action: DialogAction, index: number, { choose, isEarly }: ActionsProps) => ({
+const buttonProps = (action: DialogAction, index: number, { onChoose, isDisabled }: ActionsProps) => ({
   testID: `confirm-action-${index}`,
   accessibilityRole: 'button' as const,
   accessibilityLabel: action.label,
-  disabled: isEarly,
-  onPress: () => choose(action),
+  disabled: isDisabled,
+  onPress: () => onChoose(action),
 })
 
 function ActionRow(props: ActionsProps) {
@@ -135,18 +135,18 @@ function ActionRow(props: ActionsProps) {
     <View style={styles.buttons}>
       {props.actions.map((action, index) => (
         <Pressable
-          {...buttonOf(action, index, props)}
+          {...buttonProps(action, index, props)}
           // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
           key={index}
           style={({ pressed }) => [
             styles.button,
             {
-              backgroundColor: colors[LOOKS[action.tone].fill],
-              opacity: props.isEarly ? EARLY : pressed ? 0.78 : 1,
+              backgroundColor: colors[BUTTON_COLORS[action.tone].fill],
+              opacity: props.isDisabled ? DISABLED_OPACITY : pressed ? 0.78 : 1,
             },
           ]}
         >
-          <AppText variant="uiMedium" tone={LOOKS[action.tone].text} numberOfLines={1}>
+          <AppText variant="uiMedium" tone={BUTTON_COLORS[action.tone].text} numberOfLines={1}>
             {action.label}
           </AppText>
         </Pressable>
@@ -162,7 +162,7 @@ function ActionList(props: ActionsProps) {
     <View style={styles.card}>
       {props.actions.map((action, index) => (
         <Pressable
-          {...buttonOf(action, index, props)}
+          {...buttonProps(action, index, props)}
           // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a dialog never change
           key={index}
           android_ripple={{ color: colors.fillHover }}
@@ -170,7 +170,7 @@ function ActionList(props: ActionsProps) {
             styles.row,
             index > 0 && styles.divided,
             pressed && { backgroundColor: colors.fillHover },
-            props.isEarly && { opacity: EARLY },
+            props.isDisabled && { opacity: DISABLED_OPACITY },
           ]}
         >
           <AppText variant="uiMedium" tone={LIST_TONES[action.tone]}>
@@ -194,7 +194,7 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.control,
     ...RADIUS_CURVE,
   },
-  card: { overflow: 'hidden', ...panel(colors), borderWidth: StyleSheet.hairlineWidth },
+  card: { overflow: 'hidden', ...panelBoxStyle(colors), borderWidth: StyleSheet.hairlineWidth },
   row: { minHeight: sizes.row, alignItems: 'center', justifyContent: 'center', paddingHorizontal: space.lg },
   divided: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.hairline },
 }))

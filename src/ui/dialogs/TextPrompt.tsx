@@ -2,71 +2,76 @@
 import { useEffect, useRef, useState } from 'react'
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
-import { useStoodStill } from '@/ui/consent/useStoodStill'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { haptics } from '@/ui/haptics'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { panel, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
-import { useIsLow } from '@/ui/windowShape'
-import { finishPrompt, keepTyped, type TextPromptRequest, usePendingPrompt } from './promptState'
+import { panelBoxStyle, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
+import { useIsShortWindow } from '@/ui/windowShape'
+import {
+  closeTextPrompt,
+  savePromptDraft,
+  type TextPromptRequest,
+  usePendingTextPrompt,
+} from './textPromptState'
 
-export { promptText } from './promptState'
+export { promptText } from './textPromptState'
 
 /** A field asked for its focus while its window still opens may miss the first request. */
-const SECOND_FOCUS_MS = 60
+const FOCUS_RETRY_MS = 60
 
 export function TextPromptHost() {
-  const request = usePendingPrompt()
+  const request = usePendingTextPrompt()
   return request && <PromptSheet key={request.id} request={request} />
 }
 
 export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const t = useT()
   const styles = useStyles()
-  const isLow = useIsLow()
+  const isCompactHeight = useIsShortWindow()
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
   const end = request.initial.length
   /** Browsers begin at the start. Given for longer, it would hold the caret there. */
-  const [caret, setCaret] = useState(request.multiline ? { start: end, end } : undefined)
+  const [selection, setSelection] = useState(request.multiline ? { start: end, end } : undefined)
   const field = useRef<TextInputHandle>(null)
 
   useEffect(() => {
-    const timer = setTimeout(() => field.current?.focus(), SECOND_FOCUS_MS)
+    const timer = setTimeout(() => field.current?.focus(), FOCUS_RETRY_MS)
     return () => clearTimeout(timer)
   }, [])
 
-  const leave = () => finishPrompt(request, null)
+  const close = () => closeTextPrompt(request, null)
   const cancel = () => {
-    keepTyped(request, '')
-    leave()
+    savePromptDraft(request, '')
+    close()
   }
-  const type = (typed: string) => {
+  const updateText = (typed: string) => {
     setText(typed)
-    keepTyped(request, typed)
+    savePromptDraft(request, typed)
   }
   const confirm = () => {
     if (!trimmed) return
     haptics.selection()
-    finishPrompt(request, trimmed)
+    closeTextPrompt(request, trimmed)
   }
   return (
     <BottomSheet
       open
-      onClose={leave}
+      onClose={close}
       title={request.title}
       testID="text-prompt-sheet"
-      headerLeft={<LeaveButton label={t('Cancel')} onPress={cancel} />}
+      headerLeft={<BackOrCloseButton label={t('Cancel')} onPress={cancel} />}
     >
-      <ScrollView style={sheetContent.scroll} contentContainerStyle={styles.content}>
-        {request.isOvertaken && (
+      <ScrollView style={sheetContentStyles.scroll} contentContainerStyle={styles.content}>
+        {request.hasConflict && (
           <AppText variant="secondary" tone="inkSecondary">
             {t('This was changed to “{name}” on your computer. Saving your text will replace it.', {
-              name: request.given,
+              name: request.originalText,
             })}
           </AppText>
         )}
@@ -75,22 +80,22 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           style={[
             styles.field,
             request.multiline && styles.lines,
-            request.multiline && isLow && styles.twoLines,
+            request.multiline && isCompactHeight && styles.twoLines,
           ]}
           multiline={request.multiline}
           value={text}
-          onChangeText={type}
+          onChangeText={updateText}
           onSubmitEditing={confirm}
           accessibilityLabel={request.title}
           placeholder={request.placeholder ?? request.title}
           autoFocus
           // A name is written anew, a message goes on.
           selectTextOnFocus={!request.multiline}
-          selection={caret}
-          onSelectionChange={() => setCaret(undefined)}
+          selection={selection}
+          onSelectionChange={() => setSelection(undefined)}
           returnKeyType={request.multiline ? undefined : 'done'}
         />
-        <ConfirmButton request={request} isWritten={trimmed !== ''} onPress={confirm} />
+        <ConfirmButton request={request} hasText={trimmed !== ''} onPress={confirm} />
       </ScrollView>
     </BottomSheet>
   )
@@ -98,22 +103,22 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
 
 interface ConfirmButtonProps {
   request: TextPromptRequest
-  isWritten: boolean
+  hasText: boolean
   onPress: () => void
 }
 
-function ConfirmButton({ request: { id, confirm }, isWritten, onPress }: ConfirmButtonProps) {
+function ConfirmButton({ request: { id, confirm }, hasText, onPress }: ConfirmButtonProps) {
   const styles = useStyles()
-  const isStill = useStoodStill(String(id))
+  const canAnswer = useCanAnswer(String(id))
   return (
     <Pressable
-      disabled={!isWritten || !isStill}
+      disabled={!hasText || !canAnswer}
       accessibilityRole="button"
       accessibilityLabel={confirm}
       onPress={onPress}
-      style={({ pressed }) => [styles.confirm, !isWritten && styles.disabled, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.confirm, !hasText && styles.disabled, pressed && styles.pressed]}
     >
-      <AppText variant="uiMedium" tone={isWritten ? 'paper' : 'inkHint'}>
+      <AppText variant="uiMedium" tone={hasText ? 'paper' : 'inkHint'}>
         {confirm}
       </AppText>
     </Pressable>
@@ -123,7 +128,7 @@ function ConfirmButton({ request: { id, confirm }, isWritten, onPress }: Confirm
 const useStyles = themedStyles(colors => ({
   pressed: { opacity: 0.72 },
   content: { paddingHorizontal: space.xl, paddingBottom: space.xl, paddingTop: space.xs, gap: space.lg },
-  field: { minHeight: sizes.row, paddingHorizontal: space.lg, ...panel(colors) },
+  field: { minHeight: sizes.row, paddingHorizontal: space.lg, ...panelBoxStyle(colors) },
   lines: {
     height: 148,
     lineHeight: typography.ui.lineHeight,

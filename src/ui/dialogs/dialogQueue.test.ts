@@ -1,12 +1,12 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
-import { OwnFailure } from '@/i18n/failures/ownFailure'
+import { UserFacingError } from '@/i18n/failures/userFacingError'
 import {
   ask,
   chooseAction,
   dismissActiveDialog,
+  dismissQuestions,
   getActiveDialog,
-  leaveQuestions,
   reportFailure,
   resolveDialogAction,
   tell,
@@ -63,7 +63,7 @@ test('what stands there to be read is not told again', () => {
 test('a page that gives way takes its questions along, and nothing that is told', async () => {
   const answer = ask({ title: 'Delete this chat?', confirm: 'Delete' })
   reportFailure('Could not stop', new Error('EPIPE 32'))
-  leaveQuestions()
+  dismissQuestions()
   expect([await answer, getActiveDialog()?.title]).toEqual([false, 'Could not stop'])
 })
 
@@ -92,8 +92,8 @@ test('a failure is told in the language of the app', async () => {
   tell('无法保存任务', new Error('Tarn did not answer in time.'))
   expect(getActiveDialog()?.message).toMatch(/^[\u3000-\u9fff，。]+$/)
   dismissActiveDialog()
-  class Quoted extends OwnFailure {
-    override readonly isOwn = false
+  class Quoted extends UserFacingError {
+    override readonly isWordedByApp = false
   }
   tell('提交失败', new Quoted('sqlite: 3 tests failed'))
   expect(getActiveDialog()?.message).toBe('sqlite: 3 tests failed')

@@ -3,17 +3,17 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { List } from '../lists/List'
-import { Boundary } from './Boundary'
+import { ErrorBoundary } from './ErrorBoundary'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
 const host = document.createElement('div')
 let root: ReturnType<typeof createRoot>
-const noted: unknown[] = []
+const caughtErrors: unknown[] = []
 
 beforeEach(() => {
-  noted.length = 0
-  root = createRoot(host, { onCaughtError: error => noted.push(error) })
+  caughtErrors.length = 0
+  root = createRoot(host, { onCaughtError: error => caughtErrors.push(error) })
 })
 afterEach(() => act(() => root.unmount()))
 
@@ -24,19 +24,19 @@ const Word = ({ text }: { text: string }) => <b>{text.trim()}</b>
 const NAMES = [{ name: 'Anna' }, null, { name: 'Bert' }] as { name: string }[]
 
 test('a record that is no record costs its own row, and is tried again when asked', async () => {
-  let mended = false
+  let isFixed = false
   await act(() =>
     root.render(
       <List
         data={NAMES}
         keyExtractor={(_, index) => String(index)}
-        renderItem={({ item }) => <b>{mended ? (item ?? { name: 'Carl' }).name : item.name}</b>}
+        renderItem={({ item }) => <b>{isFixed ? (item ?? { name: 'Carl' }).name : item.name}</b>}
       />,
     ),
   )
   expect(host.textContent).toBe('AnnaCouldn’t display this.Try againBert')
-  expect(noted.length).toBeGreaterThan(0)
-  mended = true
+  expect(caughtErrors.length).toBeGreaterThan(0)
+  isFixed = true
   await press('Try again')
   expect(host.textContent).toBe('AnnaCarlBert')
 })
@@ -45,9 +45,9 @@ test('what comes anew after a fault is drawn without being asked for', async () 
   const say = (text: unknown) =>
     act(() =>
       root.render(
-        <Boundary instead={() => 'odd'}>
+        <ErrorBoundary fallback={() => 'odd'}>
           <Word text={text as string} />
-        </Boundary>,
+        </ErrorBoundary>,
       ),
     )
   await say(7)

@@ -2,11 +2,11 @@
 import { FILE_TYPES, fileTypeOf } from '@tarn/shared/fileTypes'
 
 /** Turns { type word: names } into a lookup by name; files may well be called "constructor". */
-function byName(types: Readonly<Record<string, readonly string[]>>): ReadonlyMap<string, string> {
+function invertToMap(types: Readonly<Record<string, readonly string[]>>): ReadonlyMap<string, string> {
   return new Map(Object.entries(types).flatMap(([type, names]) => names.map(name => [name, type] as const)))
 }
 
-const WELL_KNOWN_FILE_TYPES = byName({
+const WELL_KNOWN_FILE_TYPES = invertToMap({
   npm: [
     'package.json',
     'package-lock.json',
@@ -44,7 +44,7 @@ const WELL_KNOWN_FILE_TYPES = byName({
 })
 
 /** For attachments, whose name may say nothing. */
-const MIME_FILE_TYPES = byName({
+const MIME_FILE_TYPES = invertToMap({
   'file-pdf': ['application/pdf'],
   json: ['application/json'],
   'code-brackets': ['application/xml', 'text/html', 'text/xml'],
@@ -78,7 +78,7 @@ const MIME_FAMILY_GLYPHS: ReadonlyMap<string, string> = new Map([
 ])
 
 /** Type words without a picture of their own. Every other type word names its picture. */
-const TYPE_GLYPHS = byName({
+const TYPE_GLYPHS = invertToMap({
   'code-brackets': [
     'bun',
     'c',
@@ -105,7 +105,7 @@ const DEFAULT_ATTACHMENT_GLYPH = 'file-text'
 
 export const FOLDER_ICON_NAMES = { closed: 'folder-2', open: 'folder-open' } as const
 
-const glyphOf = (type: string) => TYPE_GLYPHS.get(type) ?? type
+const glyphForType = (type: string) => TYPE_GLYPHS.get(type) ?? type
 
 /** Every picture a file or folder can have. */
 export const FILE_ICON_GLYPH_NAMES: readonly string[] = [
@@ -114,8 +114,8 @@ export const FILE_ICON_GLYPH_NAMES: readonly string[] = [
     DEFAULT_ATTACHMENT_GLYPH,
     ...Object.values(FOLDER_ICON_NAMES),
     ...MIME_FAMILY_GLYPHS.values(),
-    ...[...WELL_KNOWN_FILE_TYPES.values(), ...MIME_FILE_TYPES.values()].map(glyphOf),
-    ...FILE_TYPES.flatMap(({ icon }) => (icon ? [glyphOf(icon)] : [])),
+    ...[...WELL_KNOWN_FILE_TYPES.values(), ...MIME_FILE_TYPES.values()].map(glyphForType),
+    ...FILE_TYPES.flatMap(({ icon }) => (icon ? [glyphForType(icon)] : [])),
   ]),
 ].sort()
 
@@ -134,7 +134,7 @@ export function getFileTypeName(path: string): string {
 }
 
 export function getFileIconName(path: string): string {
-  return glyphOf(getFileTypeName(path))
+  return glyphForType(getFileTypeName(path))
 }
 
 export function getAttachmentIconName({
@@ -145,10 +145,10 @@ export function getAttachmentIconName({
   mimeType?: string | null
 }): string {
   const type = knownFileType(name)
-  if (type) return glyphOf(type)
+  if (type) return glyphForType(type)
   const mime = (mimeType ?? '').trim().toLowerCase()
   const mimeKind = MIME_FILE_TYPES.get(mime)
-  if (mimeKind) return glyphOf(mimeKind)
+  if (mimeKind) return glyphForType(mimeKind)
   return MIME_FAMILY_GLYPHS.get(mime.split('/')[0]!) ?? DEFAULT_ATTACHMENT_GLYPH
 }
 

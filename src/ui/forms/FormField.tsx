@@ -3,10 +3,10 @@ import type { Ref } from 'react'
 import { StyleSheet, type TextInputProps, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { useTypedText } from '@/ui/text/useTypedText'
-import { panel, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
+import { useDeferredInput } from '@/ui/text/useDeferredInput'
+import { panelBoxStyle, radii, sizes, space, themedStyles, typography } from '@/ui/theme/theme'
 
-type Passed =
+type PassedInputProps =
   | 'editable'
   | 'placeholder'
   | 'keyboardType'
@@ -16,7 +16,7 @@ type Passed =
   | 'returnKeyType'
   | 'autoFocus'
 
-interface FormFieldProps extends Pick<TextInputProps, Passed> {
+interface FormFieldProps extends Pick<TextInputProps, PassedInputProps> {
   /** What screen readers call the field, and what stands above it. */
   label: string
   /** Stands above the field in place of the label; an empty text leaves that line out. */
@@ -35,9 +35,9 @@ interface FormFieldProps extends Pick<TextInputProps, Passed> {
 }
 
 /** For forms that draw much: see useTypedText. */
-export function TypedField({ value, onChangeText, ...field }: FormFieldProps) {
-  const { text, type, end } = useTypedText(value, onChangeText)
-  return <FormField {...field} value={text} onChangeText={type} onBlur={end} />
+export function DeferredFormField({ value, onChangeText, ...field }: FormFieldProps) {
+  const { text, setText, onBlur } = useDeferredInput(value, onChangeText)
+  return <FormField {...field} value={text} onChangeText={setText} onBlur={onBlur} />
 }
 
 export function FormField(props: FormFieldProps) {
@@ -66,7 +66,7 @@ export function FormField(props: FormFieldProps) {
         multiline={lines !== undefined}
         style={[
           styles.field,
-          lines !== undefined && [styles.grows, { minHeight: lines * LINE + 2 * space.lg }],
+          lines !== undefined && [styles.grows, { minHeight: lines * LINE_HEIGHT + 2 * space.lg }],
           error ? styles.wrong : null,
         ]}
         accessibilityLabel={label}
@@ -84,7 +84,7 @@ export function FormField(props: FormFieldProps) {
   )
 }
 
-const LINE = typography.reply.lineHeight
+const LINE_HEIGHT = typography.reply.lineHeight
 const useStyles = themedStyles(colors => ({
   column: { gap: space.md },
   title: { marginLeft: space.xl },
@@ -93,7 +93,7 @@ const useStyles = themedStyles(colors => ({
     ...typography.reply,
     height: sizes.row,
     paddingHorizontal: space.xl,
-    ...panel(colors, radii.cardGroup),
+    ...panelBoxStyle(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
     color: colors.ink,
   },

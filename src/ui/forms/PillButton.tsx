@@ -9,10 +9,10 @@ import { sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/
 interface PillButtonProps {
   label: string
   /** Where the label alone says too little. */
-  spoken?: string
+  accessibilityLabel?: string
   onPress: () => void
   /** "strong" is the one thing to do next, over pictures "accent"; "destructive" is what can't be undone. Default "quiet". */
-  look?: keyof typeof TONES
+  variant?: keyof typeof TEXT_TONES
   icon?: IconName
   /** Its work runs: a spinner stands for the icon, and another press does nothing. */
   busy?: boolean
@@ -27,7 +27,7 @@ interface PillButtonProps {
 }
 
 const HEIGHT = 36
-const TONES = {
+const TEXT_TONES = {
   strong: 'paper',
   accent: 'onColor',
   quiet: 'ink',
@@ -40,9 +40,9 @@ const TONES = {
 export function PillButton(props: PillButtonProps) {
   const {
     label,
-    spoken = label,
+    accessibilityLabel = label,
     onPress,
-    look = 'quiet',
+    variant = 'quiet',
     icon,
     busy = false,
     on,
@@ -52,12 +52,12 @@ export function PillButton(props: PillButtonProps) {
   } = props
   const disabled = props.disabled || busy
   const styles = useStyles()
-  const color = textColor(useColors(), TONES[look])
+  const color = textColor(useColors(), TEXT_TONES[variant])
   const height = tall ? sizes.touch : HEIGHT
   return (
     <Pressable
       {...(on === undefined ? { role: 'button' } : { role: 'switch', 'aria-checked': on })}
-      aria-label={spoken}
+      aria-label={accessibilityLabel}
       aria-busy={busy}
       aria-disabled={disabled}
       disabled={disabled}
@@ -67,7 +67,7 @@ export function PillButton(props: PillButtonProps) {
       onPress={onPress}
       style={({ pressed, hovered }: PressState) => [
         styles.button,
-        styles[look],
+        styles[variant],
         { minHeight: height, borderRadius: height / 2 },
         hovered && styles.hovered,
         (pressed || (disabled && !busy)) && styles.dimmed,
@@ -81,7 +81,7 @@ export function PillButton(props: PillButtonProps) {
       )}
       <AppText
         variant={tall ? 'uiMedium' : 'secondary'}
-        tone={TONES[look]}
+        tone={TEXT_TONES[variant]}
         numberOfLines={1}
         style={styles.label}
       >

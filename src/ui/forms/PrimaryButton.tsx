@@ -28,8 +28,8 @@ export function PrimaryButton({
 }: PrimaryButtonProps) {
   const styles = useStyles()
   const colors = useColors()
-  const rests = tall && disabled
-  const tone = rests ? 'muted' : quiet ? 'ink' : 'paper'
+  const isFlat = tall && disabled
+  const tone = isFlat ? 'muted' : quiet ? 'ink' : 'paper'
   return (
     <Pressable
       accessibilityRole="button"
@@ -41,7 +41,7 @@ export function PrimaryButton({
         styles.button,
         quiet && styles.quiet,
         tall && styles.tall,
-        rests ? styles.rests : (pressed || disabled) && styles.dimmed,
+        isFlat ? styles.rests : (pressed || disabled) && styles.dimmed,
       ]}
     >
       {busy ? (

@@ -1,9 +1,9 @@
 // The round buttons beside a text that is being written: a small disc in a target that a thumb can't miss.
 import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { actsAtOnce } from '@/platform/actsAtOnce'
+import { immediatePressProps } from '@/platform/immediatePressProps'
 import { Icon, type IconName } from '../icons/Icon'
-import { disc, sizes, themedStyles, useColors } from '../theme/theme'
+import { centeredCircleStyle, sizes, themedStyles, useColors } from '../theme/theme'
 import { pressOnce } from './pressOnce'
 
 export interface RoundButtonProps {
@@ -12,8 +12,8 @@ export interface RoundButtonProps {
   hint?: string
   onPress?: () => void
   /** In place of `onPress` after a long press. */
-  onHold?: () => void
-  onHoldStart?: (pressed: boolean) => void
+  onLongPress?: () => void
+  onPressedChange?: (pressed: boolean) => void
   /** Acts on touch, not on release. */
   actOnPressIn?: boolean
   /** Ink on paper, turned around. */
@@ -24,15 +24,15 @@ export interface RoundButtonProps {
   children?: ReactNode
 }
 
-const HOLD_MS = 400
+const LONG_PRESS_MS = 400
 
 export function RoundButton({
   icon,
   label,
   hint,
   onPress,
-  onHold,
-  onHoldStart,
+  onLongPress,
+  onPressedChange,
   actOnPressIn = false,
   primary = false,
   accent = false,
@@ -50,12 +50,12 @@ export function RoundButton({
       accessibilityHint={hint}
       aria-disabled={disabled}
       disabled={disabled}
-      delayLongPress={HOLD_MS}
-      onPressIn={() => onHoldStart?.(true)}
-      onPressOut={() => onHoldStart?.(false)}
+      delayLongPress={LONG_PRESS_MS}
+      onPressIn={() => onPressedChange?.(true)}
+      onPressOut={() => onPressedChange?.(false)}
       onPress={onPress && (() => guard.press(onPress))}
-      onLongPress={onHold}
-      {...(actOnPressIn && onPress && actsAtOnce(() => guard.pressIn(onPress)))}
+      onLongPress={onLongPress}
+      {...(actOnPressIn && onPress && immediatePressProps(() => guard.pressIn(onPress)))}
       style={({ pressed }) => [styles.target, pressed && { opacity: 0.7 }, disabled && { opacity: 0.4 }]}
     >
       <View style={[styles.disc, primary && styles.primary, accent && styles.accent]}>
@@ -65,7 +65,7 @@ export function RoundButton({
   )
 }
 
-const DISC = sizes.touch - 8
+const DISC_SIZE = sizes.touch - 8
 
 const useStyles = themedStyles(colors => ({
   target: {
@@ -76,7 +76,7 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  disc: { ...disc(DISC), backgroundColor: colors.fillSecondary },
+  disc: { ...centeredCircleStyle(DISC_SIZE), backgroundColor: colors.fillSecondary },
   primary: { backgroundColor: colors.ink },
   accent: { backgroundColor: colors.accent },
 }))

@@ -1,7 +1,7 @@
 // Browsers have no switch of their own: this one has the size and the feel of a phone's.
 import { createElement } from 'react'
 import { View, type ViewStyle } from 'react-native'
-import { useReduceMotion } from '@/ui/theme/motion'
+import { useReduceMotion } from '@/ui/theme/animationTimings'
 import { motion, radii, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
 import type { TarnSwitchProps } from './TarnSwitch'
 
@@ -18,20 +18,20 @@ export function TarnSwitch({
 }: TarnSwitchProps) {
   const colors = useColors()
   const styles = useStyles()
-  const on = useScheme() === 'dark' ? colors.accent : colors.ink
-  const moves = !useReduceMotion() && MOVES
+  const activeColor = useScheme() === 'dark' ? colors.accent : colors.ink
+  const transition = !useReduceMotion() && TRANSITION
   return (
     <View
       testID={testID}
       style={[
         styles.track,
-        moves,
-        { backgroundColor: value ? on : colors.fillActive },
+        transition,
+        { backgroundColor: value ? activeColor : colors.fillActive },
         disabled && styles.disabled,
         style,
       ]}
     >
-      <View style={[styles.thumb, moves, value && styles.thumbOn]} />
+      <View style={[styles.thumb, transition, value && styles.thumbOn]} />
       {createElement('input', {
         type: 'checkbox',
         role: 'switch',
@@ -42,7 +42,7 @@ export function TarnSwitch({
         onChange: () => onValueChange?.(!value),
         // A row that is pressed as a whole would switch a second time.
         onClick: (event: MouseEvent) => event.stopPropagation(),
-        style: OVER_ALL,
+        style: INPUT_STYLE,
       })}
     </View>
   )
@@ -53,14 +53,14 @@ const HEIGHT = 28
 const GAP = 2
 const THUMB = HEIGHT - 2 * GAP
 
-const MOVES = {
+const TRANSITION = {
   transitionProperty: 'background-color, transform',
   transitionDuration: `${motion.tabSwitch}ms`,
   transitionTimingFunction: 'ease-out',
 } as unknown as ViewStyle
 
 /** Takes the presses, the keys and the focus; what is seen lies beneath it. */
-const OVER_ALL = {
+const INPUT_STYLE = {
   position: 'absolute',
   inset: 0,
   width: '100%',

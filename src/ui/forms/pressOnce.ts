@@ -1,21 +1,21 @@
 // Lets a button act as soon as it is touched, without acting again when the finger leaves it.
 export const PRESS_WINDOW_MS = 1500
 
-interface PressGuard {
+interface RepeatedPressGuard {
   pressIn(act: () => void): void
   press(act: () => void): void
 }
 
-export function pressOnce(now: () => number = Date.now): PressGuard {
-  let actedAt = Number.NEGATIVE_INFINITY
+export function pressOnce(readClock: () => number = Date.now): RepeatedPressGuard {
+  let pressedInAt = Number.NEGATIVE_INFINITY
   return {
     pressIn(act) {
-      actedAt = now()
+      pressedInAt = readClock()
       act()
     },
     press(act) {
-      const hasActed = now() - actedAt <= PRESS_WINDOW_MS
-      actedAt = Number.NEGATIVE_INFINITY
+      const hasActed = readClock() - pressedInAt <= PRESS_WINDOW_MS
+      pressedInAt = Number.NEGATIVE_INFINITY
       if (!hasActed) act()
     },
   }

@@ -9,22 +9,22 @@ import {
   // biome-ignore lint/style/noRestrictedImports: two fingers need it, and a browser runs it only for an open picture
 } from 'react-native-gesture-handler'
 import Animated, { scheduleOnRN, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
-import { useNoPageZoom } from '@/platform/pageZoom'
+import { usePreventPageZoom } from '@/platform/pageZoom'
 
 export const MAX_ZOOM = 5
 /** At or below this a page counts as not zoomed. */
-const RESTING_ZOOM = 1.02
+const MAX_UNZOOMED_SCALE = 1.02
 const DOUBLE_TAP_ZOOM = 2.5
-const LOWEST_OPACITY = 0.35
+const MIN_OPACITY = 0.35
 
 /** Keeps what is enlarged at the edges of the page, or in its middle where it is smaller. */
-function held(value: number, content: number, page: number): number {
+function clampOffset(offset: number, content: number, page: number): number {
   'worklet'
-  const reach = Math.max(0, (content - page) / 2)
-  return Math.min(reach, Math.max(-reach, value))
+  const maxOffset = Math.max(0, (content - page) / 2)
+  return Math.min(maxOffset, Math.max(-maxOffset, offset))
 }
 
-function closesBySwipe(distance: number, velocity: number): boolean {
+function shouldCloseOnSwipe(distance: number, velocity: number): boolean {
   'worklet'
   return distance > 96 || (distance > 36 && velocity > 680)
 }
@@ -33,7 +33,7 @@ function closesBySwipe(distance: number, velocity: number): boolean {
  * What a browser may do itself with fingers on the page: never zoom the app. The detector's own option for this is
  * lost whenever a gesture changes.
  */
-function leaving<Config extends object>(touchAction: 'pan-x' | 'none', config: Config): Config {
+function withTouchAction<Config extends object>(touchAction: 'pan-x' | 'none', config: Config): Config {
   return { ...config, touchAction }
 }
 
@@ -47,7 +47,7 @@ interface PinchPageProps {
   /** 5 unless given. */
   maxZoom?: number
   /** One finger moves the enlarged page too. Not for pages side by side: there it belongs to the list around them. */
-  standsAlone?: boolean
+  panWithOneFinger?: boolean
   /** Without it there is no swipe. */
   onSwipeDownClose?: () => void
   children?: ReactNode
@@ -59,20 +59,20 @@ export function PinchPage({
   content = { width, height },
   disabled = false,
   maxZoom = MAX_ZOOM,
-  standsAlone = false,
+  panWithOneFinger = false,
   onSwipeDownClose,
   children,
 }: PinchPageProps) {
-  useNoPageZoom()
+  usePreventPageZoom()
   // Pages side by side are swiped by the list around them.
-  const browserMay = standsAlone ? 'none' : 'pan-x'
+  const touchAction = panWithOneFinger ? 'none' : 'pan-x'
   const scale = useSharedValue(1)
   const x = useSharedValue(0)
   const y = useSharedValue(0)
   // Each gesture begins when its own fingers do, also while the other one is under way.
   const startScale = useSharedValue(1)
-  const startPlace = useSharedValue({ x: 0, y: 0 })
-  const dismiss = useSharedValue(0)
+  const startPosition = useSharedValue({ x: 0, y: 0 })
+  const swipeDistance = useSharedValue(0)
   const hasMoved = useSharedValue(false)
   const enabled = !disabled
   useEffect(() => {
@@ -90,12 +90,12 @@ export function PinchPage({
   }
   const moveTo = (left: number, top: number) => {
     'worklet'
-    x.set(held(left, content.width * scale.get(), width))
-    y.set(held(top, content.height * scale.get(), height))
+    x.set(clampOffset(left, content.width * scale.get(), width))
+    y.set(clampOffset(top, content.height * scale.get(), height))
   }
 
   const pinch = usePinchGesture(
-    leaving(browserMay, {
+    withTouchAction(touchAction, {
       enabled,
       onActivate: () => {
         'worklet'
@@ -109,28 +109,28 @@ export function PinchPage({
       },
       onDeactivate: () => {
         'worklet'
-        if (scale.get() <= RESTING_ZOOM) reset()
+        if (scale.get() <= MAX_UNZOOMED_SCALE) reset()
       },
     }),
   )
   const pan = usePanGesture(
-    leaving(browserMay, {
+    withTouchAction(touchAction, {
       enabled,
-      minPointers: standsAlone ? 1 : 2,
+      minPointers: panWithOneFinger ? 1 : 2,
       onActivate: () => {
         'worklet'
-        startPlace.set({ x: x.get(), y: y.get() })
+        startPosition.set({ x: x.get(), y: y.get() })
         hasMoved.set(true)
       },
       onUpdate: event => {
         'worklet'
-        const { x: left, y: top } = startPlace.get()
+        const { x: left, y: top } = startPosition.get()
         moveTo(left + event.translationX, top + event.translationY)
       },
     }),
   )
   const doubleTap = useTapGesture(
-    leaving(browserMay, {
+    withTouchAction(touchAction, {
       enabled,
       numberOfTaps: 2,
       onBegin: () => {
@@ -147,31 +147,36 @@ export function PinchPage({
     }),
   )
   const swipe = usePanGesture(
-    leaving(browserMay, {
+    withTouchAction(touchAction, {
       enabled,
       maxPointers: 1,
       activeOffsetY: 16,
       failOffsetX: [-20, 20],
       onUpdate: event => {
         'worklet'
-        if (scale.get() <= RESTING_ZOOM && event.translationY > 0) dismiss.set(event.translationY)
+        if (scale.get() <= MAX_UNZOOMED_SCALE && event.translationY > 0) swipeDistance.set(event.translationY)
       },
       onDeactivate: event => {
         'worklet'
-        const closes = scale.get() <= RESTING_ZOOM && closesBySwipe(event.translationY, event.velocityY)
+        const closes =
+          scale.get() <= MAX_UNZOOMED_SCALE && shouldCloseOnSwipe(event.translationY, event.velocityY)
         if (closes && !event.canceled && onSwipeDownClose) scheduleOnRN(onSwipeDownClose)
-        else dismiss.set(withTiming(0))
+        else swipeDistance.set(withTiming(0))
       },
     }),
   )
   // One that is switched off would give a browser its own gestures back, and two fingers zoomed the whole app.
-  const swipes = onSwipeDownClose ? [swipe] : []
-  const gestures = useSimultaneousGestures(pinch, pan, doubleTap, ...swipes)
+  const swipeGestures = onSwipeDownClose ? [swipe] : []
+  const gestures = useSimultaneousGestures(pinch, pan, doubleTap, ...swipeGestures)
 
   const fadeDistance = Math.max(240, 0.55 * height)
   const page = useAnimatedStyle(() => ({
-    opacity: Math.min(1, Math.max(LOWEST_OPACITY, 1 - dismiss.get() / fadeDistance)),
-    transform: [{ translateX: x.get() }, { translateY: y.get() + dismiss.get() }, { scale: scale.get() }],
+    opacity: Math.min(1, Math.max(MIN_OPACITY, 1 - swipeDistance.get() / fadeDistance)),
+    transform: [
+      { translateX: x.get() },
+      { translateY: y.get() + swipeDistance.get() },
+      { scale: scale.get() },
+    ],
   }))
   return (
     <GestureDetector gesture={gestures}>

@@ -24,12 +24,12 @@ interface CircleButtonProps {
   testID?: string
 }
 
-const nothing = () => {}
+const noop = () => {}
 
 export function CircleButton({
   icon,
   label,
-  onPress = nothing,
+  onPress = noop,
   onPressIn,
   on = false,
   badge = false,
@@ -49,7 +49,7 @@ export function CircleButton({
         innerStyle={{ width: size, height: size }}
         accessibilityLabel={label}
         disabled={disabled}
-        tintColor={light ? OVER_PICTURES : undefined}
+        tintColor={light ? TINT_OVER_IMAGES : undefined}
         onPress={onPress}
         onPressIn={onPressIn}
       >
@@ -60,16 +60,16 @@ export function CircleButton({
   )
 }
 
-const OVER_PICTURES = 'rgba(40, 40, 40, 0.72)'
-const BADGE = sizes.dot + 2
+const TINT_OVER_IMAGES = 'rgba(40, 40, 40, 0.72)'
+const BADGE_SIZE = sizes.dot + 2
 
 const useStyles = themedStyles(colors => ({
   badge: {
     position: 'absolute',
     top: 1,
     right: 1,
-    width: BADGE,
-    height: BADGE,
+    width: BADGE_SIZE,
+    height: BADGE_SIZE,
     borderRadius: radii.pill,
     borderWidth: 1.5,
     borderColor: colors.paper,

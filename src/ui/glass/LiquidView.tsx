@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { haptics as vibration } from '../haptics'
-import { useReduceMotion } from '../theme/motion'
+import { useReduceMotion } from '../theme/animationTimings'
 import { motion, RADIUS_CURVE, radii, themedStyles, useColors, useScheme } from '../theme/theme'
 
 interface LiquidViewProps {
@@ -28,8 +28,8 @@ interface LiquidViewProps {
   fill?: boolean
 }
 
-const PRESS = { duration: motion.press, easing: Easing.linear }
-const TOUCH_MARGIN = 4
+const PRESS_TIMING = { duration: motion.press, easing: Easing.linear }
+const HIT_SLOP = 4
 
 /** A surface shrinks by so little that its text stays sharp, and never grows. */
 export function clampPressedScale(scale: number | undefined): number {
@@ -54,7 +54,7 @@ function GlassButton(props: LiquidViewProps) {
   const pressedScale = reduceMotion ? 1 : clampPressedScale(props.pressedScale)
   const shrink = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
   const animateTo = (target: number) => {
-    if (pressedScale !== 1) scale.set(withTiming(target, PRESS))
+    if (pressedScale !== 1) scale.set(withTiming(target, PRESS_TIMING))
   }
   return (
     <Pressable
@@ -62,7 +62,7 @@ function GlassButton(props: LiquidViewProps) {
       aria-label={accessibilityLabel}
       aria-disabled={disabled}
       disabled={disabled}
-      hitSlop={TOUCH_MARGIN}
+      hitSlop={HIT_SLOP}
       onHoverIn={() => setHovered(true)}
       onHoverOut={() => setHovered(false)}
       onPress={onPress}
@@ -80,7 +80,7 @@ function GlassButton(props: LiquidViewProps) {
       style={{ borderRadius: props.borderRadius ?? radii.pill }}
     >
       <Animated.View style={[shrink, style]}>
-        <Surface {...props} lit={(pressed || hovered) && !disabled} />
+        <Surface {...props} isHighlighted={(pressed || hovered) && !disabled} />
       </Animated.View>
     </Pressable>
   )
@@ -93,8 +93,8 @@ function Surface({
   fill = false,
   tintColor,
   innerStyle,
-  lit = false,
-}: LiquidViewProps & { lit?: boolean }) {
+  isHighlighted = false,
+}: LiquidViewProps & { isHighlighted?: boolean }) {
   const styles = useStyles()
   const { popover, hairline } = useColors()
   const border = useScheme() === 'dark' ? DARK_BORDER : hairline
@@ -109,7 +109,7 @@ function Surface({
       ]}
     >
       {children}
-      {lit && <View style={styles.lit} />}
+      {isHighlighted && <View style={styles.lit} />}
     </View>
   )
 }

@@ -35,8 +35,8 @@ test.each(['', 'toString', 'Search'])('the unknown name %j draws nothing', name 
 
 test('an unknown shape is skipped and the others are drawn', () => {
   const [shape] = TARN_ICONS.search.elements
-  const strange = { ...shape!, tag: 'script' as 'path' }
-  const host = draw(<GlyphIcon descriptor={{ ...TARN_ICONS.search, elements: [strange, shape!] }} />)
+  const unknownShape = { ...shape!, tag: 'script' as 'path' }
+  const host = draw(<GlyphIcon descriptor={{ ...TARN_ICONS.search, elements: [unknownShape, shape!] }} />)
   expect(shapes(host).map(({ tagName }) => tagName.toLowerCase())).toEqual(['path'])
 })
 

@@ -2,10 +2,15 @@
 import { createElement, type ElementType, memo } from 'react'
 import { Circle, Ellipse, Line, Path, Polygon, Polyline, Rect, Svg } from '@/platform/svg'
 import { sizes, useColors } from '../theme/theme'
-import { buildElementProps, type GlyphElement, type IconDescriptor } from './glyph'
+import { buildElementProps, type IconDescriptor, type IconSvgElement } from './iconDescriptor'
 import { type IconName, TARN_ICONS } from './tarnIcons'
 
-export { buildElementProps, DEFAULT_ICON_STROKE_WIDTH, type GlyphElement, type IconDescriptor } from './glyph'
+export {
+  buildElementProps,
+  DEFAULT_ICON_STROKE_WIDTH,
+  type IconDescriptor,
+  type IconSvgElement as GlyphElement,
+} from './iconDescriptor'
 export { type IconName, TARN_ICONS } from './tarnIcons'
 
 const SHAPES = new Map<string, ElementType>([
@@ -21,8 +26,8 @@ const SHAPES = new Map<string, ElementType>([
 const OPTICAL_SCALE = 1.14
 
 function drawElements(
-  elements: readonly GlyphElement[],
-  propsOf: (element: GlyphElement) => Record<string, string | number>,
+  elements: readonly IconSvgElement[],
+  propsOf: (element: IconSvgElement) => Record<string, string | number>,
 ) {
   return elements.map((element, index) => {
     const shape = SHAPES.get(element.tag)
@@ -50,33 +55,33 @@ export const GlyphIcon = memo(function GlyphIcon({
   if (!descriptor) return null
   const side = Math.round(size * (descriptor.opticalScale ?? OPTICAL_SCALE) * 100) / 100
   // The drawing is larger than its box: it overflows evenly, and doesn't shrink.
-  const place = { position: 'relative', flexShrink: 0, margin: (size - side) / 2 } as const
+  const svgStyle = { position: 'relative', flexShrink: 0, margin: (size - side) / 2 } as const
   return (
-    <Svg width={side} height={side} viewBox={descriptor.viewBox} fill="none" style={place}>
+    <Svg width={side} height={side} viewBox={descriptor.viewBox} fill="none" style={svgStyle}>
       {drawElements(descriptor.elements, element => buildElementProps(element, color ?? ink, strokeWidth))}
     </Svg>
   )
 })
 
 /** Lets a plain text through, as tool steps carry one, but refuses a misspelt literal. */
-type Known<Name extends string> = string extends Name ? Name : Name extends IconName ? Name : never
+type CheckedIconName<Name extends string> = string extends Name ? Name : Name extends IconName ? Name : never
 
 interface IconProps<Name extends string = IconName> extends Omit<GlyphIconProps, 'descriptor'> {
-  name: Known<Name>
+  name: CheckedIconName<Name>
 }
 
 /** A name that isn't in the table draws nothing. */
-export function Icon<Name extends string>({ name, ...look }: IconProps<Name>) {
-  return <GlyphIcon descriptor={iconNamed(name)} {...look} />
+export function Icon<Name extends string>({ name, ...iconProps }: IconProps<Name>) {
+  return <GlyphIcon descriptor={findIcon(name)} {...iconProps} />
 }
 
-function iconNamed(name: string): IconDescriptor | undefined {
+function findIcon(name: string): IconDescriptor | undefined {
   return Object.hasOwn(TARN_ICONS, name) ? TARN_ICONS[name as IconName] : undefined
 }
 
 interface BrandGlyphIconProps {
   viewBox: string
-  elements: readonly GlyphElement[]
+  elements: readonly IconSvgElement[]
   color: string
   /** Set when the mark has colours of its own beside the given one. */
   multicolor?: boolean

@@ -1,23 +1,23 @@
 // Two signals for whoever has to settle before or after the keyboard leaves.
-function signal() {
+function createSignal() {
   const listeners = new Set<() => void>()
   return {
-    listen(listener: () => void): () => void {
+    subscribe(listener: () => void): () => void {
       listeners.add(listener)
       return () => {
         listeners.delete(listener)
       }
     },
-    raise(): void {
+    notify(): void {
       for (const listener of [...listeners]) listener()
     },
   }
 }
 
-const willHide = signal()
-const didHide = signal()
+const willHide = createSignal()
+const didHide = createSignal()
 
-export const onKeyboardWillHide = willHide.listen
-export const onKeyboardDidHide = didHide.listen
-export const emitKeyboardWillHide = willHide.raise
-export const emitKeyboardDidHide = didHide.raise
+export const onKeyboardWillHide = willHide.subscribe
+export const onKeyboardDidHide = didHide.subscribe
+export const emitKeyboardWillHide = willHide.notify
+export const emitKeyboardDidHide = didHide.notify

@@ -1,8 +1,8 @@
 // The long list of every screen: one odd record costs its own row.
 import type { ReactNode, Ref } from 'react'
 import { FlatList, type FlatListProps, type ListRenderItemInfo } from 'react-native'
-import { Boundary } from '../faults/Boundary'
-import { RowBoundary } from '../faults/FaultRow'
+import { ErrorBoundary } from '../faults/ErrorBoundary'
+import { RowErrorBoundary } from '../faults/ErrorRow'
 
 export type ListHandle<Item> = FlatList<Item>
 
@@ -13,15 +13,15 @@ interface ListProps<Item> extends FlatListProps<Item> {
 
 export function List<Item>({ renderItem, ...list }: ListProps<Item>) {
   // Rows side by side are pictures: words have no room there.
-  const Around = list.horizontal || list.numColumns ? Boundary : RowBoundary
+  const ItemBoundary = list.horizontal || list.numColumns ? ErrorBoundary : RowErrorBoundary
   return (
     <FlatList
       keyboardShouldPersistTaps="handled"
       {...list}
       renderItem={row => (
-        <Around>
+        <ItemBoundary>
           <Row row={row} draw={renderItem} />
-        </Around>
+        </ItemBoundary>
       )}
     />
   )

@@ -2,16 +2,16 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { StaysAtEnd } from '@/platform/staysAtEnd'
+import { IsPagePinnedToEndContext } from '@/platform/pageStaysAtEnd'
 import { ChoiceCard } from '../choices/ChoiceCard'
 import { Rows } from './Rows'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
-let comesNear: (() => void) | undefined
-vi.mock('@/platform/nearSight', () => ({
-  whenNearSight(_: unknown, tell: () => void) {
-    comesNear = tell
+let onNearViewport: (() => void) | undefined
+vi.mock('@/platform/nearViewport', () => ({
+  whenNearViewport(_: unknown, tell: () => void) {
+    onNearViewport = tell
     return () => {}
   },
 }))
@@ -23,14 +23,14 @@ test('in a page that stays at its end, as a chat does, the rows of a long list c
   let staysThere = true
   await act(() =>
     root.render(
-      <StaysAtEnd value={() => staysThere}>
+      <IsPagePinnedToEndContext value={() => staysThere}>
         <Rows>{rows(100_000)}</Rows>
-      </StaysAtEnd>,
+      </IsPagePinnedToEndContext>,
     ),
   )
   const first = drawn()
   const scrollFar = async () => {
-    for (let times = 0; times < 20; times++) await act(() => comesNear?.())
+    for (let times = 0; times < 20; times++) await act(() => onNearViewport?.())
   }
   await scrollFar()
   const unasked = drawn()
@@ -54,7 +54,7 @@ test.each([Rows, ChoiceCard])('of 100,000 rows only those near the display are d
   await act(() => root.render(<Around>{rows(100_000)}</Around>))
   const first = drawn()
   expect(first).toBeLessThan(200)
-  await act(() => comesNear?.())
+  await act(() => onNearViewport?.())
   expect(drawn()).toBe(2 * first)
   expect(host.querySelectorAll('b')[first]?.textContent).toBe(String(first))
   // Nearly every list is there at once, so that a browser finds every word in it.

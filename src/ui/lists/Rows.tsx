@@ -2,49 +2,49 @@
 import { Children, type ComponentRef, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { whenNearSight } from '@/platform/nearSight'
-import { StaysAtEnd } from '@/platform/staysAtEnd'
+import { whenNearViewport } from '@/platform/nearViewport'
+import { IsPagePinnedToEndContext } from '@/platform/pageStaysAtEnd'
 import { PillButton } from '../forms/PillButton'
 
 /** Some screens of them, and more than nearly every list has. */
-const AT_ONCE = 80
+const ROWS_PER_STEP = 80
 /** In a page that stays at its end, where they would all come by themselves. */
-const MOST_UNASKED = 6 * AT_ONCE
+const MAX_AUTOMATIC_ROWS = 6 * ROWS_PER_STEP
 
 export function Rows({ children }: { children: ReactNode }): ReactNode {
-  return useRowsInSight(children)
+  return useVisibleRows(children)
 }
 
 /** For what draws something around each row. */
-export function useRowsInSight(children: ReactNode): ReactNode[] {
-  const [most, setMost] = useState(AT_ONCE)
-  const [waits, setWaits] = useState(false)
-  const staysAtEnd = use(StaysAtEnd)
+export function useVisibleRows(children: ReactNode): ReactNode[] {
+  const [rowLimit, setRowLimit] = useState(ROWS_PER_STEP)
+  const [needsPress, setNeedsPress] = useState(false)
+  const staysAtEnd = use(IsPagePinnedToEndContext)
   const rows = useMemo(() => Children.toArray(children), [children])
-  if (rows.length <= most) return rows
-  const goOn = () => {
-    setWaits(false)
-    setMost(most + AT_ONCE)
+  if (rows.length <= rowLimit) return rows
+  const showMore = () => {
+    setNeedsPress(false)
+    setRowLimit(rowLimit + ROWS_PER_STEP)
   }
-  const end = waits ? (
-    <MoreRows key="more" onPress={goOn} />
+  const end = needsPress ? (
+    <MoreRows key="more" onPress={showMore} />
   ) : (
-    <End
-      key={`after ${most}`}
-      onNear={() => (most >= MOST_UNASKED && staysAtEnd() ? setWaits(true) : goOn())}
+    <EndMarker
+      key={`after ${rowLimit}`}
+      onNear={() => (rowLimit >= MAX_AUTOMATIC_ROWS && staysAtEnd() ? setNeedsPress(true) : showMore())}
     />
   )
-  return [...rows.slice(0, most), end]
+  return [...rows.slice(0, rowLimit), end]
 }
 
 function MoreRows({ onPress }: { onPress: () => void }) {
   const t = useT()
-  return <PillButton look="link" label={t('Show more')} onPress={onPress} />
+  return <PillButton variant="link" label={t('Show more')} onPress={onPress} />
 }
 
-function End({ onNear }: { onNear: () => void }) {
-  const place = useRef<ComponentRef<typeof View>>(null)
+function EndMarker({ onNear }: { onNear: () => void }) {
+  const marker = useRef<ComponentRef<typeof View>>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another end is another place
-  useEffect(() => (place.current ? whenNearSight(place.current, onNear) : undefined), [])
-  return <View ref={place} style={{ minWidth: 1, minHeight: 1 }} />
+  useEffect(() => (marker.current ? whenNearViewport(marker.current, onNear) : undefined), [])
+  return <View ref={marker} style={{ minWidth: 1, minHeight: 1 }} />
 }

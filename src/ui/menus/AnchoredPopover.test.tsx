@@ -17,7 +17,7 @@ vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ t
 test('an iPhone’s keyboard covers no card, which stands below its button once that is gone', async () => {
   Object.assign(Platform, { OS: 'ios' })
   const root = createRoot(document.createElement('div'))
-  const placeOver = async (keyboard: number) => {
+  const placeAboveKeyboard = async (keyboard: number) => {
     phone.keyboard = keyboard
     const anchor = { x: 300, y: 400, width: 34, height: 34 }
     const card = <AnchoredPopover open anchor={anchor} onClose={() => {}} testID="card" />
@@ -25,9 +25,9 @@ test('an iPhone’s keyboard covers no card, which stands below its button once 
     const { top, maxHeight } = document.querySelector<HTMLElement>('[data-testid=card]')!.style
     return { top: Number.parseFloat(top), most: Number.parseFloat(maxHeight) }
   }
-  const above = await placeOver(300)
+  const above = await placeAboveKeyboard(300)
   expect(above.top + POPOVER_HEIGHT_ESTIMATE).toBeLessThan(844 - 300)
   expect(above.most).toBeLessThan(844 - 300)
-  expect((await placeOver(0)).top).toBeGreaterThan(400 + 34)
+  expect((await placeAboveKeyboard(0)).top).toBeGreaterThan(400 + 34)
   await act(async () => root.unmount())
 })

@@ -7,8 +7,8 @@ import { useKeyboardHeight } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { Backdrop } from '@/ui/sheets/Backdrop'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
-import { useOpenings, usePassage } from '@/ui/sheets/opening'
-import { useReduceMotion } from '@/ui/theme/motion'
+import { useMountUntilExited, useOpenAnimationProgress } from '@/ui/sheets/openTransition'
+import { useReduceMotion } from '@/ui/theme/animationTimings'
 import { motion, RADIUS_CURVE, radii, themedStyles, useElevation } from '@/ui/theme/theme'
 import {
   type AnchorRect,
@@ -29,14 +29,14 @@ interface PopoverMotion {
   exitDuration?: number
 }
 
-export function getPopoverMotionConfig(reduceMotion: boolean, wish: PopoverMotion = {}) {
+export function getPopoverMotionConfig(reduceMotion: boolean, custom: PopoverMotion = {}) {
   const fade = motion.reduceMotionFade
   return reduceMotion
     ? { enterDuration: fade, exitDuration: fade, fromScale: 1 }
     : {
-        enterDuration: wish.enterDuration ?? motion.popoverEnter,
-        exitDuration: wish.exitDuration ?? motion.popoverExit,
-        fromScale: wish.enterScale ?? 0.94,
+        enterDuration: custom.enterDuration ?? motion.popoverEnter,
+        exitDuration: custom.exitDuration ?? motion.popoverExit,
+        fromScale: custom.enterScale ?? 0.94,
       }
 }
 
@@ -44,7 +44,7 @@ export function getPopoverMotionConfig(reduceMotion: boolean, wish: PopoverMotio
 type OriginEdge = 'center' | 'bottom-start' | 'bottom-center' | 'right-center'
 
 /** Half a side's growth, for each edge that shall not move. */
-const ORIGIN_PULL: Record<OriginEdge, readonly [x: number, y: number]> = {
+const ORIGIN_SHIFT: Record<OriginEdge, readonly [x: number, y: number]> = {
   center: [0, 0],
   'bottom-start': [-0.5, 0.5],
   'bottom-center': [0, 0.5],
@@ -72,21 +72,23 @@ interface AnchoredPopoverProps extends PopoverMotion {
 }
 
 export function AnchoredPopover(props: AnchoredPopoverProps) {
-  const showing = props.open && props.anchor !== null
-  const { current, gone } = useOpenings(showing)
-  return current === null ? null : <Card key={current} {...props} open={showing} onGone={gone} />
+  const isOpen = props.open && props.anchor !== null
+  const { instanceKey, onExited } = useMountUntilExited(isOpen)
+  return instanceKey === null ? null : (
+    <PopoverCard key={instanceKey} {...props} open={isOpen} onExited={onExited} />
+  )
 }
 
-function Card({
+function PopoverCard({
   open,
-  onGone,
-  onClose: askToClose,
+  onExited,
+  onClose: requestClose,
   anchor,
   label,
   children,
   preferredPlacement,
   align,
-  width: wishedWidth = POPOVER_DEFAULT_WIDTH,
+  width: preferredWidth = POPOVER_DEFAULT_WIDTH,
   offset,
   edgePadding,
   dimBackdrop = false,
@@ -98,18 +100,18 @@ function Card({
   backdropLabel,
   style,
   testID,
-}: AnchoredPopoverProps & { onGone: () => void }) {
+}: AnchoredPopoverProps & { onExited: () => void }) {
   const t = useT()
   const styles = useStyles()
   const elevation = useElevation()
   const insets = useSafeAreaInsets()
-  const keyboard = useKeyboardHeight()
+  const keyboardHeight = useKeyboardHeight()
   // Android puts it away when a window opens.
-  const covered = Platform.OS === 'ios' ? keyboard : 0
+  const coveredHeight = Platform.OS === 'ios' ? keyboardHeight : 0
   const window = useWindowDimensions()
   const reduceMotion = useReduceMotion()
   const timing = getPopoverMotionConfig(reduceMotion, { enterScale, enterDuration, exitDuration })
-  const [measured, setMeasured] = useState({ width: wishedWidth, height: POPOVER_HEIGHT_ESTIMATE })
+  const [measured, setMeasured] = useState({ width: preferredWidth, height: POPOVER_HEIGHT_ESTIMATE })
 
   const position = computePopoverPosition({
     anchor: anchor ?? { x: window.width / 2, y: window.height / 2, width: 0, height: 0 },
@@ -117,26 +119,26 @@ function Card({
     popoverHeight: measured.height,
     viewportWidth: window.width,
     viewportHeight: window.height,
-    insets: { ...insets, bottom: Math.max(insets.bottom, covered) },
+    insets: { ...insets, bottom: Math.max(insets.bottom, coveredHeight) },
     preferredPlacement,
     align,
     offset,
     edgePadding,
   })
-  const width = Math.min(wishedWidth, position.maxWidth)
+  const width = Math.min(preferredWidth, position.maxWidth)
 
-  const progress = usePassage({ open, onGone, reduceMotion, ...timing })
+  const progress = useOpenAnimationProgress({ open, onExited, reduceMotion, ...timing })
   const { enterTranslateX, enterTranslateY } = position
-  const [pullX, pullY] = ORIGIN_PULL[originEdge]
+  const [pullX, pullY] = ORIGIN_SHIFT[originEdge]
   const cardStyle = useAnimatedStyle(() => {
-    const p = progress.get()
-    if (reduceMotion) return { opacity: p }
-    const scale = timing.fromScale + (1 - timing.fromScale) * p
+    const value = progress.get()
+    if (reduceMotion) return { opacity: value }
+    const scale = timing.fromScale + (1 - timing.fromScale) * value
     return {
-      opacity: p,
+      opacity: value,
       transform: [
-        { translateX: (1 - p) * enterTranslateX + (1 - scale) * pullX * width },
-        { translateY: (1 - p) * enterTranslateY + (1 - scale) * pullY * measured.height },
+        { translateX: (1 - value) * enterTranslateX + (1 - scale) * pullX * width },
+        { translateY: (1 - value) * enterTranslateY + (1 - scale) * pullY * measured.height },
         { scale },
       ],
     }
@@ -144,10 +146,10 @@ function Card({
   const scrimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }))
 
   const onClose = () => {
-    if (open) askToClose()
+    if (open) requestClose()
   }
   return (
-    <ModalWindow label={label} leaving={!open} onRequestClose={onClose}>
+    <ModalWindow label={label} isClosing={!open} onRequestClose={onClose}>
       {dimBackdrop && (
         <Animated.View
           pointerEvents="none"

@@ -12,18 +12,18 @@ import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopover'
 import { ChoiceSheet } from './ChoiceSheet'
-import { type ChoiceSection, compactPopoverSections, stripJargonSections } from './choices'
 import { MenuRow } from './MenuRow'
 import type { ViewHandle } from './measureAnchor'
+import { type ChoiceSection, compactPopoverSections, stripJargonSections } from './menuChoices'
 import type { PopoverAlign, PopoverPlacement } from './popoverPosition'
 
 const DEFAULT_WIDTH = 224
 /** As the buttons within it, so that the keyboard's ring follows their shape. */
-const ROUND = { borderRadius: radii.pill }
+const PILL_SHAPE = { borderRadius: radii.pill }
 export const CHOICE_MENU_MAX_WIDTH = 232
 
 export interface ChoiceMenuProps {
@@ -70,8 +70,8 @@ export function ChoiceMenu({
   const t = useT()
   const trigger = useRef<ViewHandle>(null)
   const closed: MenuState = { resetKey, open: false, overflowOpen: false, anchor: null }
-  const [written, setState] = useState(closed)
-  const state = Object.is(written.resetKey, resetKey) ? written : closed
+  const [storedState, setState] = useState(closed)
+  const state = Object.is(storedState.resetKey, resetKey) ? storedState : closed
 
   // A measurement that arrives after the menu was reset belongs to a control that is gone.
   const currentKey = useRef(resetKey)
@@ -94,7 +94,7 @@ export function ChoiceMenu({
         accessibilityLabel={label}
         disabled={disabled}
         onPress={() => void open()}
-        style={({ pressed }) => [ROUND, pressed && PRESSED]}
+        style={({ pressed }) => [PILL_SHAPE, pressed && PRESSED_STYLE]}
       >
         {children}
       </Pressable>

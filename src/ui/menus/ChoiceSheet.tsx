@@ -5,9 +5,9 @@ import { useT } from '@/i18n'
 import { Rows } from '@/ui/lists/Rows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { panel, space, themedStyles } from '@/ui/theme/theme'
-import type { ChoiceSection } from './choices'
+import { panelBoxStyle, space, themedStyles } from '@/ui/theme/theme'
 import { MenuRow } from './MenuRow'
+import type { ChoiceSection } from './menuChoices'
 
 interface ChoiceSheetProps {
   open: boolean
@@ -63,7 +63,7 @@ export function ChoiceSheet({ open, onClose, title, sections, above, headerRight
 const useStyles = themedStyles(colors => ({
   list: { flexGrow: 0 },
   content: { paddingHorizontal: space.xl, paddingTop: space.xs, paddingBottom: space.xl, gap: space.lg },
-  card: { overflow: 'hidden', ...panel(colors) },
+  card: { overflow: 'hidden', ...panelBoxStyle(colors) },
   divider: { height: 1, marginLeft: 16, marginRight: 16, backgroundColor: colors.hairline },
   pastIcon: { marginLeft: 48 },
 }))

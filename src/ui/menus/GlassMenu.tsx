@@ -1,7 +1,7 @@
 // The round glass button of a header that opens a list of actions.
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { sizes, square, useColors } from '@/ui/theme/theme'
+import { centeredSquareStyle, sizes, useColors } from '@/ui/theme/theme'
 import { ChoiceMenu, type ChoiceMenuProps } from './ChoiceMenu'
 
 interface GlassMenuProps extends Omit<ChoiceMenuProps, 'children'> {
@@ -17,7 +17,7 @@ export function GlassMenu({ icon = 'more', size = sizes.touch, on = false, ...me
   const { accent } = useColors()
   return (
     <ChoiceMenu {...menu}>
-      <LiquidView borderRadius={size / 2} innerStyle={square(size)}>
+      <LiquidView borderRadius={size / 2} innerStyle={centeredSquareStyle(size)}>
         <Icon name={icon} color={on ? accent : undefined} />
       </LiquidView>
     </ChoiceMenu>

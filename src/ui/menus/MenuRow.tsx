@@ -5,8 +5,8 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { toggleState } from '@/ui/toggleState'
-import type { ChoiceItem } from './choices'
+import { toggleProps } from '@/ui/toggleProps'
+import type { ChoiceItem } from './menuChoices'
 
 export interface MenuRowProps {
   item: ChoiceItem
@@ -23,7 +23,7 @@ export function MenuRow({ item, onClose, compact = false }: MenuRowProps) {
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      {...toggleState(selected)}
+      {...toggleProps(selected)}
       disabled={disabled}
       android_ripple={{ color: colors.fillHover }}
       onPress={() => {

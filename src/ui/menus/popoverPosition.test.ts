@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { computePopoverPosition, type PopoverRequest } from './popoverPosition'
+import { computePopoverPosition, type PopoverPositionRequest } from './popoverPosition'
 
-const place = (request: Partial<PopoverRequest>) =>
+const place = (request: Partial<PopoverPositionRequest>) =>
   computePopoverPosition({
     anchor: { x: 180, y: 400, width: 40, height: 40 },
     popoverWidth: 232,

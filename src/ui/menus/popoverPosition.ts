@@ -23,7 +23,7 @@ export interface PopoverPosition {
   enterTranslateY: number
 }
 
-export interface PopoverRequest {
+export interface PopoverPositionRequest {
   anchor: AnchorRect
   popoverWidth: number
   popoverHeight: number
@@ -43,10 +43,10 @@ export const POPOVER_ENTER_SHIFT = 6
 
 const OPPOSITE = { top: 'bottom', bottom: 'top', left: 'right', right: 'left' } as const
 
-const clamp = (value: number, least: number, most: number) =>
-  Math.round(Math.min(Math.max(value, least), Math.max(least, most)))
+const clamp = (value: number, min: number, max: number) =>
+  Math.round(Math.min(Math.max(value, min), Math.max(min, max)))
 
-export function computePopoverPosition(request: PopoverRequest): PopoverPosition {
+export function computePopoverPosition(request: PopoverPositionRequest): PopoverPosition {
   const { anchor, viewportWidth, viewportHeight, insets = {}, preferredPlacement = 'auto' } = request
   const { offset = space.md, edgePadding = space.lg } = request
   const minX = (insets.left ?? 0) + edgePadding

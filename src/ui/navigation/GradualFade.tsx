@@ -2,7 +2,7 @@
 import { memo } from 'react'
 import type { ViewStyle } from 'react-native'
 import { Gradient } from '@/platform/gradient'
-import { traceKbdSync } from '../perf/trace'
+import { traceKbdSync } from '../perf/keyboardTrace'
 import { useColors, useScheme, withAlpha } from '../theme/theme'
 
 interface GradualFadeProps {
@@ -17,13 +17,13 @@ interface GradualFadeProps {
 export const GradualFade = memo(function GradualFade(props: GradualFadeProps) {
   const { edgeBlurShade } = useColors()
   const shade = useScheme() === 'dark' ? edgeBlurShade : undefined
-  return traceKbdSync('GradualFade', () => drawFade(props, shade))
+  return traceKbdSync('GradualFade', () => renderFade(props, shade))
 })
 
 export { GradualFade as GradualBlur }
 
-function drawFade({ edge, height, color = 'transparent', solid = 0 }: GradualFadeProps, shade?: string) {
-  const plain = height > 0 ? Math.min(Math.max(solid / height, 0), 1) : 0
+function renderFade({ edge, height, color = 'transparent', solid = 0 }: GradualFadeProps, shade?: string) {
+  const solidFraction = height > 0 ? Math.min(Math.max(solid / height, 0), 1) : 0
   const place: ViewStyle = { ...PLACE, height, [edge]: 0 }
   const inward = edge === 'top' ? 'bottom' : 'top'
   return (
@@ -31,10 +31,10 @@ function drawFade({ edge, height, color = 'transparent', solid = 0 }: GradualFad
       <Gradient
         towards={inward}
         colors={[color, color, withAlpha(color, 0)]}
-        locations={[0, plain, 1]}
+        locations={[0, solidFraction, 1]}
         style={place}
       />
-      {shade && plain > 0 && plain < 1 && (
+      {shade && solidFraction > 0 && solidFraction < 1 && (
         <Gradient towards={inward} colors={[shade, 'transparent']} style={place} />
       )}
     </>

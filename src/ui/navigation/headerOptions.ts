@@ -7,14 +7,14 @@ import { type Palette, sizes, weights } from '../theme/theme'
 export const HEADER_OWN_BLUR: NativeStackNavigationOptions = {}
 
 /** Phones keep their header's buttons off the edge, and its title off them, by themselves; these are the browser's words. */
-const IN_ITS_PLACES = {
+const BROWSER_HEADER_SPACING = {
   headerLeftContainerStyle: { paddingStart: sizes.screenPadding, minWidth: 'min-content' },
   headerTitleContainerStyle: { flexShrink: 1 },
   headerRightContainerStyle: { paddingEnd: sizes.screenPadding, minWidth: 'min-content' },
 }
 
 const transparentHeader = (colors: Palette): NativeStackNavigationOptions => ({
-  ...IN_ITS_PLACES,
+  ...BROWSER_HEADER_SPACING,
   headerShown: true,
   headerTransparent: true,
   headerShadowVisible: false,

@@ -2,13 +2,21 @@
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactElement, type ReactNode, useContext } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
-import { ScreenBoundary } from '../faults/ScreenBoundary'
+import { ScreenErrorBoundary } from '../faults/ScreenErrorBoundary'
 import { Icon, type IconName } from '../icons/Icon'
 import { AppText } from '../text/AppText'
-import { space, square, tabularNums, themedStyles, useColors, VIEWER_COLORS, weights } from '../theme/theme'
-import { toggleState } from '../toggleState'
+import {
+  centeredSquareStyle,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+  VIEWER_COLORS,
+  weights,
+} from '../theme/theme'
+import { toggleProps } from '../toggleProps'
 import { GradualFade } from './GradualFade'
-import { UnderHeader } from './UnderHeader'
+import { WithPageNotice } from './WithPageNotice'
 
 const FADE_BELOW_HEADER = 24
 
@@ -30,10 +38,10 @@ export function sheetScreenLayout(
   { skipHeaderBlur = false, fadeBelow }: SheetScreenOptions = {},
 ) {
   return ({ children }: { children: ReactElement }) => (
-    <UnderHeader opaque={skipHeaderBlur}>
-      <ScreenBoundary>{children}</ScreenBoundary>
+    <WithPageNotice hasOpaqueHeader={skipHeaderBlur}>
+      <ScreenErrorBoundary>{children}</ScreenErrorBoundary>
       {!skipHeaderBlur && <HeaderBlur color={color} below={fadeBelow} />}
-    </UnderHeader>
+    </WithPageNotice>
   )
 }
 
@@ -81,7 +89,7 @@ export function HeaderButton({ icon, label, onPress, on, busy = false, light = f
       role="button"
       aria-label={label}
       aria-busy={busy}
-      {...toggleState(on)}
+      {...toggleProps(on)}
       hitSlop={space.md}
       onPress={onPress}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
@@ -98,6 +106,6 @@ export function HeaderButtons({ children }: { children: ReactNode }) {
 const useStyles = themedStyles(() => ({
   title: { alignItems: 'center', maxWidth: 220 },
   name: { fontSize: 16, fontWeight: weights.medium },
-  button: square(36),
+  button: centeredSquareStyle(36),
   pressed: { opacity: 0.5 },
 }))

@@ -2,10 +2,10 @@
 // what was open before it in this browser, else to the place that it belongs to.
 import { router, useFocusEffect, useNavigation } from 'expo-router'
 import { useCallback } from 'react'
-import { pathOfPage, returnToEarlierPage } from '@/platform/earlierPage'
+import { browserPath, goBackInBrowser } from '@/platform/browserHistory'
 
 /** Of the pages that no layout puts over their home. */
-const HOMES = [
+const PARENT_PAGES = [
   ['/space/', '/space'],
   ['/hub-chat/', '/hubs'],
   ['/remote-screen', '/computer'],
@@ -18,21 +18,21 @@ export function leaveScreen(): void {
     router.back()
     return
   }
-  if (returnToEarlierPage()) return
-  const path = pathOfPage()
-  router.replace(HOMES.find(([start]) => path.startsWith(start))?.[1] ?? '/')
+  if (goBackInBrowser()) return
+  const path = browserPath()
+  router.replace(PARENT_PAGES.find(([start]) => path.startsWith(start))?.[1] ?? '/')
 }
 
 /** For a page that has nothing to show any more: it goes as soon as it is the one on display. */
-export function useLeaveOnce(isOver: boolean): void {
+export function useLeaveScreenWhen(isDone: boolean): void {
   const navigation = useNavigation()
   useFocusEffect(
     useCallback(() => {
-      if (!isOver) return
+      if (!isDone) return
       // The user may be on his way to another page already: only this one goes.
       const target = navigation.getState()?.key
       if (router.canGoBack()) navigation.dispatch({ type: 'POP', payload: { count: 1 }, target })
       else leaveScreen()
-    }, [isOver, navigation]),
+    }, [isDone, navigation]),
   )
 }

@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest'
 import { setAppearancePreference } from '../theme/appearance'
 import { GradualFade } from './GradualFade'
 import { HeaderButton } from './headerPieces'
-import { useWrapPreference } from './wrapPreference'
+import { useWrapPreference } from './lineWrapPreference'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 

@@ -2,16 +2,16 @@
 import { onKeyboardEvent } from '@/platform/keyboard'
 import { monotonicNow as now, testBuild } from './testBuild'
 
-type Kind = 'show' | 'hide'
+type KeyboardTransition = 'show' | 'hide'
 
 interface Probe {
-  kind: Kind
+  kind: KeyboardTransition
   start: number
   layouts: number
   composerRenders: number
   frameRenders: number
-  will: number
-  did: number
+  willCount: number
+  didCount: number
   composerTimes: number[]
   frameTimes: number[]
   events: string[]
@@ -20,7 +20,7 @@ interface Probe {
 
 const MERGE_WINDOW_MS = 450
 const REPORT_AFTER_MS = 650
-const MOST_EVENTS = 24
+const MAX_EVENTS = 24
 
 let running: Probe | null = null
 
@@ -34,7 +34,7 @@ export function primeKeyboardProbe(): void {
   )
 }
 
-export function startKeyboardProbe(kind: Kind, firstEvent?: string): void {
+export function startKeyboardProbe(kind: KeyboardTransition, firstEvent?: string): void {
   testBuild.whenOn(() => {
     if (running?.kind === kind && now() - running.start < MERGE_WINDOW_MS) {
       if (firstEvent) noteKbdEvent(firstEvent)
@@ -47,32 +47,32 @@ export function startKeyboardProbe(kind: Kind, firstEvent?: string): void {
       layouts: 0,
       composerRenders: 0,
       frameRenders: 0,
-      will: 0,
-      did: 0,
+      willCount: 0,
+      didCount: 0,
       composerTimes: [],
       frameTimes: [],
       events: [],
       timer: setTimeout(report, REPORT_AFTER_MS),
     }
-    if (firstEvent) list(running, firstEvent, 0)
+    if (firstEvent) addEvent(running, firstEvent, 0)
   })
 }
 
-export function noteKbdEvent(text: string): void {
-  if (running) list(running, text, Math.round(now() - running.start))
+export function noteKbdEvent(keyboardEventName: string): void {
+  if (running) addEvent(running, keyboardEventName, Math.round(now() - running.start))
 }
 
-function list(probe: Probe, text: string, offset: number): void {
-  const shows = probe.kind === 'show'
-  if (shows ? text.startsWith('will-show') : text === 'will-hide') probe.will++
-  if (shows ? text.startsWith('did-show') : text === 'did-hide') probe.did++
-  if (probe.events.length < MOST_EVENTS) probe.events.push(`${text}@${offset}`)
+function addEvent(probe: Probe, text: string, offset: number): void {
+  const isShowing = probe.kind === 'show'
+  if (isShowing ? text.startsWith('will-show') : text === 'will-hide') probe.willCount++
+  if (isShowing ? text.startsWith('did-show') : text === 'did-hide') probe.didCount++
+  if (probe.events.length < MAX_EVENTS) probe.events.push(`${text}@${offset}`)
 }
 
-export function noteComposerLayout(tag?: string): void {
+export function noteComposerLayout(layoutReason?: string): void {
   if (!running) return
   running.layouts++
-  noteKbdEvent(tag ? `lay:${tag}` : 'lay')
+  noteKbdEvent(layoutReason ? `lay:${layoutReason}` : 'lay')
 }
 
 /** The present time while a probe runs, else 0: callers pass it on and measure only when it is not 0. */
@@ -88,15 +88,15 @@ export function noteFrameRender(): number {
   return now()
 }
 
-export function noteComposerRenderDone(start: number): void {
-  if (running && start) running.composerTimes.push(now() - start)
+export function noteComposerRenderDone(renderStartedAt: number): void {
+  if (running && renderStartedAt) running.composerTimes.push(now() - renderStartedAt)
 }
 
-export function noteFrameRenderDone(start: number): void {
-  if (running && start) running.frameTimes.push(now() - start)
+export function noteFrameRenderDone(renderStartedAt: number): void {
+  if (running && renderStartedAt) running.frameTimes.push(now() - renderStartedAt)
 }
 
-const times = (all: number[]) => (all.length ? `(${all.map(ms => ms.toFixed(1)).join('/')}ms)` : '')
+const formatTimes = (all: number[]) => (all.length ? `(${all.map(ms => ms.toFixed(1)).join('/')}ms)` : '')
 
 function report(): void {
   const probe = running
@@ -106,10 +106,10 @@ function report(): void {
   const word = probe.kind === 'show' ? 'Show' : 'Hide'
   const parts = [
     `[tarn-perf] kbd ${probe.kind}`,
-    `will${word}=${probe.will} did${word}=${probe.did}`,
+    `will${word}=${probe.willCount} did${word}=${probe.didCount}`,
     `layouts=${probe.layouts}`,
-    `composer-renders=${probe.composerRenders}${times(probe.composerTimes)}`,
-    `frame-renders=${probe.frameRenders}${times(probe.frameTimes)}`,
+    `composer-renders=${probe.composerRenders}${formatTimes(probe.composerTimes)}`,
+    `frame-renders=${probe.frameRenders}${formatTimes(probe.frameTimes)}`,
   ]
   if (probe.events.length) parts.push(`events=${probe.events.join(',')}`)
   // biome-ignore lint/suspicious/noConsole: the probe's line is what a test build is for

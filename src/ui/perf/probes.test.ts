@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/platform/appInfo', () => ({ appInfo: { variant: 'test' } }))
+vi.mock('@/platform/appBuildInfo', () => ({ appBuildInfo: { variant: 'test' } }))
 
 const lines: string[] = []
 
@@ -41,7 +41,7 @@ test('starts of one kind within the merge window share a line; another kind repo
 
 test('an opening is followed for four seconds, once', async () => {
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 10))
-  const { startOpenProbe, primeOpenProbe, markOpen, timeBuild } = await import('./openProbe')
+  const { startOpenProbe, primeOpenProbe, markOpen, timeBuild } = await import('./chatOpenTimeProbe')
   primeOpenProbe()
   await vi.dynamicImportSettled()
   startOpenProbe('chat-1', true)
@@ -58,7 +58,7 @@ test('an opening is followed for four seconds, once', async () => {
 
 test('a second tab ends the line of the first; only work that was done meanwhile is listed', async () => {
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 20))
-  const { startTabProbe, primeTabProbe, noteTabWork, tabProbeNow } = await import('./tabProbe')
+  const { startTabProbe, primeTabProbe, noteTabWork, tabProbeNow } = await import('./tabSwitchTimeProbe')
   primeTabProbe()
   await vi.dynamicImportSettled()
   expect(tabProbeNow()).toBe(0)

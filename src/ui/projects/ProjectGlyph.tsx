@@ -1,7 +1,7 @@
 // A coordinated project as a small square, tinted with its colour and holding its icon.
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { Icon } from '../icons/Icon'
-import { RADIUS_CURVE, square, useColors } from '../theme/theme'
+import { centeredSquareStyle, RADIUS_CURVE, useColors } from '../theme/theme'
 import { normalizeProjectColor, resolveProjectIconName } from './projectAppearance'
 
 interface ProjectGlyphProps {
@@ -14,26 +14,26 @@ interface ProjectGlyphProps {
 }
 
 /** Colours with an alpha of about 12 and 28 per cent. */
-export const tinted = {
+export const projectTintColors = {
   fill: (color: string) => `${color}1f`,
   border: (color: string) => `${color}48`,
 }
 
 export function ProjectGlyph({ icon, color, size = 32, style }: ProjectGlyphProps) {
   const colors = useColors()
-  const own = normalizeProjectColor(color)
+  const projectColor = normalizeProjectColor(color)
   return (
     <View
       aria-hidden
       importantForAccessibility="no-hide-descendants"
       style={[
         {
-          ...square(size),
+          ...centeredSquareStyle(size),
           borderRadius: Math.max(8, Math.round(size * 0.3)),
           ...RADIUS_CURVE,
           borderWidth: 1,
-          borderColor: own ? tinted.border(own) : colors.hairline,
-          backgroundColor: own ? tinted.fill(own) : colors.surface,
+          borderColor: projectColor ? projectTintColors.border(projectColor) : colors.hairline,
+          backgroundColor: projectColor ? projectTintColors.fill(projectColor) : colors.surface,
         },
         style,
       ]}
@@ -41,7 +41,7 @@ export function ProjectGlyph({ icon, color, size = 32, style }: ProjectGlyphProp
       <Icon
         name={resolveProjectIconName(icon)}
         size={Math.max(14, Math.round(size * 0.56))}
-        color={own ?? colors.inkSecondary}
+        color={projectColor ?? colors.inkSecondary}
       />
     </View>
   )

@@ -11,8 +11,8 @@ import Animated, {
 } from '@/platform/motion'
 import { Text } from '@/ui/text/Text'
 import { useAppActive } from '../activity/appActive'
-import { useIdleMotion } from '../activity/idleMotion'
-import { useReduceMotion } from '../theme/motion'
+import { useShouldAnimate } from '../activity/useShouldAnimate'
+import { useReduceMotion } from '../theme/animationTimings'
 import { motion, RADIUS_CURVE, useColors, weights } from '../theme/theme'
 
 /** The first letter or digit of a name, in capitals; "#" where there is none. */
@@ -60,16 +60,16 @@ export function ProjectTile({ name, color, size = 20, active = false }: ProjectT
 }
 
 function usePulse(active: boolean) {
-  const moves = useIdleMotion()
+  const canAnimate = useShouldAnimate()
   const reduced = useReduceMotion()
-  const inFront = useAppActive()
-  const atOnce = reduced || !inFront
-  const pulses = active && moves
+  const isAppActive = useAppActive()
+  const skipsTransition = reduced || !isAppActive
+  const isPulsing = active && canAnimate
   const opacity = useSharedValue(1)
   useEffect(() => {
-    if (pulses) opacity.set(withRepeat(withTiming(0.55, HALF_PULSE), -1, true))
-    else opacity.set(atOnce ? 1 : withTiming(1, { duration: motion.content }))
+    if (isPulsing) opacity.set(withRepeat(withTiming(0.55, HALF_PULSE), -1, true))
+    else opacity.set(skipsTransition ? 1 : withTiming(1, { duration: motion.content }))
     return () => cancelAnimation(opacity)
-  }, [pulses, atOnce, opacity])
+  }, [isPulsing, skipsTransition, opacity])
   return useAnimatedStyle(() => ({ opacity: opacity.get() }))
 }

@@ -1,15 +1,15 @@
 // The icons and colours a project can carry, and what a stored text stands for.
-import type { InEachLanguage } from '@/i18n'
+import type { PerLanguage } from '@/i18n'
 import type { IconName } from '../icons/Icon'
 import type { Scheme } from '../theme/theme'
 
 interface ProjectColorSwatch {
   id: string
   hex: string
-  label: InEachLanguage
+  label: PerLanguage
 }
 
-const swatch = (hex: string, label: InEachLanguage): ProjectColorSwatch => ({
+const swatch = (hex: string, label: PerLanguage): ProjectColorSwatch => ({
   id: hex,
   hex,
   label,
@@ -34,10 +34,10 @@ interface ProjectIconOption {
   icon: IconName
   /** Search words, English first. */
   keywords: string
-  label: InEachLanguage
+  label: PerLanguage
 }
 
-const option = (id: string, icon: IconName, label: InEachLanguage, keywords: string): ProjectIconOption => ({
+const option = (id: string, icon: IconName, label: PerLanguage, keywords: string): ProjectIconOption => ({
   id,
   icon,
   keywords,
@@ -170,15 +170,22 @@ const NAMED_COLORS: ReadonlyMap<string, NamedColor> = new Map([
   ['pink', { stored: '#db2777', light: '#ec4899', dark: '#f472b6' }],
 ])
 
-type Stored = string | null | undefined
+type StoredProjectSetting = string | null | undefined
 
-export function resolveProjectIconName(value: Stored, fallback: IconName = 'layers'): IconName {
-  return ICONS_BY_STORED_NAME.get((value ?? '').trim().toLowerCase()) ?? fallback
+export function resolveProjectIconName(
+  storedIconName: StoredProjectSetting,
+  fallback: IconName = 'layers',
+): IconName {
+  return ICONS_BY_STORED_NAME.get((storedIconName ?? '').trim().toLowerCase()) ?? fallback
 }
 
-export function resolveProjectColor(value: Stored, scheme: Scheme): string | undefined
-export function resolveProjectColor(value: Stored, scheme: Scheme, fallback: string): string
-export function resolveProjectColor(value: Stored, scheme: Scheme, fallback?: string): string | undefined {
+export function resolveProjectColor(value: StoredProjectSetting, scheme: Scheme): string | undefined
+export function resolveProjectColor(value: StoredProjectSetting, scheme: Scheme, fallback: string): string
+export function resolveProjectColor(
+  value: StoredProjectSetting,
+  scheme: Scheme,
+  fallback?: string,
+): string | undefined {
   const text = (value ?? '').trim()
   const named = NAMED_COLORS.get(text.toLowerCase())
   if (named) return named[scheme]
@@ -186,8 +193,8 @@ export function resolveProjectColor(value: Stored, scheme: Scheme, fallback?: st
 }
 
 /** "#" and six digits, or null for no colour. */
-export function normalizeProjectColor(value: Stored): string | null {
-  const text = (value ?? '').trim()
+export function normalizeProjectColor(storedColor: StoredProjectSetting): string | null {
+  const text = (storedColor ?? '').trim()
   const named = NAMED_COLORS.get(text.toLowerCase())
   if (named) return named.stored
   if (/^#[0-9a-f]{6}$/i.test(text)) return text

@@ -4,25 +4,25 @@ type PickListener = (projectId: string) => void
 
 const listeners = new Set<PickListener>()
 /** So long a screen may take to open. */
-const OPENING_MS = 3000
-let awaited: { projectId: string; at: number } | null = null
+const MAX_OPENING_MS = 3000
+let pendingPick: { projectId: string; at: number } | null = null
 
 /** For the new-chat screen that was just asked for: it may not stand yet, as after a reload on another page. */
-export function pickForOpening(projectId: string): void {
-  if (!pickProject(projectId)) awaited = { projectId, at: Date.now() }
+export function pickProjectForNewChatScreen(projectId: string): void {
+  if (!pickProject(projectId)) pendingPick = { projectId, at: Date.now() }
 }
 
 /** True when someone heard it. */
 export function pickProject(projectId: string): boolean {
-  const hearing = [...listeners]
-  for (const listener of hearing) listener(projectId)
-  return hearing.length > 0
+  const receivers = [...listeners]
+  for (const listener of receivers) listener(projectId)
+  return receivers.length > 0
 }
 
 export function onProjectPick(listener: PickListener): () => void {
   listeners.add(listener)
-  if (awaited && Math.abs(Date.now() - awaited.at) < OPENING_MS) listener(awaited.projectId)
-  awaited = null
+  if (pendingPick && Math.abs(Date.now() - pendingPick.at) < MAX_OPENING_MS) listener(pendingPick.projectId)
+  pendingPick = null
   return () => {
     listeners.delete(listener)
   }

@@ -4,14 +4,22 @@ import { Pressable, type StyleProp, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  centeredCircleStyle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { dismissSearchKeyboard } from './dismissSearchKeyboard'
 import { useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
 
 /** How high one of glass is. */
-export const GLASS_SEARCH = 50
+export const GLASS_SEARCH_FIELD_HEIGHT = 50
 
 interface SearchFieldProps {
   value: string
@@ -25,7 +33,7 @@ interface SearchFieldProps {
   clearLabel?: string
   autoFocus?: boolean
   inputRef?: Ref<TextInputHandle | null>
-  onFocused?: (focused: boolean) => void
+  onFocusChange?: (focused: boolean) => void
   glass?: boolean
   style?: StyleProp<ViewStyle>
 }
@@ -39,7 +47,7 @@ export function SearchField({
   clearLabel,
   autoFocus,
   inputRef,
-  onFocused,
+  onFocusChange,
   glass = false,
   style,
 }: SearchFieldProps) {
@@ -51,9 +59,9 @@ export function SearchField({
   useImperativeHandle<TextInputHandle | null, TextInputHandle | null>(inputRef, () => input.current)
   useBlurOnNavigationLeave(input, focused)
 
-  const focus = (isFocused: boolean) => {
+  const updateFocus = (isFocused: boolean) => {
     focused.current = isFocused
-    onFocused?.(isFocused)
+    onFocusChange?.(isFocused)
   }
   const clear = () => {
     if (onClose) {
@@ -78,8 +86,8 @@ export function SearchField({
         autoCapitalize="none"
         autoCorrect={false}
         returnKeyType="search"
-        onFocus={() => focus(true)}
-        onBlur={() => focus(false)}
+        onFocus={() => updateFocus(true)}
+        onBlur={() => updateFocus(false)}
       />
       {(onClose || value !== '') && (
         <Pressable
@@ -87,7 +95,7 @@ export function SearchField({
           accessibilityLabel={onClose ? t('Close search') : (clearLabel ?? t('Clear search'))}
           // Browsers take the focus away from the field before the press is through.
           onPointerDown={event => event.preventDefault()}
-          style={({ pressed }) => [styles.clear, pressed && PRESSED]}
+          style={({ pressed }) => [styles.clear, pressed && PRESSED_STYLE]}
           onPress={clear}
         >
           <View style={glass && styles.dot}>
@@ -117,10 +125,10 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,
   },
-  glass: { height: GLASS_SEARCH, gap: space.md, paddingHorizontal: space.xl },
+  glass: { height: GLASS_SEARCH_FIELD_HEIGHT, gap: space.md, paddingHorizontal: space.xl },
   // Browsers know no touch area beyond the button itself.
   clear: { padding: 10, margin: -10 },
-  dot: { ...disc(20), backgroundColor: colors.muted },
+  dot: { ...centeredCircleStyle(20), backgroundColor: colors.muted },
   input: {
     flex: 1,
     minWidth: 0,

@@ -30,18 +30,18 @@ export function useBlurOnNavigationLeave(
     if (input.current) lastAttached.current = input.current
   })
 
-  const leave = useEffectEvent((forced: boolean) => {
+  const blurField = useEffectEvent((always: boolean) => {
     const field = input.current ?? lastAttached.current
     const hadFocus = focused.current || field?.isFocused() === true
     focused.current = false
-    if (forced || hadFocus) field?.blur()
+    if (always || hadFocus) field?.blur()
     if (hadFocus) dismissSearchKeyboard()
   })
 
   useEffect(() => {
-    const stopBlur = screen?.addListener?.('blur', () => leave(true))
+    const stopBlur = screen?.addListener?.('blur', () => blurField(true))
     const stopClosing = screen?.addListener?.('transitionStart', event => {
-      if (event.data?.closing) leave(true)
+      if (event.data?.closing) blurField(true)
     })
     return () => {
       stopBlur?.()
@@ -51,7 +51,7 @@ export function useBlurOnNavigationLeave(
 
   useEffect(
     () => () => {
-      leave(false)
+      blurField(false)
       lastAttached.current = null
     },
     [],

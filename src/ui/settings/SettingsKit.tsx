@@ -1,13 +1,13 @@
 // What fills a settings page besides its rows.
 import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard, type ChoiceCardProps } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
-import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { panelBoxStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 export function SettingsHeading({ children, first = false }: { children: string; first?: boolean }) {
   return (
@@ -23,11 +23,14 @@ export function SettingsHeading({ children, first = false }: { children: string;
 }
 
 /** The place of an icon at the head of a row, and what lies between it and the label. */
-export const ROW_ICON = { width: sizes.iconLg, alignItems: 'center' } as const
-export const ROW_GAP = space.lg
+export const SETTINGS_ROW_ICON_STYLE = { width: sizes.iconLg, alignItems: 'center' } as const
+export const SETTINGS_ROW_ICON_GAP = space.lg
 
 /** Its hairlines begin where the labels of rows with icons do. */
-export function SettingsCard({ inset = space.xl + ROW_ICON.width + ROW_GAP, ...card }: ChoiceCardProps) {
+export function SettingsCard({
+  inset = space.xl + SETTINGS_ROW_ICON_STYLE.width + SETTINGS_ROW_ICON_GAP,
+  ...card
+}: ChoiceCardProps) {
   return <ChoiceCard inset={inset} {...card} />
 }
 
@@ -64,25 +67,25 @@ export function SettingsChoiceRow({
   const styles = useStyles()
   const colors = useColors()
   const tone = warns ? 'warning' : 'ink'
-  const spoken = useSpokenValue(hint)
+  const spoken = useAccessibilityValue(hint)
   return (
     <RowButton
       role="radio"
       aria-label={label}
-      {...spoken.row}
+      {...spoken.rowProps}
       aria-checked={selected}
       onPress={onPress}
       style={styles.choice}
     >
       {icon && (
-        <View style={ROW_ICON}>
+        <View style={SETTINGS_ROW_ICON_STYLE}>
           <Icon name={icon} size={18} color={colors[tone]} />
         </View>
       )}
       <View style={styles.choiceTexts}>
         <AppText tone={tone}>{label}</AppText>
         {hint ? (
-          <AppText {...spoken.value} variant="secondary" tone="inkSecondary">
+          <AppText {...spoken.valueProps} variant="secondary" tone="inkSecondary">
             {hint}
           </AppText>
         ) : null}
@@ -129,7 +132,7 @@ const useStyles = themedStyles(colors => ({
   choice: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: ROW_GAP,
+    gap: SETTINGS_ROW_ICON_GAP,
     minHeight: sizes.row,
     paddingVertical: 10,
     paddingHorizontal: space.xl,
@@ -142,7 +145,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.md,
     minHeight: sizes.touch + 4,
     marginTop: space.xxl,
-    ...panel(colors, radii.cardGroup),
+    ...panelBoxStyle(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
   },
   primary: { backgroundColor: colors.ink, borderColor: colors.ink },

@@ -5,16 +5,16 @@ import { createContext, type ReactElement, type ReactNode, useContext } from 're
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { RefreshControl } from '@/platform/refreshControl'
+import { type AccessibilityValueProps, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
-import { type Spoken, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { textColor } from '@/ui/text/textColor'
-import { inMiddle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
-import { toggleState } from '@/ui/toggleState'
-import { ROW_GAP, ROW_ICON } from './SettingsKit'
+import { centeredColumnStyle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { toggleProps } from '@/ui/toggleProps'
+import { SETTINGS_ROW_ICON_GAP, SETTINGS_ROW_ICON_STYLE } from './SettingsKit'
 
 /** True where the header is opaque: pages then start right below it. */
 export const SettingsOpaqueHeaderContext = createContext(false)
@@ -23,8 +23,8 @@ export const SettingsOpaqueHeaderContext = createContext(false)
 const FADE_BELOW_HEADER = 20
 
 /** For whatever stands on a page besides its scrolling part. */
-export const PAGE_COLUMN = {
-  ...inMiddle(widths.page + 2 * sizes.screenPadding),
+export const SETTINGS_PAGE_COLUMN_STYLE = {
+  ...centeredColumnStyle(widths.page + 2 * sizes.screenPadding),
   paddingHorizontal: sizes.screenPadding,
 } as const
 
@@ -46,7 +46,7 @@ export function SettingsPage({ children, top, onRefresh, refreshing = false }: S
     <KeyboardAvoidScroll
       style={styles.page}
       contentContainerStyle={{
-        ...PAGE_COLUMN,
+        ...SETTINGS_PAGE_COLUMN_STYLE,
         paddingTop: top ?? (opaqueHeader ? FADE_BELOW_HEADER : headerHeight + space.lg),
         paddingBottom: bottom + 40,
       }}
@@ -83,13 +83,13 @@ export interface SettingsRowProps {
   onPress?: () => void
   showChevron?: boolean
   /** The value is there to be copied or read out: it takes as many lines as it needs. */
-  isWhole?: boolean
+  showFullValue?: boolean
   /** For one that is chosen by its press: a check mark shows it, and screen readers hear it. */
-  chosen?: boolean
+  selected?: boolean
   /** Takes the place of the chevron: a switch, a spinner, a badge. */
   accessory?: ReactNode
-  /** For an accessory that shows the row's state: what `useSpokenValue` returned for its text. */
-  spokenAccessory?: Spoken
+  /** For an accessory that shows the row's state: what `useAccessibilityValue` returned for its text. */
+  spokenAccessory?: AccessibilityValueProps
   destructive?: boolean
 }
 
@@ -98,44 +98,44 @@ export function SettingsRow({
   icon,
   value,
   valueColor,
-  isWhole = false,
+  showFullValue = false,
   onPress,
   showChevron = true,
-  chosen,
+  selected,
   accessory,
   spokenAccessory,
   destructive = false,
 }: SettingsRowProps) {
   const styles = useStyles()
   const colors = useColors()
-  const spoken = useSpokenValue(value)
-  const givesWay = value !== undefined && value.length > WHOLE_LETTERS
+  const accessibilityValue = useAccessibilityValue(value)
+  const canTruncateValue = value !== undefined && value.length > MAX_SHORT_VALUE_LENGTH
   const tone = destructive ? 'deletions' : 'ink'
   const chevron = showChevron && onPress && <Icon name="chevronRight" size={18} color={colors.inkHint} />
   const content = (
     <>
       {icon !== undefined && (
-        <View style={ROW_ICON}>
+        <View style={SETTINGS_ROW_ICON_STYLE}>
           {typeof icon === 'string' ? <Icon name={icon} size={18} color={textColor(colors, tone)} /> : icon}
         </View>
       )}
-      <AppText tone={tone} numberOfLines={1} style={givesWay ? styles.labelOfValue : styles.label}>
+      <AppText tone={tone} numberOfLines={1} style={canTruncateValue ? styles.labelOfValue : styles.label}>
         {label}
       </AppText>
       {value ? (
         <AppText
-          {...spoken.value}
+          {...accessibilityValue.valueProps}
           variant="secondary"
           tone="inkSecondary"
-          numberOfLines={isWhole ? undefined : 1}
+          numberOfLines={showFullValue ? undefined : 1}
           // Browsers would let nobody select it if this were false.
-          selectable={isWhole || undefined}
-          style={[givesWay && styles.value, valueColor ? { color: valueColor } : null]}
+          selectable={showFullValue || undefined}
+          style={[canTruncateValue && styles.value, valueColor ? { color: valueColor } : null]}
         >
           {value}
         </AppText>
       ) : null}
-      {chosen && <Icon name="check" size={18} color={colors.accent} />}
+      {selected && <Icon name="check" size={18} color={colors.accent} />}
       {accessory ?? chevron}
     </>
   )
@@ -144,8 +144,8 @@ export function SettingsRow({
     <RowButton
       accessibilityRole="button"
       accessibilityLabel={label}
-      {...(spokenAccessory ?? spoken).row}
-      {...toggleState(chosen)}
+      {...(spokenAccessory ?? accessibilityValue).rowProps}
+      {...toggleProps(selected)}
       onPress={onPress}
       style={styles.row}
     >
@@ -155,7 +155,7 @@ export function SettingsRow({
 }
 
 /** A branch's name, a count or a time is read whole or not at all. */
-const WHOLE_LETTERS = 10
+const MAX_SHORT_VALUE_LENGTH = 10
 
 const useStyles = themedStyles(() => ({
   page: { flex: 1 },
@@ -163,7 +163,7 @@ const useStyles = themedStyles(() => ({
     flexDirection: 'row',
     alignItems: 'center',
     minHeight: sizes.row,
-    gap: ROW_GAP,
+    gap: SETTINGS_ROW_ICON_GAP,
     paddingHorizontal: space.xl,
     paddingVertical: space.md,
   },

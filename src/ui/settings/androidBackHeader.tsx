@@ -1,19 +1,19 @@
 // The header of every pushed settings-style screen: its own way back and a title.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
-import { inMiddle, space, themedStyles, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, space, themedStyles, widths } from '@/ui/theme/theme'
 
 /**
- * Options to merge into a stack screen's own. `end` stands at the other end of the line. The first page of a place
- * that lies over the others `closes`, and a form asks before it is left.
+ * Options to merge into a stack screen's own. `trailing` stands at the other end of the line. The first page of a place
+ * that lies over the others `showsClose`, and a form asks before it is left.
  */
 export function androidBackHeader(
   title: ReactNode,
-  end?: ReactNode,
-  closes = false,
+  trailing?: ReactNode,
+  showsClose = false,
   onLeave: () => void = leaveScreen,
 ) {
   return {
@@ -24,27 +24,32 @@ export function androidBackHeader(
     // All of the line is the title's, so that it stands right over the page's own column.
     headerTitleContainerStyle: { flexGrow: 1 },
     headerRightContainerStyle: { display: 'none' },
-    headerTitle: () => <BackHeaderTitle title={title} end={end} closes={closes} onLeave={onLeave} />,
+    headerTitle: () => (
+      <BackHeaderTitle title={title} trailing={trailing} showsClose={showsClose} onLeave={onLeave} />
+    ),
   }
 }
 
 /** The same for a page that is a tab: the tab bar leads away from it. */
-export function tabHeader(title: string, end?: ReactNode) {
-  return { ...androidBackHeader(title), headerTitle: () => <BackHeaderTitle title={title} end={end} isTab /> }
+export function tabPageHeaderOptions(title: string, trailingContent?: ReactNode) {
+  return {
+    ...androidBackHeader(title),
+    headerTitle: () => <BackHeaderTitle title={title} trailing={trailingContent} isTab />,
+  }
 }
 
 interface BackHeaderTitleProps {
   title: ReactNode
-  end?: ReactNode
-  closes?: boolean
+  trailing?: ReactNode
+  showsClose?: boolean
   onLeave?: () => void
   isTab?: boolean
 }
 
 function BackHeaderTitle({
   title,
-  end,
-  closes = false,
+  trailing,
+  showsClose = false,
   onLeave = leaveScreen,
   isTab = false,
 }: BackHeaderTitleProps) {
@@ -52,7 +57,7 @@ function BackHeaderTitle({
   return (
     <View style={styles.header}>
       <View style={styles.column}>
-        {!isTab && <LeaveButton back={!closes} onPress={onLeave} />}
+        {!isTab && <BackOrCloseButton back={!showsClose} onPress={onLeave} />}
         {typeof title === 'string' ? (
           <AppText
             variant="title"
@@ -65,7 +70,7 @@ function BackHeaderTitle({
         ) : (
           title
         )}
-        {end}
+        {trailing}
       </View>
     </View>
   )
@@ -74,6 +79,6 @@ function BackHeaderTitle({
 const useStyles = themedStyles(() => ({
   header: { flex: 1, justifyContent: 'center' },
   // Over the page's own column.
-  column: { ...inMiddle(widths.page), flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  column: { ...centeredColumnStyle(widths.page), flexDirection: 'row', alignItems: 'center', gap: space.lg },
   title: { flex: 1, minWidth: 0 },
 }))

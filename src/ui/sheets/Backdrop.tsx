@@ -2,7 +2,7 @@
 import { Platform, Pressable, StyleSheet } from 'react-native'
 
 // Keyboards have Escape; phones must be able to reach it.
-const OUT_OF_THE_TAB_ORDER = Platform.OS === 'web' ? { tabIndex: -1 as const } : undefined
+const NOT_TABBABLE = Platform.OS === 'web' ? { tabIndex: -1 as const } : undefined
 
 interface BackdropProps {
   label: string
@@ -13,7 +13,7 @@ interface BackdropProps {
 export function Backdrop({ label, onPress, disabled }: BackdropProps) {
   return (
     <Pressable
-      {...OUT_OF_THE_TAB_ORDER}
+      {...NOT_TABBABLE}
       style={StyleSheet.absoluteFill}
       accessibilityRole="button"
       accessibilityLabel={label}

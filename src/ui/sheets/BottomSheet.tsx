@@ -11,11 +11,11 @@ import {
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
-import { PanArea } from '@/platform/pan'
-import { RowBoundary } from '@/ui/faults/FaultRow'
+import { PanGestureArea } from '@/platform/pan'
+import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { AppText } from '@/ui/text/AppText'
 import {
-  inMiddle,
+  centeredColumnStyle,
   RADIUS_CURVE,
   radii,
   sizes,
@@ -26,10 +26,15 @@ import {
 } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 import { ModalWindow } from './ModalWindow'
-import { useOpenings } from './opening'
-import { SheetBackContext } from './sheetBack'
-import { ExpandingContent, type SheetScroll, SheetScrollContext, scrollExpands } from './sheetScroll'
-import { useSheetPanel } from './useSheetPanel'
+import { useMountUntilExited } from './openTransition'
+import { SheetBackHandlerContext } from './sheetBackHandler'
+import {
+  ExpandSheetOnScroll,
+  type SheetExpansionControls,
+  SheetScrollContext,
+  shouldScrollExpandSheet,
+} from './sheetScroll'
+import { useSheetPanelMotion } from './useSheetPanelMotion'
 
 export { useBottomSheetScroll } from './sheetScroll'
 
@@ -62,30 +67,32 @@ export interface BottomSheetProps {
 }
 
 export function BottomSheet(props: BottomSheetProps) {
-  const { current, gone } = useOpenings(props.open)
-  return current === null ? null : <Panel key={current} {...props} onGone={gone} />
+  const { instanceKey, onExited } = useMountUntilExited(props.open)
+  return instanceKey === null ? null : <Panel key={instanceKey} {...props} onExited={onExited} />
 }
 
 const FALLBACK_WINDOW_HEIGHT = 844
 
 /** On a turned phone, its share of the window would hold some buttons and nothing of what they are about. */
-const LEAST_SHARE = 360
+const MIN_PERCENT_HEIGHT = 360
 
-const inPoints = (height: number | `${number}%`, whole: number) =>
-  typeof height === 'number' ? height : Math.max(LEAST_SHARE, (whole * Number.parseFloat(height)) / 100)
+const inPoints = (height: number | `${number}%`, windowHeight: number) =>
+  typeof height === 'number'
+    ? height
+    : Math.max(MIN_PERCENT_HEIGHT, (windowHeight * Number.parseFloat(height)) / 100)
 
 interface PanelProps extends BottomSheetProps {
-  onGone: () => void
+  onExited: () => void
 }
 
-function Panel(now: PanelProps) {
+function Panel(latestProps: PanelProps) {
   // While it leaves it shows what it showed, though its owner may have forgotten what that was.
-  const [last, setLast] = useState(now)
-  if (now.open && last !== now) setLast(now)
-  const { open, onGone } = now
-  const shown = open ? now : last
+  const [lastOpenProps, setLastOpenProps] = useState(latestProps)
+  if (latestProps.open && lastOpenProps !== latestProps) setLastOpenProps(latestProps)
+  const { open, onExited } = latestProps
+  const shown = open ? latestProps : lastOpenProps
   const {
-    onClose: askToClose,
+    onClose: requestClose,
     label,
     children,
     maxHeight = '85%',
@@ -112,13 +119,13 @@ function Panel(now: PanelProps) {
 
   // A sheet that already leaves has nothing more to ask.
   const onClose = () => {
-    if (open) askToClose()
+    if (open) requestClose()
   }
-  const back = useRef<(() => void) | null>(null)
-  const panel = useSheetPanel({
+  const backHandler = useRef<(() => void) | null>(null)
+  const panel = useSheetPanelMotion({
     open,
     onClose,
-    onGone,
+    onExited,
     heights,
     maxHeight: heights ? heights[1] : inPoints(maxHeight, windowHeight),
     windowHeight,
@@ -127,28 +134,28 @@ function Panel(now: PanelProps) {
     followsKeyboard: keyboardAware,
     draggable: enableDragToDismiss,
   })
-  const scroll: SheetScroll = {
+  const scroll: SheetExpansionControls = {
     hasDetents: heights !== null,
     expanded: panel.expanded,
     expandToFull: () => panel.goTo(true),
     collapseToHalf: () => panel.goTo(false),
     onScroll: event => {
-      if (scrollToExpand && scrollExpands(event, panel.expanded)) panel.goTo(true)
+      if (scrollToExpand && shouldScrollExpandSheet(event, panel.expanded)) panel.goTo(true)
     },
   }
 
   return (
     <ModalWindow
       label={label ?? shown.title}
-      leaving={!open}
-      onRequestClose={() => (open && back.current ? back.current() : onClose())}
+      isClosing={!open}
+      onRequestClose={() => (open && backHandler.current ? backHandler.current() : onClose())}
     >
       <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, styles.scrim, panel.scrimStyle]} />
       <Backdrop label={backdropLabel ?? t('Close')} disabled={!dismissOnBackdrop} onPress={onClose} />
       <Animated.View
         accessibilityViewIsModal
         testID={testID}
-        onLayout={event => panel.measured(event.nativeEvent.layout.height)}
+        onLayout={event => panel.onPanelLayout(event.nativeEvent.layout.height)}
         style={[
           styles.panel,
           elevation.sheet,
@@ -158,27 +165,27 @@ function Panel(now: PanelProps) {
           style,
         ]}
       >
-        <PanArea pan={panel.drag}>
+        <PanGestureArea pan={panel.drag}>
           {showHandle && (
             <Handle
-              toggles={heights !== null}
+              isToggle={heights !== null}
               expanded={panel.expanded}
               onToggle={() => panel.goTo(!panel.expanded)}
               testID={heights && testID ? `${testID}-handle` : undefined}
             />
           )}
-          <SheetBackContext value={back}>
+          <SheetBackHandlerContext value={backHandler}>
             <SheetHeader {...shown} />
-          </SheetBackContext>
-        </PanArea>
+          </SheetBackHandlerContext>
+        </PanGestureArea>
         <SheetScrollContext value={scroll}>
-          <RowBoundary style={styles.fault}>
+          <RowErrorBoundary style={styles.fault}>
             {heights && scrollToExpand ? (
-              <ExpandingContent scroll={scroll}>{children}</ExpandingContent>
+              <ExpandSheetOnScroll scroll={scroll}>{children}</ExpandSheetOnScroll>
             ) : (
               children
             )}
-          </RowBoundary>
+          </RowErrorBoundary>
         </SheetScrollContext>
       </Animated.View>
     </ModalWindow>
@@ -186,17 +193,17 @@ function Panel(now: PanelProps) {
 }
 
 interface HandleProps {
-  toggles: boolean
+  isToggle: boolean
   expanded: boolean
   onToggle: () => void
   testID?: string
 }
 
-function Handle({ toggles, expanded, onToggle, testID }: HandleProps) {
+function Handle({ isToggle, expanded, onToggle, testID }: HandleProps) {
   const t = useT()
   const styles = useStyles()
   const bar = <View style={styles.bar} />
-  if (!toggles) return <View style={styles.handle}>{bar}</View>
+  if (!isToggle) return <View style={styles.handle}>{bar}</View>
   return (
     <Pressable
       style={styles.handle}
@@ -244,7 +251,7 @@ const useStyles = themedStyles(colors => ({
     position: 'absolute',
     bottom: 0,
     // On a turned phone or a tablet it stands in the middle, as wide as one reads with ease.
-    ...inMiddle(widths.page),
+    ...centeredColumnStyle(widths.page),
     overflow: 'hidden',
     backgroundColor: colors.sheet,
     borderTopLeftRadius: radii.sheet,

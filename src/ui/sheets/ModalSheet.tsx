@@ -4,9 +4,17 @@ import { StyleSheet, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import Animated, { FadeIn, ReduceMotion, SlideInDown } from '@/platform/motion'
-import { usePageEscape } from '@/ui/navigation/usePageEscape'
-import { useReduceMotion } from '@/ui/theme/motion'
-import { inMiddle, motion, RADIUS_CURVE, radii, space, themedStyles, widths } from '@/ui/theme/theme'
+import { usePageEscapeKeyProps } from '@/ui/navigation/usePageEscapeKeyProps'
+import { useReduceMotion } from '@/ui/theme/animationTimings'
+import {
+  centeredColumnStyle,
+  motion,
+  RADIUS_CURVE,
+  radii,
+  space,
+  themedStyles,
+  widths,
+} from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 
 /** The options of a route that draws itself in a `ModalSheet`. */
@@ -29,7 +37,7 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
     ? FadeIn.duration(motion.reduceMotionFade).reduceMotion(ReduceMotion.Never)
     : FadeIn.duration(BACKDROP_FADE_MS)
   const rise = reduceMotion ? fade : SlideInDown.duration(motion.sheet)
-  const escapes = usePageEscape(onClose)
+  const escapeProps = usePageEscapeKeyProps(onClose)
   return (
     <View style={styles.window}>
       <Animated.View entering={fade} style={[StyleSheet.absoluteFill, styles.scrim]}>
@@ -38,7 +46,7 @@ export function ModalSheet({ onClose, children }: { onClose: () => void; childre
       <Animated.View
         entering={rise}
         accessibilityViewIsModal
-        {...escapes}
+        {...escapeProps}
         style={[styles.panel, { marginTop: insets.top + space.xl }]}
       >
         <View style={styles.page}>
@@ -55,7 +63,7 @@ const useStyles = themedStyles(colors => ({
   scrim: { backgroundColor: colors.scrim },
   panel: {
     flex: 1,
-    ...inMiddle(widths.page),
+    ...centeredColumnStyle(widths.page),
     overflow: 'hidden',
     backgroundColor: colors.sheet,
     borderTopLeftRadius: radii.sheet,

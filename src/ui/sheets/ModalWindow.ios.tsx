@@ -2,16 +2,16 @@
 // natively presented screens, would silently not appear. Overlays of the app's window have no such limit.
 import { StyleSheet, View } from 'react-native'
 import { FullWindowOverlay } from 'react-native-screens'
-import { PanRoot } from '@/platform/pan'
-import { WindowLayer } from '@/ui/consent/layers'
+import { PanGestureRoot } from '@/platform/pan'
+import { CoveringWindow } from '@/ui/consent/coveringWindows'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
 
-export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
+export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindowProps) {
   return (
     <FullWindowOverlay>
-      <PanRoot style={StyleSheet.absoluteFill} pointerEvents={leaving ? 'none' : 'auto'}>
+      <PanGestureRoot style={StyleSheet.absoluteFill} pointerEvents={isClosing ? 'none' : 'auto'}>
         <View
           style={styles.fill}
           accessibilityViewIsModal
@@ -19,9 +19,9 @@ export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowPr
           // React hands touches on to whatever drew the window: a tap beside a menu's rows would press the row behind it.
           onStartShouldSetResponder={() => true}
         >
-          <WindowLayer leaving={leaving}>{children}</WindowLayer>
+          <CoveringWindow isClosing={isClosing}>{children}</CoveringWindow>
         </View>
-      </PanRoot>
+      </PanGestureRoot>
     </FullWindowOverlay>
   )
 }

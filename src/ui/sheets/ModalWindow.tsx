@@ -2,20 +2,20 @@
 // themselves and bring the back button; iOS and browsers have twins of this file.
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Modal, StyleSheet } from 'react-native'
-import { PanRoot } from '@/platform/pan'
-import { WindowLayer } from '@/ui/consent/layers'
+import { PanGestureRoot } from '@/platform/pan'
+import { CoveringWindow } from '@/ui/consent/coveringWindows'
 
 export interface ModalWindowProps {
   children: ReactNode
   /** What a browser's screen reader calls it; phones read its heading. */
   label?: string
   /** It only stays until it has left the display: nothing in it can be pressed any more. */
-  leaving?: boolean
+  isClosing?: boolean
   /** The system's back request, or the Escape key of a browser. */
   onRequestClose: () => void
 }
 
-export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowProps) {
+export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindowProps) {
   return (
     <Modal
       visible={useIsPageShown()}
@@ -25,9 +25,9 @@ export function ModalWindow({ children, leaving, onRequestClose }: ModalWindowPr
       navigationBarTranslucent
       onRequestClose={onRequestClose}
     >
-      <PanRoot style={styles.fill} pointerEvents={leaving ? 'none' : 'auto'}>
-        <WindowLayer leaving={leaving}>{children}</WindowLayer>
-      </PanRoot>
+      <PanGestureRoot style={styles.fill} pointerEvents={isClosing ? 'none' : 'auto'}>
+        <CoveringWindow isClosing={isClosing}>{children}</CoveringWindow>
+      </PanGestureRoot>
     </Modal>
   )
 }

@@ -12,37 +12,37 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
-import { onBack } from '@/platform/browserBack'
+import { onBrowserBack } from '@/platform/browserBack'
 import { isComposing } from '@/platform/escapeKey.web'
-import { WindowLayer } from '@/ui/consent/layers'
+import { CoveringWindow } from '@/ui/consent/coveringWindows'
 import type { ModalWindowProps } from './ModalWindow'
 
 export type { ModalWindowProps }
 
 interface OpenWindow {
   root: HTMLElement
-  cameFrom: Element | null
-  /** Takes the focus back when `cameFrom` has gone, as the rows of a menu do that opened a sheet. */
+  previousFocus: Element | null
+  /** Takes the focus back when `previousFocus` has gone, as the rows of a menu do that opened a sheet. */
   below: OpenWindow | undefined
 }
 
-const open: OpenWindow[] = []
-let layer: HTMLElement | undefined
+const openWindows: OpenWindow[] = []
+let windowContainer: HTMLElement | undefined
 
-function windowLayer(): HTMLElement {
-  if (layer?.isConnected) return layer
-  layer = document.body.appendChild(document.createElement('div'))
+function getWindowContainer(): HTMLElement {
+  if (windowContainer?.isConnected) return windowContainer
+  windowContainer = document.body.appendChild(document.createElement('div'))
   document.addEventListener('focusin', keepFocus)
-  document.addEventListener('keydown', findFocus, true)
-  return layer
+  document.addEventListener('keydown', recoverFocus, true)
+  return windowContainer
 }
 
 /**
  * The row that had it is gone when a press led to another page of its sheet. Heard on the way in: a window that the page
  * below opens by the same key isn't closed by it.
  */
-function findFocus(event: globalThis.KeyboardEvent): void {
-  const top = open.at(-1)
+function recoverFocus(event: globalThis.KeyboardEvent): void {
+  const top = openWindows.at(-1)
   if (!top || event.target !== document.body) return
   top.root.focus({ preventScroll: true })
   if (event.key !== 'Escape') return
@@ -52,36 +52,36 @@ function findFocus(event: globalThis.KeyboardEvent): void {
 }
 
 function keepFocus({ target }: FocusEvent): void {
-  const top = open.at(-1)
-  if (!top || !(target instanceof Element) || layer?.contains(target)) return
+  const top = openWindows.at(-1)
+  if (!top || !(target instanceof Element) || windowContainer?.contains(target)) return
   // A field that asks for the focus while a sheet leaves gets it when the sheet has gone.
-  top.cameFrom = target
+  top.previousFocus = target
   top.root.focus({ preventScroll: true })
 }
 
-function openWindow(root: HTMLElement, cameFrom: Element | null): () => void {
-  const opened: OpenWindow = { root, cameFrom, below: open.at(-1) }
-  open.push(opened)
+function openWindow(root: HTMLElement, previousFocus: Element | null): () => void {
+  const opened: OpenWindow = { root, previousFocus, below: openWindows.at(-1) }
+  openWindows.push(opened)
   if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
   return () => {
-    open.splice(open.indexOf(opened), 1)
+    openWindows.splice(openWindows.indexOf(opened), 1)
     // While React takes the window away, a field would not hear that it has the focus.
     queueMicrotask(() => {
       const focused = document.activeElement
-      if (focused === document.body || root.contains(focused)) giveFocusBack(opened)
+      if (focused === document.body || root.contains(focused)) restoreFocus(opened)
     })
   }
 }
 
-function giveFocusBack(closed: OpenWindow): void {
+function restoreFocus(closed: OpenWindow): void {
   for (let from: OpenWindow | undefined = closed; from; from = from.below) {
-    if (!(from.cameFrom instanceof HTMLElement) || !from.cameFrom.isConnected) continue
-    from.cameFrom.focus({ preventScroll: true })
+    if (!(from.previousFocus instanceof HTMLElement) || !from.previousFocus.isConnected) continue
+    from.previousFocus.focus({ preventScroll: true })
     return
   }
 }
 
-function goRound(event: KeyboardEvent<HTMLElement>): void {
+function wrapTabFocus(event: KeyboardEvent<HTMLElement>): void {
   const root = event.currentTarget
   const stops = [
     ...root.querySelectorAll<HTMLElement>('a, button, input, textarea, select, [tabindex]'),
@@ -96,9 +96,9 @@ function goRound(event: KeyboardEvent<HTMLElement>): void {
 }
 
 // React hands events on to whatever drew the window: a tap in a menu would also open the row behind it.
-const keepInside = (event: SyntheticEvent) => event.stopPropagation()
+const stopPropagation = (event: SyntheticEvent) => event.stopPropagation()
 
-const FILL: CSSProperties = {
+const FILL_STYLE: CSSProperties = {
   position: 'fixed',
   inset: 0,
   zIndex: 9999,
@@ -107,23 +107,23 @@ const FILL: CSSProperties = {
   outline: 'none',
 }
 
-const LEAVING: CSSProperties = { ...FILL, pointerEvents: 'none' }
+const CLOSING_STYLE: CSSProperties = { ...FILL_STYLE, pointerEvents: 'none' }
 
 /** Heard on the way in, since text fields keep their keys to themselves. */
-function readKey(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void {
-  if (open.at(-1)?.root !== event.currentTarget || isComposing(event.nativeEvent)) return
-  if (event.key === 'Tab') goRound(event)
+function onWindowKeyDown(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void {
+  if (openWindows.at(-1)?.root !== event.currentTarget || isComposing(event.nativeEvent)) return
+  if (event.key === 'Tab') wrapTabFocus(event)
   if (event.key !== 'Escape') return
   event.stopPropagation()
   onEscape()
 }
 
-export function ModalWindow({ children, label, leaving, onRequestClose }: ModalWindowProps): ReactNode {
+export function ModalWindow({ children, label, isClosing, onRequestClose }: ModalWindowProps): ReactNode {
   const root = useRef<HTMLDivElement>(null)
-  const [cameFrom] = useState(() => document.activeElement)
-  useLayoutEffect(() => (root.current ? openWindow(root.current, cameFrom) : undefined), [cameFrom])
+  const [previousFocus] = useState(() => document.activeElement)
+  useLayoutEffect(() => (root.current ? openWindow(root.current, previousFocus) : undefined), [previousFocus])
   const close = useEffectEvent(onRequestClose)
-  useEffect(() => (leaving ? undefined : onBack(() => close())), [leaving])
+  useEffect(() => (isClosing ? undefined : onBrowserBack(() => close())), [isClosing])
   return createPortal(
     <div
       ref={root}
@@ -131,13 +131,13 @@ export function ModalWindow({ children, label, leaving, onRequestClose }: ModalW
       aria-modal
       aria-label={label}
       tabIndex={-1}
-      style={leaving ? LEAVING : FILL}
-      onClick={keepInside}
-      onKeyDown={keepInside}
-      onKeyDownCapture={event => readKey(event, onRequestClose)}
+      style={isClosing ? CLOSING_STYLE : FILL_STYLE}
+      onClick={stopPropagation}
+      onKeyDown={stopPropagation}
+      onKeyDownCapture={event => onWindowKeyDown(event, onRequestClose)}
     >
-      <WindowLayer leaving={leaving}>{children}</WindowLayer>
+      <CoveringWindow isClosing={isClosing}>{children}</CoveringWindow>
     </div>,
-    windowLayer(),
+    getWindowContainer(),
   )
 }

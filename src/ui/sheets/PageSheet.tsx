@@ -1,13 +1,13 @@
 // A sheet of one scrolling page, with the button that closes it.
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '../navigation/LeaveButton'
+import { BackOrCloseButton } from '../navigation/BackOrCloseButton'
 import { BottomSheet, type BottomSheetProps } from './BottomSheet'
-import { sheetContent } from './sheetContent'
+import { sheetContentStyles } from './sheetContentStyles'
 
 export function PageSheet({ children, ...sheet }: BottomSheetProps) {
   return (
-    <BottomSheet headerLeft={<LeaveButton onPress={sheet.onClose} />} {...sheet}>
-      <ScrollView style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
+    <BottomSheet headerLeft={<BackOrCloseButton onPress={sheet.onClose} />} {...sheet}>
+      <ScrollView style={sheetContentStyles.scroll} contentContainerStyle={sheetContentStyles.page}>
         {children}
       </ScrollView>
     </BottomSheet>

@@ -19,11 +19,11 @@ import {
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { List } from '../lists/List'
-import { shouldExpandDetentOnScroll, shouldExpandDetentOnTouchMove } from './sheetRules'
+import { shouldExpandDetentOnScroll, shouldExpandDetentOnTouchMove } from './sheetGestureRules'
 
 type ScrollEvent = NativeSyntheticEvent<NativeScrollEvent>
 
-export interface SheetScroll {
+export interface SheetExpansionControls {
   hasDetents: boolean
   expanded: boolean
   expandToFull: () => void
@@ -31,22 +31,22 @@ export interface SheetScroll {
   onScroll: (event: ScrollEvent) => void
 }
 
-const nothing = () => {}
+const noop = () => {}
 
-export const SheetScrollContext = createContext<SheetScroll>({
+export const SheetScrollContext = createContext<SheetExpansionControls>({
   hasDetents: false,
   expanded: false,
-  expandToFull: nothing,
-  collapseToHalf: nothing,
-  onScroll: nothing,
+  expandToFull: noop,
+  collapseToHalf: noop,
+  onScroll: noop,
 })
 
-export function useBottomSheetScroll(): SheetScroll {
+export function useBottomSheetScroll(): SheetExpansionControls {
   return useContext(SheetScrollContext)
 }
 
-export function scrollExpands(event: ScrollEvent, expanded: boolean): boolean {
-  return shouldExpandDetentOnScroll(event.nativeEvent?.contentOffset?.y ?? 0, expanded)
+export function shouldScrollExpandSheet(event: ScrollEvent, isSheetExpanded: boolean): boolean {
+  return shouldExpandDetentOnScroll(event.nativeEvent?.contentOffset?.y ?? 0, isSheetExpanded)
 }
 
 interface Scrollable {
@@ -54,25 +54,35 @@ interface Scrollable {
   scrollEventThrottle?: number
 }
 
-const SCROLLERS = new Set<unknown>([ScrollView, List, SectionList, KeyboardAvoidScroll])
+const SCROLLING_COMPONENTS = new Set<unknown>([ScrollView, List, SectionList, KeyboardAvoidScroll])
 
 /** A single scrolling child tells the sheet of its scrolling, after its own handler has run. */
-function withScrollReport(children: ReactNode, report: (event: ScrollEvent) => void): ReactNode {
-  const only = Children.count(children) === 1 ? Children.toArray(children)[0] : null
-  if (!isValidElement<Scrollable>(only) || !(only.props.onScroll || SCROLLERS.has(only.type))) return children
-  const { props } = only
-  return cloneElement(only, {
+function withScrollListener(children: ReactNode, listener: (event: ScrollEvent) => void): ReactNode {
+  const onlyChild = Children.count(children) === 1 ? Children.toArray(children)[0] : null
+  if (
+    !isValidElement<Scrollable>(onlyChild) ||
+    !(onlyChild.props.onScroll || SCROLLING_COMPONENTS.has(onlyChild.type))
+  )
+    return children
+  const { props } = onlyChild
+  return cloneElement(onlyChild, {
     scrollEventThrottle: props.scrollEventThrottle ?? 16,
     onScroll: (event: ScrollEvent) => {
       props.onScroll?.(event)
-      report(event)
+      listener(event)
     },
   })
 }
 
-export function ExpandingContent({ scroll, children }: { scroll: SheetScroll; children: ReactNode }) {
+export function ExpandSheetOnScroll({
+  scroll,
+  children,
+}: {
+  scroll: SheetExpansionControls
+  children: ReactNode
+}) {
   const touch = useRef<{ x: number; y: number } | null>(null)
-  const forget = () => {
+  const endTouch = () => {
     touch.current = null
   }
   return (
@@ -86,13 +96,13 @@ export function ExpandingContent({ scroll, children }: { scroll: SheetScroll; ch
         if (!start) return
         const [dx, dy] = [nativeEvent.pageX - start.x, nativeEvent.pageY - start.y]
         if (!shouldExpandDetentOnTouchMove(dx, dy, scroll.expanded)) return
-        forget()
+        endTouch()
         scroll.expandToFull()
       }}
-      onTouchEnd={forget}
-      onTouchCancel={forget}
+      onTouchEnd={endTouch}
+      onTouchCancel={endTouch}
     >
-      {withScrollReport(children, scroll.onScroll)}
+      {withScrollListener(children, scroll.onScroll)}
     </View>
   )
 }

@@ -1,10 +1,10 @@
 // One line of text with a highlight that sweeps across its letters: something is in progress.
 import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native'
-import { useIdleMotion } from '../activity/idleMotion'
-import { startOf } from '../text/looksCut'
+import { useShouldAnimate } from '../activity/useShouldAnimate'
 import { Text } from '../text/Text'
+import { clipToVisibleLines } from '../text/truncation'
 import { MAX_FONT_SCALE, useColors } from '../theme/theme'
-import { Sweep } from './Sweep'
+import { ShimmerSweep } from './ShimmerSweep'
 
 interface ShimmerProps {
   children: string
@@ -18,24 +18,24 @@ const SHIMMER_SPREAD_PER_CHAR = 2
 
 export function Shimmer({ children, style, duration = 1.6 }: ShimmerProps) {
   const colors = useColors()
-  const runs = useIdleMotion()
+  const isAnimated = useShouldAnimate()
   const { flex, flexShrink, flexGrow, alignSelf, ...textStyle } = StyleSheet.flatten(style) ?? {}
   const color = textStyle.color ?? colors.inkSecondary
-  const look = [textStyle, { color }]
-  const line = startOf(children, 1)
+  const lineStyle = [textStyle, { color }]
+  const line = clipToVisibleLines(children, 1)
   return (
     <View style={{ flexDirection: 'row', minWidth: 0, flex, flexShrink, flexGrow, alignSelf }}>
-      {runs ? (
-        <Sweep
+      {isAnimated ? (
+        <ShimmerSweep
           text={line}
-          style={look}
+          style={lineStyle}
           color={color}
           highlight={colors.ink}
           spread={line.length * SHIMMER_SPREAD_PER_CHAR}
           durationMs={duration * 1000}
         />
       ) : (
-        <Text numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_SCALE} style={look}>
+        <Text numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_SCALE} style={lineStyle}>
           {line}
         </Text>
       )}

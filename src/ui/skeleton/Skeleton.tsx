@@ -9,19 +9,19 @@ import Animated, {
   withRepeat,
   withTiming,
 } from '@/platform/motion'
-import { useIdleMotion } from '../activity/idleMotion'
+import { useShouldAnimate } from '../activity/useShouldAnimate'
 import { RADIUS_CURVE, radii, space, themedStyles } from '../theme/theme'
 
-const HALF_BREATH = { duration: 1200, easing: Easing.inOut(Easing.ease) }
+const HALF_PULSE = { duration: 1200, easing: Easing.inOut(Easing.ease) }
 const STILL_OPACITY = 0.72
 
-interface Placed {
+interface CommonProps {
   /** Added last. */
   style?: StyleProp<ViewStyle>
   testID?: string
 }
 
-interface SkeletonProps extends Placed {
+interface SkeletonProps extends CommonProps {
   /** Default "100%". */
   width?: DimensionValue
   /** Default 14. */
@@ -39,31 +39,31 @@ export function Skeleton({
   testID,
 }: SkeletonProps) {
   const styles = useStyles()
-  const breathes = useIdleMotion()
+  const isAnimated = useShouldAnimate()
   const pulse = useSharedValue(0)
 
   useEffect(() => {
-    if (!breathes) return
-    pulse.set(withRepeat(withTiming(1, HALF_BREATH), -1, true))
+    if (!isAnimated) return
+    pulse.set(withRepeat(withTiming(1, HALF_PULSE), -1, true))
     return () => {
       cancelAnimation(pulse)
       pulse.set(0)
     }
-  }, [breathes, pulse])
+  }, [isAnimated, pulse])
 
-  const breath = useAnimatedStyle(() => ({
-    opacity: breathes ? 0.55 + 0.45 * pulse.get() : STILL_OPACITY,
+  const pulseStyle = useAnimatedStyle(() => ({
+    opacity: isAnimated ? 0.55 + 0.45 * pulse.get() : STILL_OPACITY,
   }))
   return (
     <Animated.View
       aria-hidden
       testID={testID}
-      style={[styles.block, { width, height, borderRadius: circle ? radii.pill : radius }, breath, style]}
+      style={[styles.block, { width, height, borderRadius: circle ? radii.pill : radius }, pulseStyle, style]}
     />
   )
 }
 
-interface SkeletonTextProps extends Placed {
+interface SkeletonTextProps extends CommonProps {
   /** Default 2; at least one is drawn. */
   lines?: number
   /** Default 14. */
@@ -97,7 +97,7 @@ export function SkeletonText({
   )
 }
 
-interface SkeletonCardProps extends Placed {
+interface SkeletonCardProps extends CommonProps {
   lines?: number
   hasAvatar?: boolean
   /** Default 40. */

@@ -9,56 +9,56 @@ import { AppText } from '@/ui/text/AppText'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
-export interface TableMeasures {
-  column: number
+export interface TableDimensions {
+  columnWidth: number
   /** The least height of a row, and of the header. */
-  row: number
+  minRowHeight: number
   /** How many lines a cell may have. */
-  lines: number
-  headerLines: number
+  maxLines: number
+  maxHeaderLines: number
 }
 
 interface TableProps {
   headers: readonly string[]
   rows: readonly (readonly string[])[]
-  measures: TableMeasures
+  measures: TableDimensions
   /** Rows drawn with the first frame. Default 20. */
   firstRows?: number
   refreshControl?: ReactElement<RefreshControlProps>
 }
 
-interface Columns {
+interface ColumnRange {
   from: number
   to: number
 }
 
-const ColumnsContext = createContext<Columns>({ from: 0, to: 0 })
+const ColumnsContext = createContext<ColumnRange>({ from: 0, to: 0 })
 
 /** Columns beside those in sight, so that a slow pan finds them there. */
-const SPARE = 1
-const CELL_SIDES = 2 * space.md
-const CELL_ENDS = 16
-const LINE = 19
-const FONT = 13.5
+const EXTRA_COLUMNS = 1
+const CELL_PADDING_X = 2 * space.md
+const CELL_PADDING_Y = 16
+const LINE_HEIGHT = 19
+const FONT_SIZE = 13.5
 
 export function Table({ headers, rows, measures, firstRows = 20, refreshControl }: TableProps) {
-  const [room, setRoom] = useState({ width: 0, height: 0 })
-  const [columns, setColumns] = useState<Columns | null>(null)
+  const [viewport, setViewport] = useState({ width: 0, height: 0 })
+  const [columns, setColumns] = useState<ColumnRange | null>(null)
   const scale = useFontScale()
-  const { column } = measures
-  const width = Math.max(headers.length * column, room.width)
-  const shown = columns ?? columnsAt(0, room.width, column, headers.length)
-  const offsets = offsetsOf(rows, headers.length, measures, scale)
+  const { columnWidth } = measures
+  const width = Math.max(headers.length * columnWidth, viewport.width)
+  const visibleColumns = columns ?? visibleColumnRange(0, viewport.width, columnWidth, headers.length)
+  const offsets = computeRowOffsets(rows, headers.length, measures, scale)
   const cells = { count: headers.length, measures }
   return (
     <View
       style={{ flex: 1 }}
       onLayout={({ nativeEvent: { layout } }) => {
-        setRoom({ width: layout.width, height: layout.height })
+        setViewport({ width: layout.width, height: layout.height })
         setColumns(null)
       }}
     >
-      {room.height > 0 && (
+      {viewport.height > 0 && (
         <ScrollView
           horizontal
           tabIndex={0}
@@ -66,13 +66,13 @@ export function Table({ headers, rows, measures, firstRows = 20, refreshControl 
           directionalLockEnabled
           scrollEventThrottle={32}
           onScroll={({ nativeEvent: { contentOffset } }) => {
-            const now = columnsAt(contentOffset.x, room.width, column, headers.length)
-            if (now.from !== shown.from || now.to !== shown.to) setColumns(now)
+            const now = visibleColumnRange(contentOffset.x, viewport.width, columnWidth, headers.length)
+            if (now.from !== visibleColumns.from || now.to !== visibleColumns.to) setColumns(now)
           }}
         >
-          <ColumnsContext value={shown}>
-            <View role="table" style={{ width, height: room.height }}>
-              <Row texts={headers} {...cells} height={measures.row * scale} isHeader />
+          <ColumnsContext value={visibleColumns}>
+            <View role="table" style={{ width, height: viewport.height }}>
+              <Row texts={headers} {...cells} height={measures.minRowHeight * scale} isHeader />
               <List
                 data={rows}
                 keyExtractor={(_, index) => String(index)}
@@ -102,28 +102,28 @@ export function Table({ headers, rows, measures, firstRows = 20, refreshControl 
   )
 }
 
-function columnsAt(x: number, width: number, column: number, count: number): Columns {
+function visibleColumnRange(x: number, width: number, columnWidth: number, count: number): ColumnRange {
   return {
-    from: Math.max(0, Math.floor(x / column) - SPARE),
-    to: Math.min(count, Math.ceil((x + width) / column) + SPARE),
+    from: Math.max(0, Math.floor(x / columnWidth) - EXTRA_COLUMNS),
+    to: Math.min(count, Math.ceil((x + width) / columnWidth) + EXTRA_COLUMNS),
   }
 }
 
-function offsetsOf(
+function computeRowOffsets(
   rows: TableProps['rows'],
   columns: number,
-  { column, row, lines }: TableMeasures,
+  { columnWidth, minRowHeight, maxLines }: TableDimensions,
   scale: number,
 ): number[] {
-  const characters = (column - CELL_SIDES) / (FONT * 0.56 * scale)
-  const needsMore = (text: string) =>
+  const characters = (columnWidth - CELL_PADDING_X) / (FONT_SIZE * 0.56 * scale)
+  const needsMoreLines = (text: string) =>
     text.length * 2 > characters && (columnsOf(text) > characters || text.includes('\n'))
-  const high = Math.max(row, CELL_ENDS + lines * LINE) * scale
+  const tallHeight = Math.max(minRowHeight, CELL_PADDING_Y + maxLines * LINE_HEIGHT) * scale
   let end = 0
   const offsets = [0]
   for (const texts of rows) {
-    const isHigh = lines > 1 && texts.some((text, index) => index < columns && needsMore(text))
-    end += isHigh ? high : row * scale
+    const isTall = maxLines > 1 && texts.some((text, index) => index < columns && needsMoreLines(text))
+    end += isTall ? tallHeight : minRowHeight * scale
     offsets.push(end)
   }
   return offsets
@@ -132,7 +132,7 @@ function offsetsOf(
 interface RowProps {
   texts: readonly string[]
   count: number
-  measures: TableMeasures
+  measures: TableDimensions
   height: number
   isHeader?: boolean
   isTinted?: boolean
@@ -148,19 +148,19 @@ const Row = memo(function Row({
 }: RowProps) {
   const styles = useStyles()
   const { from, to } = use(ColumnsContext)
-  const { column, lines, headerLines } = measures
+  const { columnWidth, maxLines, maxHeaderLines } = measures
   const cells: ReactElement[] = []
   for (let place = from; place < Math.min(to, count); place++) {
     cells.push(
       <View
         key={place}
         role={isHeader ? 'columnheader' : 'cell'}
-        style={[styles.cell, { width: column }, place > 0 && styles.beside]}
+        style={[styles.cell, { width: columnWidth }, place > 0 && styles.beside]}
       >
         <AppText
           selectable={!isHeader}
           variant="secondary"
-          numberOfLines={isHeader ? headerLines : lines}
+          numberOfLines={isHeader ? maxHeaderLines : maxLines}
           style={[tabularNums, isHeader && styles.title]}
         >
           {texts[place] ?? ''}
@@ -174,7 +174,7 @@ const Row = memo(function Row({
       style={[
         styles.row,
         isHeader ? { minHeight: height } : { height },
-        { paddingLeft: from * column },
+        { paddingLeft: from * columnWidth },
         isTinted && styles.tinted,
         isHeader && styles.header,
       ]}

@@ -1,7 +1,7 @@
 // Text in one of the named styles, which follows the phone's text size as far as the layouts allow.
 import { Text as NativeText, type TextProps } from 'react-native'
 import { MAX_FONT_SCALE, type Palette, typography, useColors } from '../theme/theme'
-import { useWordsInSight } from './Text'
+import { useTextChildrenToRender } from './Text'
 import { textColor } from './textColor'
 
 export interface AppTextProps extends TextProps {
@@ -19,7 +19,7 @@ export function AppText({ variant = 'ui', tone = 'content', style, ...text }: Ap
       {...text}
       style={[typography[variant], { color: textColor(colors, tone) }, style]}
     >
-      {useWordsInSight(text)}
+      {useTextChildrenToRender(text)}
     </NativeText>
   )
 }

@@ -2,7 +2,7 @@
 import type { ComponentRef, Ref } from 'react'
 import { Platform, TextInput, type TextInputProps, type TextStyle } from 'react-native'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
-import { quickToEdit } from './quickToDraw'
+import { breakLongWordsForEditing } from './optimizeText'
 import { textColor } from './textColor'
 
 export type TextInputHandle = ComponentRef<typeof TextInput>
@@ -21,11 +21,11 @@ export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
       keyboardAppearance={useScheme()}
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...rest}
-      value={value && quickToEdit(value)}
+      value={value && breakLongWordsForEditing(value)}
       style={[
         { color: colors.ink, fontSize: typography.ui.fontSize },
-        CUT_SOFTLY,
-        rest.multiline && GROWS,
+        ELLIPSIS,
+        rest.multiline && GROW_WITH_TEXT,
         style,
       ]}
     />
@@ -33,7 +33,7 @@ export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
 }
 
 /** With its text, as on phones. */
-const GROWS = Platform.select({ web: { fieldSizing: 'content' } }) as TextStyle | undefined
+const GROW_WITH_TEXT = Platform.select({ web: { fieldSizing: 'content' } }) as TextStyle | undefined
 
 /** A long hint ends in dots, as phones do by themselves. */
-const CUT_SOFTLY = Platform.select({ web: { textOverflow: 'ellipsis' } as TextStyle })
+const ELLIPSIS = Platform.select({ web: { textOverflow: 'ellipsis' } as TextStyle })

@@ -5,9 +5,9 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Shimmer } from '../shimmer/Shimmer'
 import { AppText } from './AppText'
-import { FoldedText } from './FoldedText'
-import { quickToEdit } from './quickToDraw'
-import { AsWritten, Text } from './Text'
+import { ExpandableText } from './ExpandableText'
+import { breakLongWordsForEditing } from './optimizeText'
+import { Text, VerbatimText } from './Text'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
@@ -18,27 +18,27 @@ beforeEach(() => {
 })
 afterEach(() => act(() => root.unmount()))
 
-async function drawn(text: ReactNode): Promise<string> {
+async function renderedText(text: ReactNode): Promise<string> {
   await act(() => root.render(text))
   return host.textContent ?? ''
 }
 
-const MANY = 100_000
-const many = (piece: string) => piece.repeat(MANY / piece.length)
+const LENGTH = 100_000
+const repeatToLength = (piece: string) => piece.repeat(LENGTH / piece.length)
 
 /** What takes browsers longest to lay out. */
-const WORST = {
-  'accents on one letter': `a${many('\u0301')}`,
-  'unseen characters': many('a\u200b'),
-  'letters of two directions': many('\u05e9a'),
-  'directions within directions': many('\u2067a\u2069'),
-  'one word': many('\u0645\u0631\u062d\u0628\u0627'),
-  'empty lines': many('\n'),
+const SLOW_TEXTS = {
+  'accents on one letter': `a${repeatToLength('\u0301')}`,
+  'unseen characters': repeatToLength('a\u200b'),
+  'letters of two directions': repeatToLength('\u05e9a'),
+  'directions within directions': repeatToLength('\u2067a\u2069'),
+  'one word': repeatToLength('\u0645\u0631\u062d\u0628\u0627'),
+  'empty lines': repeatToLength('\n'),
 }
 
-const AS_CHEAP_AS_LETTERS = new Set(['unseen characters', 'empty lines'])
+const ALWAYS_FAST = new Set(['unseen characters', 'empty lines'])
 
-for (const [what, text] of Object.entries(WORST)) {
+for (const [what, text] of Object.entries(SLOW_TEXTS)) {
   test(`of 100,000 ${what} a text draws what can be seen`, async () => {
     const oneLine: ReactNode[] = [
       <AppText key="a" numberOfLines={1}>
@@ -52,51 +52,60 @@ for (const [what, text] of Object.entries(WORST)) {
         {text} {text}
       </Text>,
     ]
-    for (const line of oneLine) expect((await drawn(line)).length).toBeLessThan(8000)
+    for (const line of oneLine) expect((await renderedText(line)).length).toBeLessThan(8000)
     expect(renderToStaticMarkup(<Shimmer>{text}</Shimmer>).length).toBeLessThan(8000)
-    expect((await drawn(<FoldedText text={text} lines={4} />)).length).toBeLessThan(8000)
-    const whole = await drawn(<AppText>{text}</AppText>)
-    expect(whole.length).toBeLessThan(AS_CHEAP_AS_LETTERS.has(what) ? MANY + 1 : 40_000)
+    expect((await renderedText(<ExpandableText text={text} lines={4} />)).length).toBeLessThan(8000)
+    const whole = await renderedText(<AppText>{text}</AppText>)
+    expect(whole.length).toBeLessThan(ALWAYS_FAST.has(what) ? LENGTH + 1 : 40_000)
   })
 }
 
 test('a field lays out no endless word, and leaves what people write as it is', () => {
-  for (const text of [WORST['letters of two directions'], WORST['one word'], many('\u0e01')])
-    expect(quickToEdit(text)).not.toMatch(/\S{2000}/)
-  for (const text of [many('שלום עולם '), many('灯塔每晚亮起。'), many('c2VjcmV0'), 'ก'.repeat(9000)])
-    expect(quickToEdit(text)).toBe(text)
+  for (const text of [
+    SLOW_TEXTS['letters of two directions'],
+    SLOW_TEXTS['one word'],
+    repeatToLength('\u0e01'),
+  ])
+    expect(breakLongWordsForEditing(text)).not.toMatch(/\S{2000}/)
+  for (const text of [
+    repeatToLength('שלום עולם '),
+    repeatToLength('灯塔每晚亮起。'),
+    repeatToLength('c2VjcmV0'),
+    'ก'.repeat(9000),
+  ])
+    expect(breakLongWordsForEditing(text)).toBe(text)
   const letterOfLove = `${'灯塔每晚亮起。'.repeat(70)}❤️`.repeat(30)
-  expect(quickToEdit(letterOfLove)).toBe(letterOfLove)
+  expect(breakLongWordsForEditing(letterOfLove)).toBe(letterOfLove)
 })
 
 test('a field asks each letter of a long text once, however long its words are', () => {
-  const ask = (text: string) => {
+  const measureMs = (text: string) => {
     const begin = performance.now()
-    quickToEdit(text)
+    breakLongWordsForEditing(text)
     return performance.now() - begin
   }
   const long = `${'灯'.repeat(999)}\n`.repeat(2000)
   const short = `${'灯'.repeat(9)}\n`.repeat(200_000)
-  ask(short)
-  expect(ask(long)).toBeLessThan(10 * ask(short))
+  measureMs(short)
+  expect(measureMs(long)).toBeLessThan(10 * measureMs(short))
 })
 
 test('names from outside are marked, and what the app writes between them never is', async () => {
   const line = (
     <AppText numberOfLines={1}>
       {'main\xa0'}
-      <AsWritten>{'\xa0 ·\u2009 '}</AsWritten>
+      <VerbatimText>{'\xa0 ·\u2009 '}</VerbatimText>
       <AppText>{'\u202egnp.js'}</AppText>
     </AppText>
   )
-  expect(await drawn(line)).toBe('main⟨U+00A0⟩\xa0 ·\u2009 ⟨U+202E⟩gnp.js')
+  expect(await renderedText(line)).toBe('main⟨U+00A0⟩\xa0 ·\u2009 ⟨U+202E⟩gnp.js')
 })
 
 test('a long text can be read to its end, and an honest one at once', async () => {
-  const log = many('The lamp turns every ten seconds.\n')
-  expect(await drawn(<AppText>{log}</AppText>)).toBe(log)
-  const story = many('שלום עולם ')
-  let read = await drawn(<AppText key="story">{story}</AppText>)
+  const log = repeatToLength('The lamp turns every ten seconds.\n')
+  expect(await renderedText(<AppText>{log}</AppText>)).toBe(log)
+  const story = repeatToLength('שלום עולם ')
+  let read = await renderedText(<AppText key="story">{story}</AppText>)
   for (let press = 0; press < 20 && read.endsWith('Show more'); press++) {
     await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
     read = host.textContent ?? ''

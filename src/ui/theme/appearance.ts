@@ -1,67 +1,75 @@
 // Whether the app is light, dark or follows the phone, and the scheme that results.
 import { useSyncExternalStore } from 'react'
-import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
-import { systemScheme } from '@/platform/systemScheme'
+import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
+import { systemColorScheme } from '@/platform/systemColorScheme'
 import { createListeners } from '../listeners'
 
 export type Scheme = 'light' | 'dark'
 export type AppearancePreference = Scheme | 'system'
 
-const preference = keptChoice<AppearancePreference>('appearance', oneOf('light', 'dark', 'system'), 'system')
+const preference = storedPreference<AppearancePreference>(
+  'appearance',
+  parseOneOf('light', 'dark', 'system'),
+  'system',
+)
 
-export const subscribeAppearance = preference.subscribe
-export const appearancePreference = preference.get
+export const subscribeAppearancePreference = preference.subscribe
+export const getAppearancePreference = preference.get
 
-const force = (next: AppearancePreference) => systemScheme.force(next === 'system' ? 'auto' : next)
+const applyToSystem = (next: AppearancePreference) =>
+  systemColorScheme.force(next === 'system' ? 'auto' : next)
 
 /** Called once before the first frame, so that it is already in the right colours. */
-export const applySavedAppearance = () => force(preference.get())
+export const applySavedAppearance = () => applyToSystem(preference.get())
 
-export function setAppearancePreference(next: AppearancePreference): void {
-  force(next)
-  preference.set(next)
+export function setAppearancePreference(newPreference: AppearancePreference): void {
+  applyToSystem(newPreference)
+  preference.set(newPreference)
 }
 
 export function useAppearancePreference(): readonly [
   AppearancePreference,
   (next: AppearancePreference) => void,
 ] {
-  return [useKept(preference)[0], setAppearancePreference]
+  return [usePreference(preference)[0], setAppearancePreference]
 }
 
 /** A phone that reports no scheme counts as dark. */
-export function resolveScheme(chosen: AppearancePreference, system: string | null | undefined): Scheme {
-  if (chosen !== 'system') return chosen
-  return system === 'light' ? 'light' : 'dark'
+export function resolveScheme(
+  appearancePreference: AppearancePreference,
+  systemScheme: string | null | undefined,
+): Scheme {
+  if (appearancePreference !== 'system') return appearancePreference
+  return systemScheme === 'light' ? 'light' : 'dark'
 }
 
-export function currentScheme(): Scheme {
-  return resolveScheme(preference.get(), systemScheme.get())
+export function currentColorScheme(): Scheme {
+  return resolveScheme(preference.get(), systemColorScheme.get())
 }
 
 const schemeListeners = createListeners(() => {
-  const stopPreference = subscribeAppearance(schemeListeners.notify)
-  const stopSystem = systemScheme.onChange(schemeListeners.notify)
+  const stopPreference = subscribeAppearancePreference(schemeListeners.notify)
+  const stopSystem = systemColorScheme.onChange(schemeListeners.notify)
   return () => {
     stopPreference()
     stopSystem()
   }
 })
 
-export const subscribeScheme = schemeListeners.subscribe
+export const subscribeColorScheme = schemeListeners.subscribe
 
 export function useScheme(): Scheme {
-  return useSyncExternalStore(subscribeScheme, currentScheme, currentScheme)
+  return useSyncExternalStore(subscribeColorScheme, currentColorScheme, currentColorScheme)
 }
 
-export interface SystemBars {
+export interface SystemBarStyles {
   /** "light" means light icons. */
   statusBarStyle: Scheme
   navigationBarStyle: Scheme
   windowBackground: string
 }
 
-export function systemBarsFor(scheme: Scheme, palette: { paper: string }): SystemBars {
+export function systemBarsFor(scheme: Scheme, palette: { paper: string }): SystemBarStyles {
   const icons = scheme === 'dark' ? 'light' : 'dark'
   return { statusBarStyle: icons, navigationBarStyle: icons, windowBackground: palette.paper }
 }

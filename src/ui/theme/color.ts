@@ -1,27 +1,27 @@
 // Arithmetic on colours written as "#rrggbb" or "rgba(r, g, b, a)".
 type Channels = [red: number, green: number, blue: number]
 
-function channels(hex: string): Channels {
+function parseHex(hex: string): Channels {
   const value = Number.parseInt(hex.slice(1), 16)
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255]
 }
 
-const pair = (channel: number) => Math.round(channel).toString(16).padStart(2, '0')
-const toHex = (parts: Channels) => `#${parts.map(pair).join('')}`
+const toHexPair = (channel: number) => Math.round(channel).toString(16).padStart(2, '0')
+const toHex = (parts: Channels) => `#${parts.map(toHexPair).join('')}`
 
 const RGB = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/
 
 /** A colour it can't read comes back unchanged, so "transparent" stays transparent. */
 export function withAlpha(color: string, alpha: number): string {
-  const parts = color.startsWith('#') ? channels(color) : RGB.exec(color)?.slice(1)
+  const parts = color.startsWith('#') ? parseHex(color) : RGB.exec(color)?.slice(1)
   return parts ? `rgba(${parts.join(', ')}, ${alpha})` : color
 }
 
-/** The hex colour that lies `fraction` of the way from `a` to `b`. */
-export function mix(a: string, b: string, fraction: number): string {
-  const from = channels(a)
-  const to = channels(b)
-  const between = (i: 0 | 1 | 2) => from[i] + (to[i] - from[i]) * fraction
+/** The hex colour that lies `toColorFraction` of the way from `fromColor` to `toColor`. */
+export function mix(fromColor: string, toColor: string, toColorFraction: number): string {
+  const from = parseHex(fromColor)
+  const to = parseHex(toColor)
+  const between = (i: 0 | 1 | 2) => from[i] + (to[i] - from[i]) * toColorFraction
   return toHex([between(0), between(1), between(2)])
 }
 

@@ -2,7 +2,7 @@
 import { mix } from './color'
 
 /** What a text of ordinary size needs to be read without effort. */
-const READABLE = 4.5
+const MIN_CONTRAST = 4.5
 const STEPS = 8
 
 type Rgb = readonly [number, number, number]
@@ -31,8 +31,8 @@ export function relativeLuminance([red, green, blue]: Rgb): number {
 }
 
 /** 1 for equal colours to 21 for black on white; 1 also when either can't be read. */
-export function contrastRatio(a: string, b: string): number {
-  const [first, second] = [parseRgb(a), parseRgb(b)]
+export function contrastRatio(firstColor: string, secondColor: string): number {
+  const [first, second] = [parseRgb(firstColor), parseRgb(secondColor)]
   if (!first || !second) return 1
   const [darker = 0, lighter = 0] = [relativeLuminance(first), relativeLuminance(second)].sort(
     (x, y) => x - y,
@@ -43,24 +43,29 @@ export function contrastRatio(a: string, b: string): number {
 const FINE_STEPS = 64
 
 /** The colour, taken towards the ink no further than it needs to stand out from the ground. All three are hex. */
-export function deepened(color: string, ground: string, ink: string, contrast: number): string {
+export function adjustColorToContrast(
+  color: string,
+  background: string,
+  ink: string,
+  contrast: number,
+): string {
   for (let step = 0; step < FINE_STEPS; step++) {
     const candidate = mix(color, ink, step / FINE_STEPS)
-    if (contrastRatio(candidate, ground) >= contrast) return candidate
+    if (contrastRatio(candidate, background) >= contrast) return candidate
   }
   return ink
 }
 
 /** The colour itself when it stands out from the ground, else the nearest step towards the fallback that does. */
-export function readableSpeakerColor(color: string, background: string, fallback: string): string {
-  const rgb = parseRgb(color)
+export function readableSpeakerColor(speakerColor: string, background: string, fallback: string): string {
+  const rgb = parseRgb(speakerColor)
   if (!rgb || !parseRgb(background)) return fallback
-  if (contrastRatio(color, background) >= READABLE) return color
+  if (contrastRatio(speakerColor, background) >= MIN_CONTRAST) return speakerColor
   if (!/^#[0-9a-f]{6}$/i.test(fallback)) return fallback
   const hex = `#${rgb.map(channel => Math.min(channel, 255).toString(16).padStart(2, '0')).join('')}`
   for (let step = 1; step <= STEPS; step++) {
     const candidate = mix(hex, fallback, step / STEPS)
-    if (contrastRatio(candidate, background) >= READABLE) return candidate
+    if (contrastRatio(candidate, background) >= MIN_CONTRAST) return candidate
   }
   return fallback
 }

@@ -29,17 +29,17 @@ export interface PaletteBase {
 /** Never changed after it is made: style sheets are remembered by its identity. */
 export interface Palette extends Readonly<ReturnType<typeof palette>> {}
 
-export function palette(base: PaletteBase) {
-  const { paper, frame, panel, popover, popoverSolid, ink, bubbleUser, accent } = base
-  const { success, warning, danger, brandCoral, scrim, edgeBlurShade } = base
+export function palette(baseColors: PaletteBase) {
+  const { paper, frame, panel, popover, popoverSolid, ink, bubbleUser, accent } = baseColors
+  const { success, warning, danger, brandCoral, scrim, edgeBlurShade } = baseColors
   // Translucent, for any ground.
-  const over = (alpha: number) => withAlpha(ink, alpha)
+  const translucentInk = (alpha: number) => withAlpha(ink, alpha)
   // What the same alpha gives on paper, opaque.
-  const onPaper = (alpha: number) => mix(paper, ink, alpha)
-  const hairline = over(base.hairlineAlpha)
-  const fillHover = over(base.fillHoverAlpha)
-  const fillSecondary = over(base.fillSecondaryAlpha)
-  const fillActive = over(base.fillActiveAlpha)
+  const opaqueInk = (alpha: number) => mix(paper, ink, alpha)
+  const hairline = translucentInk(baseColors.hairlineAlpha)
+  const fillHover = translucentInk(baseColors.fillHoverAlpha)
+  const fillSecondary = translucentInk(baseColors.fillSecondaryAlpha)
+  const fillActive = translucentInk(baseColors.fillActiveAlpha)
   return {
     paper,
     frame,
@@ -47,8 +47,8 @@ export function palette(base: PaletteBase) {
     popover,
     popoverSolid,
     ink,
-    inkSecondary: over(base.secondary),
-    inkHint: over(base.hint),
+    inkSecondary: translucentInk(baseColors.secondary),
+    inkHint: translucentInk(baseColors.hint),
     hairline,
     fillHover,
     fillSecondary,
@@ -63,20 +63,20 @@ export function palette(base: PaletteBase) {
     onColor: '#ffffff',
     scrim,
     edgeBlurShade,
-    shadow: base.scheme === 'light' ? '#141413' : '#000000',
+    shadow: baseColors.scheme === 'light' ? '#141413' : '#000000',
 
     hover: fillHover,
     pressed: fillActive,
     background: paper,
     drawer: frame,
     sheet: popoverSolid,
-    surface: onPaper(base.fillSecondaryAlpha),
-    surfaceRaised: onPaper(base.fillActiveAlpha),
+    surface: opaqueInk(baseColors.fillSecondaryAlpha),
+    surfaceRaised: opaqueInk(baseColors.fillActiveAlpha),
     stroke: hairline,
     selection: fillSecondary,
     content: ink,
-    muted: onPaper(base.secondary),
-    faint: onPaper(base.hint),
+    muted: opaqueInk(baseColors.secondary),
+    faint: opaqueInk(baseColors.hint),
     additions: success,
     deletions: danger,
     caution: warning,
@@ -86,9 +86,9 @@ export function palette(base: PaletteBase) {
     fill: fillSecondary,
     thumb: fillActive,
     mark: ink,
-    rail: onPaper(base.fillActiveAlpha),
+    rail: opaqueInk(baseColors.fillActiveAlpha),
     bubble: bubbleUser,
     listCard: panel,
-    listDivider: onPaper(base.hairlineAlpha),
+    listDivider: opaqueInk(baseColors.hairlineAlpha),
   }
 }

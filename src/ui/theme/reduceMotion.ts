@@ -1,18 +1,18 @@
 // Whether movement is reduced: always, never, or as the phone's accessibility settings say.
 import { useSyncExternalStore } from 'react'
 import { AccessibilityInfo } from 'react-native'
-import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
+import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { createListeners } from '../listeners'
 
 export type ReduceMotionPreference = 'on' | 'off' | 'system'
 
-const preference = keptChoice<ReduceMotionPreference>(
+const preference = storedPreference<ReduceMotionPreference>(
   'tarn.mobile.reduceMotion',
-  oneOf('on', 'off', 'system'),
+  parseOneOf('on', 'off', 'system'),
   'system',
 )
 let systemReduces = false
-let followsSystem = false
+let isFollowingSystem = false
 const listeners = createListeners(() => preference.subscribe(listeners.notify))
 
 export function isReduceMotionEnabled(): boolean {
@@ -22,19 +22,19 @@ export function isReduceMotionEnabled(): boolean {
 
 export const setReduceMotionPreference = preference.set
 
-export function syncSystemReduceMotion(reduces: boolean): void {
-  if (reduces === systemReduces) return
-  systemReduces = reduces
+export function syncSystemReduceMotion(isReducedBySystem: boolean): void {
+  if (isReducedBySystem === systemReduces) return
+  systemReduces = isReducedBySystem
   listeners.notify()
 }
 
 /** Lasts as long as the app: the phone is asked once and then reports changes itself. */
 function followSystem(): void {
-  if (followsSystem) return
-  followsSystem = true
-  const take = (answer: unknown) => syncSystemReduceMotion(Boolean(answer))
-  AccessibilityInfo.isReduceMotionEnabled?.().then(take, () => {})
-  AccessibilityInfo.addEventListener?.('reduceMotionChanged', take)
+  if (isFollowingSystem) return
+  isFollowingSystem = true
+  const update = (answer: unknown) => syncSystemReduceMotion(Boolean(answer))
+  AccessibilityInfo.isReduceMotionEnabled?.().then(update, () => {})
+  AccessibilityInfo.addEventListener?.('reduceMotionChanged', update)
 }
 
 function subscribeReduceMotion(listener: () => void): () => void {
@@ -46,4 +46,4 @@ export function useReduceMotion(): boolean {
   return useSyncExternalStore(subscribeReduceMotion, isReduceMotionEnabled, isReduceMotionEnabled)
 }
 
-export const useReduceMotionPreference = () => useKept(preference)
+export const useReduceMotionPreference = () => usePreference(preference)

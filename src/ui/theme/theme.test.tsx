@@ -15,14 +15,14 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-const fresh = async () => ({
+const importFresh = async () => ({
   ...(await import('./theme')),
   ...(await import('./appearance')),
-  motion: await import('./motion'),
+  motion: await import('./animationTimings'),
 })
 
 test('colours are mixed and made translucent to the letter', async () => {
-  const { withAlpha, mix } = await fresh()
+  const { withAlpha, mix } = await importFresh()
   expect(withAlpha('#141413', 0.07)).toBe('rgba(20, 20, 19, 0.07)')
   expect(withAlpha('rgba(30, 30, 28, 0.96)', 0.5)).toBe('rgba(30, 30, 28, 0.5)')
   expect(withAlpha('rgb(1,2 ,3)', 0)).toBe('rgba(1, 2, 3, 0)')
@@ -41,7 +41,7 @@ test.each([
 })
 
 test('every tone of a text stands out in every theme and accent, a hint the least', async () => {
-  const { THEMES, ACCENTS, paletteFor } = await fresh()
+  const { THEMES, ACCENTS, paletteFor } = await importFresh()
   for (const { id } of THEMES) {
     for (const accent of ['theme', ...ACCENTS.map(one => one.id)] as const) {
       for (const scheme of ['light', 'dark'] as const) {
@@ -69,7 +69,7 @@ test('every tone of a text stands out in every theme and accent, a hint the leas
 })
 
 test('each theme gives the grounds the desktop shows', async () => {
-  const { THEMES } = await fresh()
+  const { THEMES } = await importFresh()
   const grounds = Object.fromEntries(
     THEMES.map(({ id, palettes }) => [
       id,
@@ -105,7 +105,7 @@ test('each theme gives the grounds the desktop shows', async () => {
 })
 
 test('an accent recolours two roles of a theme and is made once', async () => {
-  const { paletteFor, THEMES } = await fresh()
+  const { paletteFor, THEMES } = await importFresh()
   const red = paletteFor('light', 'ocean', 'red')
   const own = THEMES[1]!.palettes.light
   expect(red).toEqual({ ...own, accent: '#c9302c', fileRef: '#c9302c' })
@@ -120,13 +120,13 @@ test.each([
 ])('saved theme %j and accent %j start as %s and %s', async (theme, accent, themeNow, accentNow) => {
   store.set('theme', theme)
   store.set('accent', accent)
-  const { paletteFor } = await fresh()
+  const { paletteFor } = await importFresh()
   expect(paletteFor('dark')).toBe(paletteFor('dark', themeNow as 'iris', accentNow as 'teal'))
 })
 
 test('a screen keeps its palette and style sheet until the theme changes', async () => {
   const { useColors, themedStyles, setTheme, setAccent, AccentOverride, setAppearancePreference } =
-    await fresh()
+    await importFresh()
   let sheetsMade = 0
   const useStyles = themedStyles(colors => {
     sheetsMade++
@@ -172,18 +172,23 @@ test('a screen keeps its palette and style sheet until the theme changes', async
 
 test('the appearance is taken from what was saved, and each choice is announced', async () => {
   store.set('appearance', 'DARK')
-  const shouted = await fresh()
+  const shouted = await importFresh()
   shouted.applySavedAppearance()
-  expect(shouted.appearancePreference()).toBe('system')
+  expect(shouted.getAppearancePreference()).toBe('system')
 
   vi.resetModules()
   store.set('appearance', 'light')
-  const { applySavedAppearance, currentScheme, subscribeAppearance, setAppearancePreference, resolveScheme } =
-    await fresh()
+  const {
+    applySavedAppearance,
+    currentColorScheme,
+    subscribeAppearancePreference,
+    setAppearancePreference,
+    resolveScheme,
+  } = await importFresh()
   applySavedAppearance()
-  expect(currentScheme()).toBe('light')
+  expect(currentColorScheme()).toBe('light')
   const heard = vi.fn()
-  subscribeAppearance(heard)
+  subscribeAppearancePreference(heard)
   setAppearancePreference('dark')
   setAppearancePreference('dark')
   expect(heard).toHaveBeenCalledTimes(2)
@@ -204,19 +209,19 @@ test('a system that turns dark while a screen is drawn turns the app dark', asyn
     addListener() {},
     addEventListener: (_: string, listener: typeof hear) => (hear = listener),
   }))
-  const { currentScheme, subscribeScheme } = await fresh()
+  const { currentColorScheme, subscribeColorScheme } = await importFresh()
   const heard = vi.fn()
-  subscribeScheme(heard)
-  expect(currentScheme()).toBe('light')
+  subscribeColorScheme(heard)
+  expect(currentColorScheme()).toBe('light')
   system.isDark = true
-  currentScheme()
+  currentColorScheme()
   if (!system.told) hear({ matches: true })
-  expect([currentScheme(), heard.mock.calls.length]).toEqual(['dark', 1])
+  expect([currentColorScheme(), heard.mock.calls.length]).toEqual(['dark', 1])
   vi.unstubAllGlobals()
 })
 
 test('reduced motion turns every timing into a short linear fade', async () => {
-  const { motion } = await fresh()
+  const { motion } = await importFresh()
   const full = motion.snapTiming(300)
   const reduced = motion.snapTiming(300, true)
   expect([full.duration, reduced.duration]).toEqual([300, 120])

@@ -1,15 +1,40 @@
 // The one import through which screens get colours, style sheets and tokens.
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { StyleSheet, type ViewStyle } from 'react-native'
-import { keptChoice, oneOf, useKept } from '@/platform/keptChoice'
+import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { createListeners } from '../listeners'
-import { currentScheme, type Scheme, subscribeScheme, useScheme } from './appearance'
+import { currentColorScheme, type Scheme, subscribeColorScheme, useScheme } from './appearance'
+import { type ElevationLevel, elevation } from './designTokens'
 import type { Palette } from './palette'
-import { ACCENTS, type AccentChoice, THEMES, type ThemeId, themePalette, withAccent } from './themes'
-import { type ElevationLevel, elevation } from './tokens'
+import {
+  ACCENTS,
+  type AccentChoice,
+  createThemePalette,
+  replaceAccentColor,
+  THEMES,
+  type ThemeId,
+} from './themes'
 
 export { type Scheme, useScheme } from './appearance'
 export { mix, withAlpha } from './color'
+export {
+  centeredCircleStyle,
+  centeredColumnStyle,
+  centeredSquareStyle,
+  type ElevationLevel,
+  elevation,
+  MAX_FONT_SCALE,
+  motion,
+  panelBoxStyle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  typography,
+  weights,
+  widths,
+} from './designTokens'
 export { type Palette, type PaletteBase, palette } from './palette'
 export {
   ACCENTS,
@@ -24,36 +49,18 @@ export {
   type ThemeId,
   VIEWER_COLORS,
 } from './themes'
-export {
-  disc,
-  type ElevationLevel,
-  elevation,
-  inMiddle,
-  MAX_FONT_SCALE,
-  motion,
-  panel,
-  RADIUS_CURVE,
-  radii,
-  sizes,
-  space,
-  square,
-  tabularNums,
-  typography,
-  weights,
-  widths,
-} from './tokens'
 
-const chosenTheme = keptChoice('theme', oneOf(...THEMES.map(({ id }) => id)), 'classic')
-const chosenAccent = keptChoice<AccentChoice>(
+const chosenTheme = storedPreference('theme', parseOneOf(...THEMES.map(({ id }) => id)), 'classic')
+const chosenAccent = storedPreference<AccentChoice>(
   'accent',
-  oneOf('theme', ...ACCENTS.map(({ id }) => id)),
+  parseOneOf('theme', ...ACCENTS.map(({ id }) => id)),
   'theme',
 )
 
 export const setTheme = chosenTheme.set
 export const setAccent = chosenAccent.set
-export const useTheme = () => useKept(chosenTheme)[0]
-export const useAccent = () => useKept(chosenAccent)[0]
+export const useTheme = () => usePreference(chosenTheme)[0]
+export const useAccent = () => usePreference(chosenAccent)[0]
 
 /** The same choices always give the same object. */
 export function paletteFor(
@@ -61,38 +68,39 @@ export function paletteFor(
   theme: ThemeId = chosenTheme.get(),
   accent: AccentChoice = chosenAccent.get(),
 ): Palette {
-  return themePalette(scheme, theme, accent)
+  return createThemePalette(scheme, theme, accent)
 }
 
 /** Worked out once for each change: every text and row asks for it, and a browser looks for its scheme each time. */
-let current: Palette | undefined
-const currentPalette = () => current ?? followPalette()
+let cachedPalette: Palette | undefined
+const currentPalette = () => cachedPalette ?? followPalette()
 const paletteListeners = createListeners()
 
 function followPalette(): Palette {
-  const change = () => {
-    current = paletteFor(currentScheme())
+  const update = () => {
+    cachedPalette = paletteFor(currentColorScheme())
     paletteListeners.notify()
   }
-  for (const subscribe of [chosenTheme.subscribe, chosenAccent.subscribe, subscribeScheme]) subscribe(change)
-  current = paletteFor(currentScheme())
-  return current
+  for (const subscribe of [chosenTheme.subscribe, chosenAccent.subscribe, subscribeColorScheme])
+    subscribe(update)
+  cachedPalette = paletteFor(currentColorScheme())
+  return cachedPalette
 }
 
 /** Recolours the accent of a subtree, as a companion's chat takes the companion's colour. */
 export const AccentOverride = createContext<string | undefined>(undefined)
 
 /** What stands over pictures is dark in every scheme. */
-export const OnDarkGround = createContext(false)
+export const DarkBackgroundContext = createContext(false)
 
 const darkPalette = () => paletteFor('dark')
 
 /** The palette of this place in the tree: the same object until the theme changes. */
 export function useColors(): Palette {
-  const read = useContext(OnDarkGround) ? darkPalette : currentPalette
+  const read = useContext(DarkBackgroundContext) ? darkPalette : currentPalette
   const colors = useSyncExternalStore(paletteListeners.subscribe, read, read)
   const override = useContext(AccentOverride)
-  return override ? withAccent(colors, override) : colors
+  return override ? replaceAccentColor(colors, override) : colors
 }
 
 type NamedStyles = Parameters<typeof StyleSheet.create>[0]

@@ -49,7 +49,7 @@ export const DESKTOP_THEME = {
 } as const
 
 /** What differs from theme to theme. */
-interface Grounds {
+interface ThemeColors {
   paper: string
   frame: string
   panel: string
@@ -57,7 +57,7 @@ interface Grounds {
   accent: string
 }
 
-const SHARED = {
+const SHARED_BASE = {
   light: {
     ...DESKTOP_THEME.light,
     fillHoverAlpha: 0.035,
@@ -78,23 +78,23 @@ const SHARED = {
 const POPOVER_ALPHA = { light: 0.97, dark: 0.96 }
 const EDGE_SHADE_ALPHA = { light: 0, dark: 0.38 }
 
-function schemePalette(scheme: Scheme, grounds: Grounds): Palette {
+function schemePalette(scheme: Scheme, themeColors: ThemeColors): Palette {
   const base: PaletteBase = {
-    ...SHARED[scheme],
-    ...grounds,
+    ...SHARED_BASE[scheme],
+    ...themeColors,
     scheme,
-    popover: withAlpha(grounds.popoverSolid, POPOVER_ALPHA[scheme]),
-    bubbleUser: mix(grounds.paper, SHARED[scheme].ink, 0.05),
+    popover: withAlpha(themeColors.popoverSolid, POPOVER_ALPHA[scheme]),
+    bubbleUser: mix(themeColors.paper, SHARED_BASE[scheme].ink, 0.05),
     brandCoral: TARN_BRAND_CORAL,
-    edgeBlurShade: withAlpha(grounds.paper, EDGE_SHADE_ALPHA[scheme]),
+    edgeBlurShade: withAlpha(themeColors.paper, EDGE_SHADE_ALPHA[scheme]),
   }
   return palette(base)
 }
 
 /** Each palette is made when it is first looked at: most of them never are. */
-function pairOf(grounds: Record<Scheme, () => Grounds>): PalettePair {
+function createPalettePair(themeColors: Record<Scheme, () => ThemeColors>): PalettePair {
   const made: Partial<Record<Scheme, Palette>> = {}
-  const paletteOf = (scheme: Scheme) => (made[scheme] ??= schemePalette(scheme, grounds[scheme]()))
+  const paletteOf = (scheme: Scheme) => (made[scheme] ??= schemePalette(scheme, themeColors[scheme]()))
   return {
     get light() {
       return paletteOf('light')
@@ -105,7 +105,7 @@ function pairOf(grounds: Record<Scheme, () => Grounds>): PalettePair {
   }
 }
 
-export const palettes = pairOf({
+export const palettes = createPalettePair({
   light: () => ({
     paper: DESKTOP_THEME.light.paper,
     frame: '#f5f4f0',
@@ -122,8 +122,8 @@ export const palettes = pairOf({
   }),
 })
 
-const tinted = (hue: number, accent: Record<Scheme, string>) =>
-  pairOf({
+const createTintedPalettes = (hue: number, accent: Record<Scheme, string>) =>
+  createPalettePair({
     light: () => ({
       paper: hsl(hue, 28, 98.5),
       frame: hsl(hue, 20, 95.5),
@@ -140,7 +140,7 @@ const tinted = (hue: number, accent: Record<Scheme, string>) =>
     }),
   })
 
-function theme(id: ThemeId, labelKey: TextKey, pair: PalettePair): Theme {
+function createTheme(id: ThemeId, labelKey: TextKey, pair: PalettePair): Theme {
   return {
     id,
     get label() {
@@ -151,15 +151,15 @@ function theme(id: ThemeId, labelKey: TextKey, pair: PalettePair): Theme {
 }
 
 export const THEMES: readonly Theme[] = [
-  theme('classic', 'Classic', palettes),
-  theme('ocean', 'Cobalt', tinted(212, { dark: '#5aa9f7', light: '#1f6fc4' })),
-  theme('grove', 'Jade', tinted(150, { dark: '#4cc38a', light: '#13804f' })),
-  theme('ember', 'Copper', tinted(22, { dark: '#f0884a', light: '#c2531a' })),
-  theme('iris', 'Violet', tinted(262, { dark: '#9d87f5', light: '#6a4fd6' })),
-  theme('rose', 'Blush', tinted(338, { dark: '#ec6fa3', light: '#c42a6c' })),
+  createTheme('classic', 'Classic', palettes),
+  createTheme('ocean', 'Cobalt', createTintedPalettes(212, { dark: '#5aa9f7', light: '#1f6fc4' })),
+  createTheme('grove', 'Jade', createTintedPalettes(150, { dark: '#4cc38a', light: '#13804f' })),
+  createTheme('ember', 'Copper', createTintedPalettes(22, { dark: '#f0884a', light: '#c2531a' })),
+  createTheme('iris', 'Violet', createTintedPalettes(262, { dark: '#9d87f5', light: '#6a4fd6' })),
+  createTheme('rose', 'Blush', createTintedPalettes(338, { dark: '#ec6fa3', light: '#c42a6c' })),
 ]
 
-function accent(id: AccentId, labelKey: TextKey, dark: string, light: string): Accent {
+function createAccent(id: AccentId, labelKey: TextKey, dark: string, light: string): Accent {
   return {
     id,
     get label() {
@@ -171,13 +171,13 @@ function accent(id: AccentId, labelKey: TextKey, dark: string, light: string): A
 }
 
 export const ACCENTS: readonly Accent[] = [
-  accent('blue', 'Blue', '#3987e5', '#2a78d6'),
-  accent('teal', 'Teal', '#3cc4c4', '#0f7f86'),
-  accent('green', 'Green', '#4cc38a', '#13804f'),
-  accent('orange', 'Orange', '#f0884a', '#c2531a'),
-  accent('red', 'Red', '#f06a6a', '#c9302c'),
-  accent('pink', 'Pink', '#ec6fa3', '#c42a6c'),
-  accent('violet', 'Violet', '#9d87f5', '#6a4fd6'),
+  createAccent('blue', 'Blue', '#3987e5', '#2a78d6'),
+  createAccent('teal', 'Teal', '#3cc4c4', '#0f7f86'),
+  createAccent('green', 'Green', '#4cc38a', '#13804f'),
+  createAccent('orange', 'Orange', '#f0884a', '#c2531a'),
+  createAccent('red', 'Red', '#f06a6a', '#c9302c'),
+  createAccent('pink', 'Pink', '#ec6fa3', '#c42a6c'),
+  createAccent('violet', 'Violet', '#9d87f5', '#6a4fd6'),
 ]
 
 /** Full-screen viewers look the same in every theme. */
@@ -191,20 +191,20 @@ export const GLASS_EDGE = [
   'rgba(255, 255, 255, 0.09)',
 ] as const
 
-const recolored = new WeakMap<Palette, Map<string, Palette>>()
+const accentCopies = new WeakMap<Palette, Map<string, Palette>>()
 
 /** The palette with another accent: the same object each time, so that its style sheets are found again. */
-export function withAccent(original: Palette, color: string): Palette {
-  if (color === original.accent) return original
-  const copies = recolored.get(original) ?? new Map<string, Palette>()
-  recolored.set(original, copies)
-  const copy = copies.get(color) ?? { ...original, accent: color, fileRef: color }
-  copies.set(color, copy)
+export function replaceAccentColor(originalPalette: Palette, accentColor: string): Palette {
+  if (accentColor === originalPalette.accent) return originalPalette
+  const copies = accentCopies.get(originalPalette) ?? new Map<string, Palette>()
+  accentCopies.set(originalPalette, copies)
+  const copy = copies.get(accentColor) ?? { ...originalPalette, accent: accentColor, fileRef: accentColor }
+  copies.set(accentColor, copy)
   return copy
 }
 
-export function themePalette(scheme: Scheme, theme: ThemeId, accentChoice: AccentChoice): Palette {
+export function createThemePalette(scheme: Scheme, theme: ThemeId, accentChoice: AccentChoice): Palette {
   const own = THEMES.find(candidate => candidate.id === theme)?.palettes ?? palettes
   const chosen = ACCENTS.find(candidate => candidate.id === accentChoice)
-  return chosen ? withAccent(own[scheme], chosen[scheme]) : own[scheme]
+  return chosen ? replaceAccentColor(own[scheme], chosen[scheme]) : own[scheme]
 }

@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
-import { computerNow, dateThere, forgetHeard, noteHeard } from './computerClock'
+import { computerNow, resetClockOffset, toComputerTime, updateClockOffset } from './computerClock'
 
 test('a phone whose clock is minutes off counts as the computer does, and a slow message changes nothing', () => {
   expect(computerNow(1_000_000)).toBe(1_000_000)
-  noteHeard(760_000, 1_000_000)
-  noteHeard(770_000, 1_030_000)
+  updateClockOffset(760_000, 1_000_000)
+  updateClockOffset(770_000, 1_030_000)
   expect(computerNow(1_040_000)).toBe(800_000)
-  for (let at = 2_000_000; at < 2_010_000; at += 1000) noteHeard(at, at + 200)
+  for (let at = 2_000_000; at < 2_010_000; at += 1000) updateClockOffset(at, at + 200)
   expect(computerNow(2_011_000)).toBe(2_011_000)
 })
 
 test('the clock of the computer before says nothing of the next one', () => {
-  for (let at = 0; at < 10; at++) noteHeard(0, 60_000)
-  forgetHeard()
-  noteHeard(1_000_000, 1_000_100)
+  for (let at = 0; at < 10; at++) updateClockOffset(0, 60_000)
+  resetClockOffset()
+  updateClockOffset(1_000_000, 1_000_100)
   expect(computerNow(1_000_200)).toBe(1_000_200)
 })
 
@@ -24,9 +24,9 @@ test('what is sent is dated as late as it surely is on the computer, also by a p
     [-1200, 1_001_200],
     [-180_000, 1_180_000],
   ] as const) {
-    forgetHeard()
-    expect(dateThere(1_000_000)).toBe(1_000_000)
-    noteHeard(0, ahead)
-    expect(dateThere(1_000_000)).toBe(there)
+    resetClockOffset()
+    expect(toComputerTime(1_000_000)).toBe(1_000_000)
+    updateClockOffset(0, ahead)
+    expect(toComputerTime(1_000_000)).toBe(there)
   }
 })

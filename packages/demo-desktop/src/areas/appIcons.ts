@@ -1,26 +1,26 @@
 // Pictures of apps and plugins. They lie on this computer, so that no phone has to ask anybody else for them.
-import { paint } from '../pictures/paint.ts'
-import { writePng } from '../pictures/png.ts'
-import type { Area, Caller } from '../service/area.ts'
+import { paintPicture } from '../pictures/paint.ts'
+import { encodePng } from '../pictures/png.ts'
+import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
 
-const AT = '/api/app-icons/'
-const SIDE = 96
-const LONGEST_NAME = 60
+const ICONS_PATH = '/api/app-icons/'
+const ICON_SIZE_PX = 96
+const MAX_NAME_LENGTH = 60
 
-export const iconAddress = ({ origin }: Caller, name: string) => `${origin}${AT}${name}.png`
+export const appIconUrl = ({ origin }: RequestingDevice, name: string) => `${origin}${ICONS_PATH}${name}.png`
 
-export function appIconsArea(): Area {
-  const drawn = new Map<string, Buffer>()
+export function appIconEndpoints(): Endpoints {
+  const icons = new Map<string, Buffer>()
   return {
     routes: [
       {
-        at: `GET ${AT}*`,
-        open: true,
-        answer({ url }) {
-          const name = /^([a-z0-9_-]+)\.png$/.exec(url.pathname.slice(AT.length))?.[1]
-          if (!name || name.length > LONGEST_NAME) return { status: 404 }
-          const picture = drawn.get(name) ?? draw(name)
-          if (drawn.size < 200) drawn.set(name, picture)
+        pattern: `GET ${ICONS_PATH}*`,
+        isPublic: true,
+        respond({ url }) {
+          const name = /^([a-z0-9_-]+)\.png$/.exec(url.pathname.slice(ICONS_PATH.length))?.[1]
+          if (!name || name.length > MAX_NAME_LENGTH) return { status: 404 }
+          const picture = icons.get(name) ?? drawIcon(name)
+          if (icons.size < 200) icons.set(name, picture)
           return { body: picture, headers: { 'content-type': 'image/png', 'cache-control': 'max-age=3600' } }
         },
       },
@@ -53,17 +53,17 @@ const colours = [
   [70, 80, 100],
 ] as const
 
-function draw(name: string): Buffer {
-  const number = [...name].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) >>> 0, 7)
-  const isLight = shapes[number % shapes.length]!
-  const [red, green, blue] = colours[(number >>> 5) % colours.length]!
-  const picture = paint(SIDE, SIDE, (x, y) => {
+function drawIcon(name: string): Buffer {
+  const hash = [...name].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) >>> 0, 7)
+  const isLight = shapes[hash % shapes.length]!
+  const [red, green, blue] = colours[(hash >>> 5) % colours.length]!
+  const picture = paintPicture(ICON_SIZE_PX, ICON_SIZE_PX, (x, y) => {
     // Four samples a point keep the edges smooth.
     let light = 0
     for (const dx of [0.25, 0.75])
       for (const dy of [0.25, 0.75])
-        if (isLight(((x + dx) / SIDE) * 2 - 1, ((y + dy) / SIDE) * 2 - 1)) light += 0.25
+        if (isLight(((x + dx) / ICON_SIZE_PX) * 2 - 1, ((y + dy) / ICON_SIZE_PX) * 2 - 1)) light += 0.25
     return [red + (255 - red) * light, green + (255 - green) * light, blue + (255 - blue) * light]
   })
-  return writePng(picture)
+  return encodePng(picture)
 }

@@ -2,7 +2,7 @@ import { TARN_PLUGIN_CATALOG } from '@tarn/shared/pluginCatalog'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
-import { TestPhone } from '../testing/phone.ts'
+import { TestPhone } from '../testing/testPhone.ts'
 
 let desktop: DemoDesktop
 let phone: TestPhone
@@ -12,11 +12,11 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.close())
 
-const allow = async (page: string) => {
+const confirmSignIn = async (page: string) => {
   expect(await (await fetch(page)).text()).toContain('Allow')
   return (await fetch(page, { method: 'POST' })).text()
 }
-const connectors = async () =>
+const listConnectors = async () =>
   (await phone.request('server.listMcpConnectors')).map((each: { name: string; status: string }) => [
     each.name,
     each.status,
@@ -24,9 +24,9 @@ const connectors = async () =>
 
 test('a connector is there once its sign-in page was allowed, and the page works once', async () => {
   const { authorizationUrl } = await phone.request('server.connectMcpConnector', { presetId: 'notion' })
-  expect(await connectors()).not.toContainEqual(['Notion', 'connected'])
-  await allow(authorizationUrl)
-  expect(await connectors()).toContainEqual(['Notion', 'connected'])
+  expect(await listConnectors()).not.toContainEqual(['Notion', 'connected'])
+  await confirmSignIn(authorizationUrl)
+  expect(await listConnectors()).toContainEqual(['Notion', 'connected'])
   expect((await fetch(authorizationUrl)).status).toBe(404)
 })
 
@@ -38,7 +38,7 @@ test('a phone that was removed finishes no sign-in', async () => {
 })
 
 test('servers answer as they are, and no key is kept or given back', async () => {
-  const connect = (fields: object) => phone.exitOf('server.connectMcpConnector', fields)
+  const connect = (fields: object) => phone.requestResult('server.connectMcpConnector', fields)
   const refusal = async (fields: object) => (await connect(fields)).cause?.error
   const url = 'https://key.example.com/mcp'
   expect(await refusal({ url })).toMatchObject({ code: 'mcp-connector-api-key-required' })
@@ -92,7 +92,7 @@ test('an app is mentioned only while it is connected, and stays so when the mess
     })
   await expect(say('calendar', 'connector://tarn_apps')).rejects.toThrow('not connected')
   const { signInUrl } = await phone.request('tarnApps.connect', { toolkitSlug: 'calendar' })
-  await allow(signInUrl)
+  await confirmSignIn(signInUrl)
   await say('calendar', 'connector://tarn_apps')
   const messageId = 'm-calendar-connector://tarn_apps'
   await phone.command('thread.message.edit-and-resend', { threadId: thread!.id, messageId, text: 'Hi' })
@@ -121,7 +121,7 @@ test('marketplaces come, are renewed and go without being fetched; what is insta
   const named = { provider, marketplaceName: 'harbour-plugins' }
   // Asked at the computer: a phone would have to find its way back after the restart.
   // biome-ignore lint/suspicious/noExplicitAny: what is read of the answer is checked below
-  const list = async () => ((await desktop.ask('provider.listPlugins', { provider })) as any).marketplaces
+  const list = async () => ((await desktop.request('provider.listPlugins', { provider })) as any).marketplaces
   const plugins = async () =>
     (await list())
       .find((each: { name: string }) => each.name === 'harbour-plugins')
@@ -135,9 +135,9 @@ test('marketplaces come, are renewed and go without being fetched; what is insta
   await phone.request('provider.upgradeMarketplace', named)
   await desktop.restart()
   expect(await plugins()).toEqual(['ship-spotter', 'fog-horn on', 'buoy-keeper'])
-  await desktop.ask('provider.removeMarketplace', named)
+  await desktop.request('provider.removeMarketplace', named)
   expect(await plugins()).toBeUndefined()
   await expect(
-    desktop.ask('provider.removeMarketplace', { provider, marketplaceName: 'tarn-bundled' }),
+    desktop.request('provider.removeMarketplace', { provider, marketplaceName: 'tarn-bundled' }),
   ).rejects.toThrow('can’t be changed')
 })

@@ -7,7 +7,7 @@ import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
-import { TestPhone } from '../testing/phone.ts'
+import { TestPhone } from '../testing/testPhone.ts'
 
 let desktop: DemoDesktop
 let phone: TestPhone
@@ -20,7 +20,7 @@ afterAll(async () => {
   await desktop.close()
   rmSync(folder, { recursive: true })
 })
-const onDisk = (shown: string) => path.join(folder, 'home', shown.slice('/home/demo'.length))
+const realPath = (demoPath: string) => path.join(folder, 'home', demoPath.slice('/home/demo'.length))
 
 const cwd = '/home/demo/lighthouse'
 
@@ -72,7 +72,7 @@ test('changes of a project can be seen, staged, committed and pushed', async () 
 
 test('a branch is published under its own name, whatever git reads in it', async () => {
   const clean = '/home/demo/logbook'
-  const git = (...args: string[]) => execFileSync('git', args, { cwd: onDisk(clean), encoding: 'utf8' })
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: realPath(clean), encoding: 'utf8' })
   await phone.request('git.status', { cwd: clean })
   const main = git('ls-remote', 'origin', 'refs/heads/main')
   const name = ['-c', 'user.name=Demo', '-c', 'user.email=demo@example.com']
@@ -90,7 +90,7 @@ test('a branch is published under its own name, whatever git reads in it', async
 })
 
 test('a diff shows what a commit takes, and runs nothing to show it', async () => {
-  const git = (...args: string[]) => execFileSync('git', args, { cwd: onDisk(cwd) })
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: realPath(cwd) })
   git('config', 'diff.noprefix', 'true')
   git('config', 'diff.night.textconv', 'echo nothing has changed')
   git('config', 'core.attributesFile', path.join(folder, 'attributes'))
@@ -103,7 +103,7 @@ test('a link is a file of its own, and leads nowhere outside of the home folder'
   const outside = path.join(folder, 'secret.txt')
   writeFileSync(outside, 'nobody')
   const links = { 'link-out': outside, 'link-up': '..', 'link-gone': 'none', 'link-in': 'README.md' }
-  for (const [name, target] of Object.entries(links)) symlinkSync(target, path.join(onDisk(cwd), name))
+  for (const [name, target] of Object.entries(links)) symlinkSync(target, path.join(realPath(cwd), name))
   const read = async (relativePath: string) =>
     (await phone.request('projects.readFile', { cwd, relativePath })).contents
   await expect(read('link-out')).rejects.toThrow('There is no file')
@@ -113,7 +113,7 @@ test('a link is a file of its own, and leads nowhere outside of the home folder'
   const { patch } = await phone.request('git.readWorkingTreeDiff', { cwd, scope: 'workingTree' })
   expect(patch).toContain(`+${outside}`)
   expect(patch).not.toContain('nobody')
-  for (const name of Object.keys(links)) unlinkSync(path.join(onDisk(cwd), name))
+  for (const name of Object.keys(links)) unlinkSync(path.join(realPath(cwd), name))
 })
 
 test('files are read in projects only, and nothing leads out of the home folder', async () => {
@@ -140,7 +140,7 @@ test('whatever way to it a phone writes, a folder of another project stays, and 
   await expect(remove('beside', `${groups}/../../lighthouse`)).rejects.toThrow('already uses')
   for (const inside of [`${groups}/../../lighthouse/docs`, `${groups}/ada/library`, `${groups}/mine`])
     await remove(inside, inside)
-  const isThere = (folder: string) => existsSync(onDisk(folder))
+  const isThere = (folder: string) => existsSync(realPath(folder))
   expect([`${cwd}/docs`, `${groups}/ada/library`, `${groups}/mine`].map(isThere)).toEqual([true, true, false])
   for (const tag of ['projects.searchEntries', 'projects.searchContent', 'projects.listDirectories'])
     await expect(phone.request(tag, { cwd: `${cwd}/../notes`, query: 'oil' })).rejects.toThrow('outside')
@@ -199,7 +199,7 @@ test('other devices and unused codes can be revoked', async () => {
   await phone.request('server.revokeAuthPairingLink', { id: link.id })
   expect(await phone.request('server.listAuthPairingLinks')).toEqual([])
   await phone.request('server.revokeOtherAuthClients')
-  await other.until(() => !other.open)
+  await other.until(() => !other.isOpen)
   const clients = await phone.request('server.listAuthClients')
   expect(clients).toMatchObject([{ current: true, connected: true, client: { label: 'Test phone' } }])
 })
@@ -238,12 +238,12 @@ test('a page of a server may ask before it sends more than a form, and others ma
 })
 
 test('whoever logs in on a page of a server is known there until he logs out, also after a refresh', async () => {
-  const given: Record<string, string[]> = {
+  const cookiesByPath: Record<string, string[]> = {
     '/in': ['key=7; Path=/; HttpOnly', 'mood=calm; Max-Age=600'],
     '/out': ['key=; Path=/; Expires=Thu, 01 Jan 1970 00:00:00 GMT'],
   }
   const server = createServer(({ url = '', headers }, answer) => {
-    answer.setHeader('set-cookie', given[url] ?? [])
+    answer.setHeader('set-cookie', cookiesByPath[url] ?? [])
     answer.end([headers.cookie, headers.authorization, headers.origin].join('|'))
   })
   await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
@@ -257,7 +257,7 @@ test('whoever logs in on a page of a server is known there until he logs out, al
     })
     return (await reply.json()).previewPath
   }
-  const heard = async (top: string, name: string) => {
+  const responseText = async (top: string, name: string) => {
     const headers = { origin: 'null', authorization: 'Bearer lamp' }
     // A stream comes in pieces, as it also may through a tunnel.
     const body = new Blob(['lamp']).stream()
@@ -266,10 +266,10 @@ test('whoever logs in on a page of a server is known there until he logs out, al
   }
   const top = await refresh()
   const rest = `|Bearer lamp|http://localhost:${(server.address() as AddressInfo).port}`
-  expect(await heard(top, 'in')).toBe(rest)
-  expect(await heard(await refresh(await TestPhone.pair(desktop)), '')).toBe(rest)
-  expect(await heard(await refresh(), 'out')).toBe(`key=7; mood=calm${rest}`)
-  expect(await heard(top, '')).toBe(`mood=calm${rest}`)
+  expect(await responseText(top, 'in')).toBe(rest)
+  expect(await responseText(await refresh(await TestPhone.pair(desktop)), '')).toBe(rest)
+  expect(await responseText(await refresh(), 'out')).toBe(`key=7; mood=calm${rest}`)
+  expect(await responseText(top, '')).toBe(`mood=calm${rest}`)
   server.close()
 })
 

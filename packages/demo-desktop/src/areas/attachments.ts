@@ -5,46 +5,46 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { addressPart } from '@tarn/shared/addressPart'
-import type { Kept, Memory } from '../keep.ts'
-import type { Area } from '../service/area.ts'
-import { text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import type { AttachmentRef } from '../workspace/records.ts'
+import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import type { AttachmentReference } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
-const IMAGE_LIMIT = 10 * 1_048_576
-const FILE_LIMIT = 25 * 1_048_576
+const MAX_IMAGE_BYTES = 10 * 1_048_576
+const MAX_FILE_BYTES = 25 * 1_048_576
 
 /** Nothing else could be said in the head of an answer when the file is asked for. */
-const LONGEST_NAME = 255
+const MAX_NAME_LENGTH = 255
 const MIME_TYPE = /^[\w.+-]+\/[\w.+-]+(?:;[\x20-\x7e]*)?$/
 
 /** Shown in a browser these could run script in the desktop's own name, so they are only ever saved. */
-const onlySaved = /html|xml|svg|javascript/i
+const DOWNLOAD_ONLY_TYPES = /html|xml|svg|javascript/i
 
-export type Attachments = Kept<AttachmentRef[], AttachmentRef[]>
+export type AttachmentStore = StateStore<AttachmentReference[], AttachmentReference[]>
 
-export function openAttachments(memory: Memory): Attachments {
-  return memory.value<AttachmentRef[]>('attachments', () => [])
+export function openAttachmentStore(storage: DesktopStorage): AttachmentStore {
+  return storage.openValueStore<AttachmentReference[]>('attachments', () => [])
 }
 
-const uploadsIn = (folder: string) => path.join(folder, 'uploads')
+const uploadFolder = (folder: string) => path.join(folder, 'uploads')
 
-export function attachedBytes(folder: string, id: string): Buffer {
-  return readFileSync(path.join(uploadsIn(folder), path.basename(id)))
+export function readAttachment(folder: string, id: string): Buffer {
+  return readFileSync(path.join(uploadFolder(folder), path.basename(id)))
 }
 
-export function attachmentsArea(
+export function attachmentEndpoints(
   folder: string,
-  kept: Attachments,
+  store: AttachmentStore,
   workspace: Workspace,
-  rooms: { holds(attachmentId: string): boolean },
-): Area {
-  const uploads = uploadsIn(folder)
+  rooms: { hasAttachment(attachmentId: string): boolean },
+): Endpoints {
+  const uploads = uploadFolder(folder)
   mkdirSync(uploads, { recursive: true })
-  const fileOf = (id: string) => path.join(uploads, id)
+  const filePath = (id: string) => path.join(uploads, id)
   const isSent = (id: string) =>
-    rooms.holds(id) ||
+    rooms.hasAttachment(id) ||
     workspace
       .allThreads()
       .some(thread => thread.messages.some(message => message.attachments.some(each => each.id === id)))
@@ -52,52 +52,52 @@ export function attachmentsArea(
   return {
     routes: [
       {
-        at: 'POST /api/attachments/upload',
-        async answer({ url, body }) {
-          const asked = url.searchParams
-          const type = asked.get('type') === 'image' ? 'image' : 'file'
-          const threadId = asked.get('threadId')
-          if (!threadId) throw new Refusal('An attachment needs a thread.')
-          const mimeType = asked.get('mimeType') ?? ''
-          const bytes = await body(type === 'image' ? IMAGE_LIMIT : FILE_LIMIT)
-          const attachment: AttachmentRef = {
+        pattern: 'POST /api/attachments/upload',
+        async respond({ url, body }) {
+          const params = url.searchParams
+          const type = params.get('type') === 'image' ? 'image' : 'file'
+          const threadId = params.get('threadId')
+          if (!threadId) throw new RequestError('An attachment needs a thread.')
+          const mimeType = params.get('mimeType') ?? ''
+          const bytes = await body(type === 'image' ? MAX_IMAGE_BYTES : MAX_FILE_BYTES)
+          const attachment: AttachmentReference = {
             type,
             id: randomUUID(),
-            name: path.basename(asked.get('name') || 'file').slice(-LONGEST_NAME),
+            name: path.basename(params.get('name') || 'file').slice(-MAX_NAME_LENGTH),
             mimeType: MIME_TYPE.test(mimeType) ? mimeType : 'application/octet-stream',
             sizeBytes: bytes.length,
           }
-          writeFileSync(fileOf(attachment.id), bytes)
-          kept.record([...kept.now, attachment])
+          writeFileSync(filePath(attachment.id), bytes)
+          store.record([...store.current, attachment])
           return { body: attachment }
         },
       },
       {
-        at: 'POST /api/attachments/cancel',
-        async answer({ json }) {
-          const id = text(await json(), 'attachmentId')
-          if (!kept.now.some(each => each.id === id)) return { status: 404 }
+        pattern: 'POST /api/attachments/cancel',
+        async respond({ json }) {
+          const id = readTextField(await json(), 'attachmentId')
+          if (!store.current.some(each => each.id === id)) return { status: 404 }
           if (isSent(id)) return { status: 409 }
-          kept.record(kept.now.filter(each => each.id !== id))
-          rmSync(fileOf(id), { force: true })
+          store.record(store.current.filter(each => each.id !== id))
+          rmSync(filePath(id), { force: true })
           return { body: {} }
         },
       },
       {
-        at: 'GET /attachments/*',
-        answer({ url }) {
+        pattern: 'GET /attachments/*',
+        respond({ url }) {
           const id = decodeURIComponent(url.pathname.slice('/attachments/'.length))
-          const attachment = kept.now.find(each => each.id === id)
-          if (!attachment || !existsSync(fileOf(id))) return { status: 404 }
-          return fileAnswer(readFileSync(fileOf(id)), attachment.mimeType, attachment.name, url)
+          const attachment = store.current.find(each => each.id === id)
+          if (!attachment || !existsSync(filePath(id))) return { status: 404 }
+          return createFileResponse(readFileSync(filePath(id)), attachment.mimeType, attachment.name, url)
         },
       },
     ],
   }
 }
 
-export function fileAnswer(body: Buffer, mimeType: string, name: string, url: URL) {
-  const save = url.searchParams.has('download') || onlySaved.test(mimeType)
-  const disposition = `${save ? 'attachment' : 'inline'}; filename*=UTF-8''${addressPart(name)}`
+export function createFileResponse(body: Buffer, mimeType: string, name: string, requestUrl: URL) {
+  const isDownload = requestUrl.searchParams.has('download') || DOWNLOAD_ONLY_TYPES.test(mimeType)
+  const disposition = `${isDownload ? 'attachment' : 'inline'}; filename*=UTF-8''${addressPart(name)}`
   return { body, headers: { 'content-type': mimeType, 'content-disposition': disposition } }
 }

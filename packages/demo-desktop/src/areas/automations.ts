@@ -2,210 +2,235 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
-import type { Agents } from '../agent/agents.ts'
-import { checkSchedule } from '../automations/nextRun.ts'
-import { type AutomationEvent, type Automations, applyAutomationEvent } from '../automations/records.ts'
-import { type CopyOf, Scheduler } from '../automations/scheduler.ts'
-import { Watches } from '../automations/watches.ts'
+import type { AgentRunner } from '../agent/agentRunner.ts'
+import { AutomationScheduler, type CreateWorktree } from '../automations/automationScheduler.ts'
+import { AutomationWatchChecker } from '../automations/automationWatchChecker.ts'
+import { validateSchedule } from '../automations/nextRunTime.ts'
+import { type AutomationEvent, applyAutomationEvent, type StoredAutomations } from '../automations/records.ts'
 import type { Clock } from '../clock.ts'
-import type { ProjectAgents } from '../companions/projectAgents.ts'
-import type { Kept, Memory } from '../keep.ts'
-import { cliTasks, sampleAutomations } from '../samples/automations.ts'
-import type { Area } from '../service/area.ts'
+import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
+import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import { createSampleAutomations, sampleCliScheduledTasks } from '../samples/automations.ts'
+import type { Endpoints } from '../service/endpoints.ts'
 import {
-  type Fields,
-  fieldsOf,
-  list,
-  numberOr,
-  oneOf,
-  optionalFlag,
-  optionalText,
-  text,
+  asJsonObject,
+  type JsonObject,
+  readChoiceField,
+  readListField,
+  readNumberFieldOrDefault,
+  readOptionalBooleanField,
+  readOptionalTextField,
+  readTextField,
 } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import { RUNTIME_MODES } from '../workspace/records.ts'
+import { RequestError } from '../service/requestError.ts'
+import { AGENT_PERMISSION_MODES } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
-const DAY = 24 * 60 * 60_000
+const DAY_MS = 24 * 60 * 60_000
 /** What a run costs in dollars, as far as anyone can tell. */
-const COST_OF_A_RUN = 0.034
+const RUN_COST_USD = 0.034
 
-const worktreeModes = ['auto', 'local', 'worktree'] as const
+const WORKTREE_MODES = ['auto', 'local', 'worktree'] as const
 
-export type KeptAutomations = Kept<Automations, AutomationEvent>
+export type AutomationStore = StateStore<StoredAutomations, AutomationEvent>
 
-export const openAutomations = (memory: Memory, clock: Clock): KeptAutomations =>
-  memory.keep<Automations, AutomationEvent>(
+export const openAutomationStore = (storage: DesktopStorage, clock: Clock): AutomationStore =>
+  storage.openStore<StoredAutomations, AutomationEvent>(
     'automations',
-    () => sampleAutomations(clock.now()),
+    () => createSampleAutomations(clock.now()),
     applyAutomationEvent,
   )
 
-interface Needs {
-  state: KeptAutomations
+interface AutomationDependencies {
+  store: AutomationStore
   workspace: Workspace
-  agents: Agents
-  copyOf: CopyOf
+  agents: AgentRunner
+  createWorktree: CreateWorktree
   clock: Clock
-  companions: ProjectAgents
+  companions: ProjectAgentRegistry
 }
 
-export function automationsArea({ state, workspace, agents, copyOf, clock, companions }: Needs): Area {
-  const watches = new Watches(workspace, clock)
-  const scheduler = new Scheduler(state, { workspace, agents, copyOf, watches, clock, companions })
+export function automationEndpoints({
+  store,
+  workspace,
+  agents,
+  createWorktree,
+  clock,
+  companions,
+}: AutomationDependencies): Endpoints {
+  const watches = new AutomationWatchChecker(workspace, clock)
+  const scheduler = new AutomationScheduler(store, {
+    workspace,
+    agents,
+    createWorktree,
+    watches,
+    clock,
+    companions,
+  })
 
-  const taskOf = (payload: Fields, name = 'automationId'): AutomationTask => {
-    const id = text(payload, name)
-    const task = state.now.definitions.find(each => each.id === id)
-    if (!task) throw new Refusal('This task is no longer there.', { code: 'NOT_FOUND' })
+  const requestedTask = (payload: JsonObject, name = 'automationId'): AutomationTask => {
+    const id = readTextField(payload, name)
+    const task = store.current.definitions.find(each => each.id === id)
+    if (!task) throw new RequestError('This task is no longer there.', { code: 'NOT_FOUND' })
     return task
   }
-  const runOf = (payload: Fields) => {
-    const id = text(payload, 'runId')
-    const run = state.now.runs.find(each => each.id === id)
-    if (!run) throw new Refusal('This run is no longer there.', { code: 'NOT_FOUND' })
+  const requestedRun = (payload: JsonObject) => {
+    const id = readTextField(payload, 'runId')
+    const run = store.current.runs.find(each => each.id === id)
+    if (!run) throw new RequestError('This run is no longer there.', { code: 'NOT_FOUND' })
     return run
   }
-  const save = (task: AutomationTask, from: { requestId?: string; externalId?: string } = {}) => {
-    const before = state.now.definitions.find(({ id }) => id === task.id)
-    const planned = before && hasSameTimes(before, task) ? task : scheduler.planned(task)
-    const definition = { ...planned, updatedAt: workspace.at() }
-    state.record({ type: 'definition-upserted', definition, ...from })
+  const saveTask = (task: AutomationTask, source: { requestId?: string; externalId?: string } = {}) => {
+    const previous = store.current.definitions.find(({ id }) => id === task.id)
+    const planned = previous && hasSameSchedule(previous, task) ? task : scheduler.withNextRunTime(task)
+    const definition = { ...planned, updatedAt: workspace.currentTimestamp() }
+    store.record({ type: 'definition-upserted', definition, ...source })
     return definition
   }
-  const markRun = (payload: Fields, mark: { unread: boolean } | { archivedAt: string | null }) => {
-    const run = runOf(payload)
-    const marked = { ...run, result: { ...run.result, ...mark } }
-    state.record({ type: 'run-upserted', run: marked })
-    return { run: marked }
+  const updateRunResult = (
+    payload: JsonObject,
+    change: { unread: boolean } | { archivedAt: string | null },
+  ) => {
+    const run = requestedRun(payload)
+    const updated = { ...run, result: { ...run.result, ...change } }
+    store.record({ type: 'run-upserted', run: updated })
+    return { run: updated }
   }
 
   /** Where a task may be put. In an archived agent it would wait for ever. */
-  const placeFor = (projectId: string): string => {
-    if (!workspace.project(projectId)) throw new Refusal('There is no such project.')
+  const checkProject = (projectId: string): string => {
+    if (!workspace.findProject(projectId)) throw new RequestError('There is no such project.')
     const agent = companions.find(projectId)
-    if (agent?.archivedAt) throw new Refusal(`${agent.coordinatorName} is archived.`)
+    if (agent?.archivedAt) throw new RequestError(`${agent.coordinatorName} is archived.`)
     return projectId
   }
 
   /** What a phone names of a task. Everything it names has its effect or is refused. */
-  const fieldsFrom = (payload: Fields, before?: AutomationTask): Partial<AutomationTask> => {
-    const read: Partial<AutomationTask> = {}
+  const readTaskFields = (payload: JsonObject, before?: AutomationTask): Partial<AutomationTask> => {
+    const fields: Partial<AutomationTask> = {}
     if (payload.projectId !== undefined) {
-      const projectId = text(payload, 'projectId')
-      read.projectId = projectId === before?.projectId ? projectId : placeFor(projectId)
+      const projectId = readTextField(payload, 'projectId')
+      fields.projectId = projectId === before?.projectId ? projectId : checkProject(projectId)
     }
     for (const name of ['name', 'prompt'] as const) {
       if (payload[name] === undefined) continue
-      read[name] = text(payload, name).trim()
-      if (!read[name]) throw new Refusal(`"${name}" must not be empty.`)
+      fields[name] = readTextField(payload, name).trim()
+      if (!fields[name]) throw new RequestError(`"${name}" must not be empty.`)
     }
     if (payload.schedule !== undefined) {
-      read.schedule = {
-        ...fieldsOf(payload.schedule),
-        type: text(fieldsOf(payload.schedule), 'type'),
+      fields.schedule = {
+        ...asJsonObject(payload.schedule),
+        type: readTextField(asJsonObject(payload.schedule), 'type'),
       } as TaskSchedule
-      checkSchedule(read.schedule, clock.now())
+      validateSchedule(fields.schedule, clock.now())
     }
-    if (payload.watch !== undefined) read.watch = payload.watch === null ? null : watchFrom(payload.watch)
-    const enabled = optionalFlag(payload, 'enabled')
-    if (enabled !== undefined) read.enabled = enabled
-    const runtimeMode = oneOf(payload, 'runtimeMode', RUNTIME_MODES)
-    const worktreeMode = oneOf(payload, 'worktreeMode', worktreeModes)
-    if (runtimeMode) read.runtimeMode = runtimeMode
-    if (worktreeMode) read.worktreeMode = worktreeMode
+    if (payload.watch !== undefined) fields.watch = payload.watch === null ? null : readWatch(payload.watch)
+    const enabled = readOptionalBooleanField(payload, 'enabled')
+    if (enabled !== undefined) fields.enabled = enabled
+    const runtimeMode = readChoiceField(payload, 'runtimeMode', AGENT_PERMISSION_MODES)
+    const worktreeMode = readChoiceField(payload, 'worktreeMode', WORKTREE_MODES)
+    if (runtimeMode) fields.runtimeMode = runtimeMode
+    if (worktreeMode) fields.worktreeMode = worktreeMode
     if (payload.acknowledgedRisks !== undefined)
-      read.acknowledgedRisks = list(payload, 'acknowledgedRisks').map(String)
+      fields.acknowledgedRisks = readListField(payload, 'acknowledgedRisks').map(String)
     if (payload.modelSelection !== undefined) {
-      const selection = fieldsOf(payload.modelSelection)
-      read.modelSelection = {
+      const selection = asJsonObject(payload.modelSelection)
+      fields.modelSelection = {
         ...selection,
-        provider: text(selection, 'provider'),
-        model: text(selection, 'model'),
+        provider: readTextField(selection, 'provider'),
+        model: readTextField(selection, 'model'),
       }
     }
-    return read
+    return fields
   }
 
   return {
     requests: {
-      'automation.list': () => told(state.now),
+      'automation.list': () => listsForPhone(store.current),
       'automation.create'(payload) {
-        const requestId = text(payload, 'requestId')
-        const made = state.now.definitions.find(({ id }) => id === state.now.requested[requestId])
-        if (made) return made
-        oneOf(payload, 'interactionMode', ['default', 'plan'])
-        oneOf(payload, 'mode', ['standalone'])
-        const named = fieldsFrom(payload)
+        const requestId = readTextField(payload, 'requestId')
+        const existing = store.current.definitions.find(({ id }) => id === store.current.requested[requestId])
+        if (existing) return existing
+        readChoiceField(payload, 'interactionMode', ['default', 'plan'])
+        readChoiceField(payload, 'mode', ['standalone'])
+        const fields = readTaskFields(payload)
         for (const name of ['projectId', 'name', 'prompt', 'schedule', 'modelSelection'] as const) {
-          if (named[name] === undefined) throw new Refusal(`"${name}" is missing.`)
+          if (fields[name] === undefined) throw new RequestError(`"${name}" is missing.`)
         }
-        const task = { ...emptyTask(randomUUID(), workspace.at()), ...named } as AutomationTask
-        checkConsent(task)
-        return save(task, { requestId })
+        const task = { ...newTask(randomUUID(), workspace.currentTimestamp()), ...fields } as AutomationTask
+        checkRisksAcknowledged(task)
+        return saveTask(task, { requestId })
       },
       'automation.update'(payload) {
-        const before = taskOf(payload, 'id')
-        const named = fieldsFrom(payload, before)
-        const task = { ...before, ...named }
-        checkConsent(task)
+        const before = requestedTask(payload, 'id')
+        const fields = readTaskFields(payload, before)
+        const task = { ...before, ...fields }
+        checkRisksAcknowledged(task)
         // A new try begins at nothing.
-        const isNewTry = named.enabled === true && !before.enabled
-        if (isNewTry) checkSchedule(task.schedule, clock.now())
-        return save(isNewTry ? { ...task, disabledReason: null, consecutiveFailureCount: 0 } : task)
+        const isNewTry = fields.enabled === true && !before.enabled
+        if (isNewTry) validateSchedule(task.schedule, clock.now())
+        return saveTask(isNewTry ? { ...task, disabledReason: null, consecutiveFailureCount: 0 } : task)
       },
       'automation.delete'(payload) {
-        const id = text(payload, 'id')
+        const id = readTextField(payload, 'id')
         // One that is gone already is as good as deleted.
-        if (state.now.definitions.some(task => task.id === id))
-          state.record({ type: 'definition-deleted', automationId: id })
+        if (store.current.definitions.some(task => task.id === id))
+          store.record({ type: 'definition-deleted', automationId: id })
       },
       'automation.runNow'(payload) {
-        const task = taskOf(payload)
-        placeFor(task.projectId)
-        return { run: scheduler.run(task, 'manual') }
+        const task = requestedTask(payload)
+        checkProject(task.projectId)
+        return { run: scheduler.startRun(task, 'manual') }
       },
-      'automation.cancelRun': payload => ({ run: scheduler.cancel(runOf(payload)) }),
+      'automation.cancelRun': payload => ({ run: scheduler.cancelRun(requestedRun(payload)) }),
       'automation.markRunRead': payload =>
-        markRun(payload, { unread: optionalFlag(payload, 'unread') ?? false }),
+        updateRunResult(payload, { unread: readOptionalBooleanField(payload, 'unread') ?? false }),
       'automation.archiveRun': payload =>
-        markRun(payload, { archivedAt: optionalFlag(payload, 'archived') === false ? null : workspace.at() }),
-      'automation.getMemory': payload => ({ content: state.now.memories[taskOf(payload).id] ?? '' }),
+        updateRunResult(payload, {
+          archivedAt:
+            readOptionalBooleanField(payload, 'archived') === false ? null : workspace.currentTimestamp(),
+        }),
+      'automation.getMemory': payload => ({
+        content: store.current.memories[requestedTask(payload).id] ?? '',
+      }),
       'automation.resolveProposal'(payload) {
-        const task = taskOf(payload)
+        const task = requestedTask(payload)
         if (task.proposalState !== 'pending')
-          throw new Refusal('This suggestion was already accepted or dismissed.')
-        const isAccepted = oneOf(payload, 'resolution', ['accepted', 'dismissed']) === 'accepted'
+          throw new RequestError('This suggestion was already accepted or dismissed.')
+        const isAccepted = readChoiceField(payload, 'resolution', ['accepted', 'dismissed']) === 'accepted'
         const proposalState = isAccepted ? null : 'dismissed'
-        return { definition: save({ ...task, proposalState, enabled: isAccepted }) }
+        return { definition: saveTask({ ...task, proposalState, enabled: isAccepted }) }
       },
       'automation.getUsage'(payload) {
-        const { id } = taskOf(payload)
-        const since = clock.now() - numberOr(payload, 'days', 7) * DAY
-        const recent = state.now.runs.filter(
+        const { id } = requestedTask(payload)
+        const since = clock.now() - readNumberFieldOrDefault(payload, 'days', 7) * DAY_MS
+        const recent = store.current.runs.filter(
           run => run.automationId === id && Date.parse(run.createdAt) >= since,
         )
         const skipped = recent.filter(({ status }) => status === 'skipped').length
         const runs = recent.length - skipped
-        return { runs, skipped, costUsd: runs * COST_OF_A_RUN, costEstimated: true }
+        return { runs, skipped, costUsd: runs * RUN_COST_USD, costEstimated: true }
       },
       'automation.discoverExternal': () => ({
-        unimported: cliTasks
-          .filter(({ externalId }) => !state.now.imported.includes(externalId))
+        unimported: sampleCliScheduledTasks
+          .filter(({ externalId }) => !store.current.imported.includes(externalId))
           .map(({ schedule: _, prompt: __, ...found }) => found),
       }),
       'automation.importExternal'(payload) {
-        const wanted = payload.externalIds === undefined ? null : list(payload, 'externalIds')
-        const known = cliTasks.map(({ externalId }) => externalId as unknown)
-        if (wanted?.some(id => !known.includes(id))) throw new Refusal('There is no such task to import.')
-        const projectId = placeFor(optionalText(payload, 'projectId') ?? workspace.projects.now[0]?.id ?? '')
-        const imported = cliTasks
-          .filter(({ externalId }) => !state.now.imported.includes(externalId))
-          .filter(({ externalId }) => !wanted || wanted.includes(externalId))
+        const requestedIds = payload.externalIds === undefined ? null : readListField(payload, 'externalIds')
+        const known = sampleCliScheduledTasks.map(({ externalId }) => externalId as unknown)
+        if (requestedIds?.some(id => !known.includes(id)))
+          throw new RequestError('There is no such task to import.')
+        const projectId = checkProject(
+          readOptionalTextField(payload, 'projectId') ?? workspace.projects.current[0]?.id ?? '',
+        )
+        const imported = sampleCliScheduledTasks
+          .filter(({ externalId }) => !store.current.imported.includes(externalId))
+          .filter(({ externalId }) => !requestedIds || requestedIds.includes(externalId))
           .map(({ externalId, name, prompt, schedule, provider }) =>
-            save(
+            saveTask(
               {
-                ...emptyTask(randomUUID(), workspace.at()),
+                ...newTask(randomUUID(), workspace.currentTimestamp()),
                 projectId,
                 name,
                 prompt,
@@ -221,25 +246,25 @@ export function automationsArea({ state, workspace, agents, copyOf, clock, compa
     },
     streams: {
       'automation.subscribe'(_, subscriber) {
-        subscriber.send({ type: 'snapshot', ...told(state.now) })
-        return state.follow(event => {
+        subscriber.send({ type: 'snapshot', ...listsForPhone(store.current) })
+        return store.subscribe(event => {
           if (event.type === 'remembered' || event.type === 'watched') return
           if (event.type !== 'definition-upserted') subscriber.send(event)
           else subscriber.send({ type: event.type, definition: event.definition })
         })
       },
     },
-    close: () => scheduler.close(),
+    close: () => scheduler.stopScheduling(),
   }
 }
 
 /** A task that is only renamed keeps its turn: "every 4 hours" doesn't begin anew. */
-const hasSameTimes = (a: AutomationTask, b: AutomationTask) =>
+const hasSameSchedule = (a: AutomationTask, b: AutomationTask) =>
   isDeepStrictEqual([a.schedule, a.enabled, a.proposalState], [b.schedule, b.enabled, b.proposalState])
 
-const told = ({ definitions, runs }: Automations) => ({ definitions, runs })
+const listsForPhone = ({ definitions, runs }: StoredAutomations) => ({ definitions, runs })
 
-function emptyTask(id: string, createdAt: string) {
+function newTask(id: string, createdAt: string) {
   return {
     id,
     enabled: true,
@@ -252,21 +277,21 @@ function emptyTask(id: string, createdAt: string) {
   }
 }
 
-function watchFrom(value: unknown): TaskWatch {
-  const watch = fieldsOf(value)
-  const sources = list(watch, 'sources').map(fieldsOf)
-  if (sources.length === 0) throw new Refusal('A watch needs at least one source.')
-  for (const source of sources) text(source, 'type')
-  return { ...watch, mode: text(watch, 'mode'), sources } as unknown as TaskWatch
+function readWatch(value: unknown): TaskWatch {
+  const watch = asJsonObject(value)
+  const sources = readListField(watch, 'sources').map(asJsonObject)
+  if (sources.length === 0) throw new RequestError('A watch needs at least one source.')
+  for (const source of sources) readTextField(source, 'type')
+  return { ...watch, mode: readTextField(watch, 'mode'), sources } as unknown as TaskWatch
 }
 
 /** Nothing runs by itself with more rights than the user agreed to. */
-function checkConsent({ runtimeMode, worktreeMode, acknowledgedRisks }: AutomationTask): void {
+function checkRisksAcknowledged({ runtimeMode, worktreeMode, acknowledgedRisks }: AutomationTask): void {
   const risks = [
     ...(runtimeMode === 'full-access' ? ['full-access'] : []),
     ...(worktreeMode === 'worktree' ? [] : ['local-checkout']),
   ]
   const missing = risks.find(risk => !acknowledgedRisks.includes(risk))
   if (missing)
-    throw new Refusal(`The risk "${missing}" was not acknowledged.`, { code: 'RISK_NOT_ACKNOWLEDGED' })
+    throw new RequestError(`The risk "${missing}" was not acknowledged.`, { code: 'RISK_NOT_ACKNOWLEDGED' })
 }

@@ -3,7 +3,7 @@ import { SERVER_BROWSER_STREAM_ACK, SERVER_BROWSER_STREAM_PATH } from '@tarn/sha
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
-import { TestPhone } from '../testing/phone.ts'
+import { TestPhone } from '../testing/testPhone.ts'
 
 let desktop: DemoDesktop
 let phone: TestPhone
@@ -13,7 +13,7 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.close())
 
-const personDecides = (computerUse: object) => desktop.ask('server.updateSettings', { computerUse })
+const updateComputerUse = (computerUse: object) => desktop.request('server.updateSettings', { computerUse })
 
 test.each<[tag: string, payload: object, why: string]>([
   ['computer.input.click', { x: 1280, y: 10 }, 'no such place'],
@@ -30,12 +30,12 @@ test.each<[tag: string, payload: object, why: string]>([
 })
 
 test('what the person at the computer switched off is off', async () => {
-  await personDecides({ enabled: false })
+  await updateComputerUse({ enabled: false })
   await expect(phone.request('computer.input.click', { x: 1, y: 1 })).rejects.toThrow('turned off')
   expect((await phone.request('computer.getState', { includeScreenshot: true })).screenshot).toBeUndefined()
-  await personDecides({ enabled: true, history: false })
+  await updateComputerUse({ enabled: true, history: false })
   await expect(phone.request('computerHistory.listHistory', {})).rejects.toThrow('disabled')
-  await personDecides({ history: true })
+  await updateComputerUse({ history: true })
   const { entries } = await phone.request('computerHistory.listHistory', { limit: 3 })
   expect(entries).toHaveLength(3)
 })
@@ -52,7 +52,7 @@ test('agents that were stopped leave the screen alone, and the user goes on usin
   await command('thread.turn.start', {
     message: { messageId: randomUUID(), role: 'user', text: 'Light the lamp', attachments: [] },
   })
-  await desktop.untilQuiet(threadId)
+  await desktop.untilIdle(threadId)
   expect((await desktop.thread(threadId))!.messages.at(-1)?.text).toContain('can’t control this computer')
 })
 

@@ -12,21 +12,21 @@ import {
   normalizeMcpConnectorUrl,
   splitMcpConnectorUrlApiKey,
 } from '@tarn/shared/mcpConnectors'
-import type { Memory } from '../keep.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
 import {
-  exampleServers,
-  type SampleServer,
-  SOUND_KEY,
-  toolsOf,
-  unknownServer,
+  ACCEPTED_API_KEY_PATTERN,
+  type SampleMcpServer,
+  sampleMcpServers,
+  toolsOfConnectorPreset,
+  unreachableMcpServer,
 } from '../samples/connectors.ts'
-import type { Area } from '../service/area.ts'
-import { type Fields, fieldsOf, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import type { Settings } from './settings.ts'
-import type { SignInPages } from './signInPages.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { asJsonObject, type JsonObject, readOptionalTextField, readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import type { DesktopSettingsStore } from './settings.ts'
+import type { ServiceSignInPages } from './signInPages.ts'
 
-const MOST_CONNECTORS = 20
+const MAX_CONNECTORS = 20
 
 interface Connector {
   connectorId: string
@@ -40,139 +40,157 @@ interface Connector {
 }
 
 /** What is to be connected, before anybody knows whether it works. */
-type Target = Pick<Connector, 'presetId' | 'name' | 'url'> & { server: SampleServer; keyInAddress?: string }
-
-export interface Connectors extends Area {
-  /** Whether agents see a server of that name. */
-  serves(serverName: string): boolean
+type ConnectionTarget = Pick<Connector, 'presetId' | 'name' | 'url'> & {
+  server: SampleMcpServer
+  keyInAddress?: string
 }
 
-export function connectorsArea(memory: Memory, settings: Settings, signIns: SignInPages): Connectors {
-  const kept = memory.value<Connector[]>('connectors', sampleConnectors)
+export interface ConnectorEndpoints extends Endpoints {
+  /** Whether agents see a server of that name. */
+  isServerConnected(serverName: string): boolean
+}
 
-  const put = (target: Target, how: Pick<Connector, 'authKind' | 'usesOwnOAuthApp'>): Connector => {
-    const before = kept.now.find(each => isSame(each, target))
+export function createConnectors(
+  storage: DesktopStorage,
+  settings: DesktopSettingsStore,
+  signIns: ServiceSignInPages,
+): ConnectorEndpoints {
+  const store = storage.openValueStore<Connector[]>('connectors', sampleConnectors)
+
+  const saveConnector = (
+    target: ConnectionTarget,
+    auth: Pick<Connector, 'authKind' | 'usesOwnOAuthApp'>,
+  ): Connector => {
+    const existing = store.current.find(each => isSameConnector(each, target))
     const { presetId, name, url } = target
     const connector: Connector = {
-      connectorId: before?.connectorId ?? randomUUID(),
+      connectorId: existing?.connectorId ?? randomUUID(),
       presetId,
       name,
       url,
       status: 'connected',
-      serverName: before?.serverName ?? freeServerName(target, kept.now),
-      ...how,
+      serverName: existing?.serverName ?? uniqueServerName(target, store.current),
+      ...auth,
     }
-    kept.record(
-      before ? kept.now.map(each => (each === before ? connector : each)) : [...kept.now, connector],
+    store.record(
+      existing
+        ? store.current.map(each => (each === existing ? connector : each))
+        : [...store.current, connector],
     )
     return connector
   }
-  const connectorOf = (payload: Fields) => {
-    const id = text(payload, 'connectorId')
-    const connector = kept.now.find(each => each.connectorId === id)
-    if (!connector) throw new Refusal('This connector is no longer there.', { code: 'NOT_FOUND' })
+  const requestedConnector = (payload: JsonObject) => {
+    const id = readTextField(payload, 'connectorId')
+    const connector = store.current.find(each => each.connectorId === id)
+    if (!connector) throw new RequestError('This connector is no longer there.', { code: 'NOT_FOUND' })
     return connector
   }
 
   return {
-    serves: name => kept.now.some(each => each.serverName === name && each.status === 'connected'),
+    isServerConnected: name =>
+      store.current.some(each => each.serverName === name && each.status === 'connected'),
     requests: {
-      'server.listMcpConnectors': () => kept.now,
+      'server.listMcpConnectors': () => store.current,
       'server.getMcpConnectorSetup'(_, { origin }) {
         // At home a desktop may take sign-ins back at its own address only, which no phone can open.
-        const atHome = fieldsOf(settings.now.connectors).signInsEndAtHome === true
+        const isLocalOnly = asJsonObject(settings.current.connectors).signInsEndAtHome === true
         const port = new URL(origin).port
-        return { redirectUrl: `${atHome ? `http://127.0.0.1:${port}` : origin}/oauth/mcp/callback` }
+        return { redirectUrl: `${isLocalOnly ? `http://127.0.0.1:${port}` : origin}/oauth/mcp/callback` }
       },
       'server.listMcpConnectorTools'(payload) {
-        const { presetId, status, name } = connectorOf(payload)
-        if (status !== 'connected') throw new Refusal(`${name} is not connected.`)
-        return { tools: toolsOf(presetId), truncated: false }
+        const { presetId, status, name } = requestedConnector(payload)
+        if (status !== 'connected') throw new RequestError(`${name} is not connected.`)
+        return { tools: toolsOfConnectorPreset(presetId), truncated: false }
       },
       'server.connectMcpConnector'(payload, caller) {
-        const target = targetOf(payload)
+        const target = readTarget(payload)
         const { name, server } = target
-        if (server.fault) throw new Refusal(server.fault.replace('{name}', () => name))
-        if (kept.now.length >= MOST_CONNECTORS && !kept.now.some(each => isSame(each, target))) {
-          throw new Refusal(`You can connect up to ${MOST_CONNECTORS} connectors.`)
+        if (server.fault) throw new RequestError(server.fault.replace('{name}', () => name))
+        if (
+          store.current.length >= MAX_CONNECTORS &&
+          !store.current.some(each => isSameConnector(each, target))
+        ) {
+          throw new RequestError(`You can connect up to ${MAX_CONNECTORS} connectors.`)
         }
-        const key = optionalText(payload, 'apiKey') ?? target.keyInAddress
-        const clientId = optionalText(payload, 'clientId')
-        const clientSecret = optionalText(payload, 'clientSecret')
-        if (clientSecret && !clientId) throw new Refusal('"clientSecret" belongs to a "clientId".')
-        const needsSignIn = server.door === 'browser' || server.door === 'own app'
+        const key = readOptionalTextField(payload, 'apiKey') ?? target.keyInAddress
+        const clientId = readOptionalTextField(payload, 'clientId')
+        const clientSecret = readOptionalTextField(payload, 'clientSecret')
+        if (clientSecret && !clientId) throw new RequestError('"clientSecret" belongs to a "clientId".')
+        const needsSignIn = server.signIn === 'browser' || server.signIn === 'own app'
         if (key) {
-          if (needsSignIn || !SOUND_KEY.test(key)) {
-            throw new Refusal(
+          if (needsSignIn || !ACCEPTED_API_KEY_PATTERN.test(key)) {
+            throw new RequestError(
               `${name} did not accept this key. Check that it is correct and enabled for its MCP service.`,
             )
           }
-          return { connector: put(target, { authKind: 'api-key', usesOwnOAuthApp: false }) }
+          return { connector: saveConnector(target, { authKind: 'api-key', usesOwnOAuthApp: false }) }
         }
-        if (server.door === 'key') {
-          throw new Refusal('An API key is required.', { code: 'mcp-connector-api-key-required' })
+        if (server.signIn === 'key') {
+          throw new RequestError('An API key is required.', { code: 'mcp-connector-api-key-required' })
         }
         if (!needsSignIn) {
-          if (clientId) throw new Refusal(`${name} did not offer a sign-in page.`)
-          return { connector: put(target, { authKind: 'none', usesOwnOAuthApp: false }) }
+          if (clientId) throw new RequestError(`${name} did not offer a sign-in page.`)
+          return { connector: saveConnector(target, { authKind: 'none', usesOwnOAuthApp: false }) }
         }
-        if (server.door === 'own app' && !clientId) {
-          throw new Refusal(`${name} needs your own OAuth app. Enter its client ID and secret.`, {
+        if (server.signIn === 'own app' && !clientId) {
+          throw new RequestError(`${name} needs your own OAuth app. Enter its client ID and secret.`, {
             code: 'mcp-connector-client-required',
           })
         }
         return {
-          authorizationUrl: signIns.begin(caller, name, () =>
-            put(target, { authKind: 'oauth', usesOwnOAuthApp: Boolean(clientId) }),
+          authorizationUrl: signIns.createPage(caller, name, () =>
+            saveConnector(target, { authKind: 'oauth', usesOwnOAuthApp: Boolean(clientId) }),
           ),
         }
       },
       'server.disconnectMcpConnector'(payload) {
-        const gone = connectorOf(payload)
-        kept.record(kept.now.filter(each => each !== gone))
+        const removed = requestedConnector(payload)
+        store.record(store.current.filter(each => each !== removed))
       },
     },
   }
 }
 
-const isSame = (one: Pick<Connector, 'presetId' | 'url'>, other: Pick<Connector, 'presetId' | 'url'>) =>
-  one.presetId === other.presetId && (one.presetId !== null || one.url === other.url)
+const isSameConnector = (
+  one: Pick<Connector, 'presetId' | 'url'>,
+  other: Pick<Connector, 'presetId' | 'url'>,
+) => one.presetId === other.presetId && (one.presetId !== null || one.url === other.url)
 
-function targetOf(payload: Fields): Target {
-  const presetId = optionalText(payload, 'presetId')
+function readTarget(payload: JsonObject): ConnectionTarget {
+  const presetId = readOptionalTextField(payload, 'presetId')
   if (presetId) {
-    if (payload.url !== undefined) throw new Refusal('Give either "presetId" or "url".')
+    if (payload.url !== undefined) throw new RequestError('Give either "presetId" or "url".')
     const preset = findMcpConnectorPreset(presetId)
-    if (!preset) throw new Refusal(`There is no connector ${presetId}.`, { code: 'NOT_FOUND' })
-    return targetOfPreset(preset)
+    if (!preset) throw new RequestError(`There is no connector ${presetId}.`, { code: 'NOT_FOUND' })
+    return presetTarget(preset)
   }
-  const checked = normalizeMcpConnectorUrl(text(payload, 'url'))
-  if (!checked.ok) throw new Refusal(checked.reason)
+  const checked = normalizeMcpConnectorUrl(readTextField(payload, 'url'))
+  if (!checked.ok) throw new RequestError(checked.reason)
   const { url, apiKey } = splitMcpConnectorUrlApiKey(checked.url)
   const keyInAddress = apiKey ? { keyInAddress: apiKey.value } : {}
   const preset = MCP_CONNECTOR_PRESETS.find(each => each.url === url)
-  if (preset) return { ...targetOfPreset(preset), ...keyInAddress }
-  const name = optionalText(payload, 'name')?.trim() || defaultMcpConnectorName(url)
-  if (name.length > MCP_CONNECTOR_MAX_NAME_LENGTH) throw new Refusal('"name" is too long.')
+  if (preset) return { ...presetTarget(preset), ...keyInAddress }
+  const name = readOptionalTextField(payload, 'name')?.trim() || defaultMcpConnectorName(url)
+  if (name.length > MCP_CONNECTOR_MAX_NAME_LENGTH) throw new RequestError('"name" is too long.')
   return {
     presetId: null,
     name,
     url,
-    server: exampleServers[new URL(url).hostname] ?? unknownServer,
+    server: sampleMcpServers[new URL(url).hostname] ?? unreachableMcpServer,
     ...keyInAddress,
   }
 }
 
-function targetOfPreset({ id, name, url, apiKey, requiresOwnApp }: McpConnectorPreset): Target {
+function presetTarget({ id, name, url, apiKey, requiresOwnApp }: McpConnectorPreset): ConnectionTarget {
   return {
     presetId: id,
     name,
     url,
-    server: { door: apiKey ? 'key' : requiresOwnApp ? 'own app' : 'browser' },
+    server: { signIn: apiKey ? 'key' : requiresOwnApp ? 'own app' : 'browser' },
   }
 }
 
-function freeServerName({ presetId, name }: Target, others: readonly Connector[]): string {
+function uniqueServerName({ presetId, name }: ConnectionTarget, others: readonly Connector[]): string {
   const slug = presetId ?? mcpConnectorSlug(name)
   for (let number = 1; ; number++) {
     const serverName = mcpConnectorServerName(number === 1 ? slug : `${slug}_${number}`)

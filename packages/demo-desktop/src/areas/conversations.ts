@@ -1,10 +1,10 @@
 // What a chat asks beside its messages: slash commands, visuals, recaps, compaction, delivery.
 
-import type { Agents } from '../agent/agents.ts'
-import { visuals } from '../samples/visuals.ts'
-import type { Area } from '../service/area.ts'
-import { text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { AgentRunner } from '../agent/agentRunner.ts'
+import { sampleVisualContentById } from '../samples/visuals.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 const slashCommands = [
@@ -13,31 +13,31 @@ const slashCommands = [
   { name: 'explain', description: 'Explain a file or a function', argumentHint: '<path>' },
 ]
 
-export function conversationsArea(workspace: Workspace, agents: Agents): Area {
+export function conversationEndpoints(workspace: Workspace, agents: AgentRunner): Endpoints {
   return {
     requests: {
       'provider.listCommands': () => ({ commands: slashCommands }),
       'provider.compactThread'(payload) {
-        const kept = workspace.thread(text(payload, 'threadId'))
-        if (!kept) throw new Refusal('This chat is no longer there.', { code: 'NOT_FOUND' })
-        agents.compact(kept)
+        const threadStore = workspace.findThreadStore(readTextField(payload, 'threadId'))
+        if (!threadStore) throw new RequestError('This chat is no longer there.', { code: 'NOT_FOUND' })
+        agents.compactThread(threadStore)
       },
       'orchestration.getInlineVisual'(payload) {
-        const visual = visuals.get(text(payload, 'visualId'))
+        const visual = sampleVisualContentById.get(readTextField(payload, 'visualId'))
         return visual ? { html: visual } : {}
       },
       'orchestration.listProviderDeliveryBlockers': payload =>
-        agents.undelivered(text(payload, 'threadId')).map(state => ({ state })),
+        agents.findDeliveryProblems(readTextField(payload, 'threadId')).map(state => ({ state })),
       'server.generateThreadRecap'(payload) {
-        const material = text(payload, 'newMaterial')
+        const material = readTextField(payload, 'newMaterial')
         const last =
           material
             .split('\n')
             .filter(line => line.trim())
             .at(-1) ?? ''
         // A recap is plain words: whoever said them and how they were marked is left out.
-        const words = last.replace(/^\w+: /, '').replace(/[*`]/g, '')
-        return { recap: `The latest: ${words.trim().slice(0, 200)}` }
+        const message = last.replace(/^\w+: /, '').replace(/[*`]/g, '')
+        return { recap: `The latest: ${message.trim().slice(0, 200)}` }
       },
     },
   }

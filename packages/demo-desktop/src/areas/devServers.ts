@@ -3,31 +3,31 @@
 import { randomUUID } from 'node:crypto'
 import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import type { Clock } from '../clock.ts'
-import { pageText } from '../machine/pageText.ts'
-import type { Websites } from '../machine/websites.ts'
-import type { Area, HttpAnswer, HttpQuestion } from '../service/area.ts'
-import { text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import type { Pairing } from './pairing.ts'
+import { decodeHtml } from '../machine/decodeHtml.ts'
+import type { DevServerRunner } from '../machine/devServerRunner.ts'
+import type { Endpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
+import { readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import type { PairingManager } from './pairing.ts'
 
-const AT = '/api/local-preview/'
+const PREVIEW_PATH = '/api/local-preview/'
 const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]'])
-const LIFE_MS = 3_600_000
-const UNREACHED = 502
+const SESSION_MS = 3_600_000
+const BAD_GATEWAY = 502
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
 /**
  * What a server says beside its page. The pages lie under the desktop's own address: any other word of theirs, as
  * "Clear-Site-Data", could be about the app.
  */
-const PASSED = ['content-type', 'content-language', 'content-disposition', 'location']
+const FORWARDED_RESPONSE_HEADERS = ['content-type', 'content-language', 'content-disposition', 'location']
 /** What is about the way here, or about a page without an origin. All else is between the page and its server. */
-const OF_THE_WAY =
+const DROPPED_REQUEST_HEADERS =
   /^(?:host|origin|referer|cookie|connection|keep-alive|upgrade|expect|transfer-encoding|content-length|accept-encoding|range|sec-.*|.*forwarded.*)$/
-const MOST_COOKIES = 50
+const MAX_COOKIES = 50
 /** A page of a server may do what it likes with that server, use public libraries, and tell nobody. */
 const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES.join(' ')}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
 
-interface Session {
+interface PreviewSession {
   deviceId: string
   origin: string
   expiresAt: number
@@ -35,54 +35,61 @@ interface Session {
   cookies: Map<string, string>
 }
 
-export function devServersArea(websites: Websites, clock: Clock, pairing: Pairing): Area {
-  const sessions = new Map<string, Session>()
-  pairing.onRevoked(deviceId => {
+export function devServerEndpoints(
+  devServers: DevServerRunner,
+  clock: Clock,
+  pairing: PairingManager,
+): Endpoints {
+  const sessions = new Map<string, PreviewSession>()
+  pairing.onDeviceRevoked(deviceId => {
     for (const [token, session] of sessions) if (session.deviceId === deviceId) sessions.delete(token)
   })
 
-  async function forward({ url, request, body }: HttpQuestion): Promise<HttpAnswer> {
-    const [token = ''] = url.pathname.slice(AT.length).split('/', 1)
+  async function forwardRequest({ url, request, body }: HttpRequest): Promise<HttpResponse> {
+    const [token = ''] = url.pathname.slice(PREVIEW_PATH.length).split('/', 1)
     const session = sessions.get(token)
     if (!session || session.expiresAt < clock.now()) return { status: 404 }
-    const prefix = `${AT}${token}`
+    const prefix = `${PREVIEW_PATH}${token}`
     const method = request.method ?? 'GET'
     const hasBody = method !== 'GET' && method !== 'HEAD'
-    const asked = Object.entries(request.headers).filter(([name]) => !OF_THE_WAY.test(name))
+    const forwardedHeaders = Object.entries(request.headers).filter(
+      ([name]) => !DROPPED_REQUEST_HEADERS.test(name),
+    )
     const cookie = [...session.cookies].map(pair => pair.join('=')).join('; ')
     try {
-      const reply = await fetch(session.origin + url.pathname.slice(prefix.length) + url.search, {
+      const response = await fetch(session.origin + url.pathname.slice(prefix.length) + url.search, {
         method,
         redirect: 'manual',
         headers: {
-          ...Object.fromEntries(asked),
+          ...Object.fromEntries(forwardedHeaders),
           ...(cookie && { cookie }),
           // Many a server takes a form from its own pages only.
           ...(request.headers.origin && { origin: session.origin }),
         } as Record<string, string>,
         ...(hasBody && { body: new Uint8Array(await body(10_000_000)) }),
       })
-      keep(session.cookies, reply.headers.getSetCookie())
+      storeCookies(session.cookies, response.headers.getSetCookie())
       const headers: Record<string, string> = {
         ...headersOfOthers({ libraries: true }),
         'content-security-policy': PAGE_POLICY,
       }
-      for (const name of PASSED) if (reply.headers.has(name)) headers[name] = reply.headers.get(name)!
+      for (const name of FORWARDED_RESPONSE_HEADERS)
+        if (response.headers.has(name)) headers[name] = response.headers.get(name)!
       const { location } = headers
       if (location) {
-        const next = URL.parse(location, reply.url)
+        const next = URL.parse(location, response.url)
         if (next?.origin !== session.origin) throw new Error(`It redirects to ${location}.`)
         headers.location = prefix + next.pathname + next.search + next.hash
       }
-      const bytes = Buffer.from(await reply.arrayBuffer())
+      const bytes = Buffer.from(await response.arrayBuffer())
       const type = headers['content-type']?.toLowerCase() ?? ''
-      const given = led(bytes, type, session.origin, prefix)
+      const content = rewriteUrls(bytes, type, session.origin, prefix)
       // What was read in its own letters goes on in these.
-      if (typeof given === 'string') headers['content-type'] = `${type.split(';', 1)[0]}; charset=utf-8`
-      return { status: reply.status, headers, body: given }
+      if (typeof content === 'string') headers['content-type'] = `${type.split(';', 1)[0]}; charset=utf-8`
+      return { status: response.status, headers, body: content }
     } catch {
       return {
-        status: UNREACHED,
+        status: BAD_GATEWAY,
         body: 'The server isn’t responding.',
         headers: { 'content-type': 'text/plain' },
       }
@@ -92,84 +99,94 @@ export function devServersArea(websites: Websites, clock: Clock, pairing: Pairin
   return {
     routes: [
       {
-        at: `POST ${AT}session`,
-        async answer({ json, caller }) {
-          const url = URL.parse(text(await json(), 'url'))
+        pattern: `POST ${PREVIEW_PATH}session`,
+        async respond({ json, caller }) {
+          const url = URL.parse(readTextField(await json(), 'url'))
           if (!url || !/^https?:$/.test(url.protocol) || !LOOPBACK.has(url.hostname)) {
-            throw new Refusal('Only servers on this computer can be shown.', { status: 403 })
+            throw new RequestError('Only servers on this computer can be shown.', { status: 403 })
           }
           try {
             await fetch(url, { method: 'HEAD', redirect: 'manual' })
           } catch {
-            throw new Refusal('The server isn’t responding.', { status: UNREACHED })
+            throw new RequestError('The server isn’t responding.', { status: BAD_GATEWAY })
           }
           const token = randomUUID()
-          const expiresAt = clock.now() + LIFE_MS
+          const expiresAt = clock.now() + SESSION_MS
           const { deviceId } = caller!
           const { origin } = url
           // Whoever refreshes a page is still logged in there.
-          const before = sessions.values().find(each => each.deviceId === deviceId && each.origin === origin)
-          sessions.set(token, { deviceId, origin, expiresAt, cookies: before?.cookies ?? new Map() })
-          const previewPath = `${AT}${token}${url.pathname}${url.search}${url.hash}`
+          const previous = sessions
+            .values()
+            .find(each => each.deviceId === deviceId && each.origin === origin)
+          sessions.set(token, { deviceId, origin, expiresAt, cookies: previous?.cookies ?? new Map() })
+          const previewPath = `${PREVIEW_PATH}${token}${url.pathname}${url.search}${url.hash}`
           return {
             body: { token, previewPath, originLabel: url.host, expiresAt: new Date(expiresAt).toISOString() },
           }
         },
       },
       ...METHODS.map(
-        method => ({ at: `${method} ${AT}*`, open: true, framed: true, answer: forward }) as const,
+        method =>
+          ({
+            pattern: `${method} ${PREVIEW_PATH}*`,
+            isPublic: true,
+            allowsSandboxedPages: true,
+            respond: forwardRequest,
+          }) as const,
       ),
     ],
-    close: () => websites.close(),
+    close: () => devServers.close(),
   }
 }
 
-function keep(cookies: Session['cookies'], given: string[]): void {
-  for (const cookie of given) {
+function storeCookies(cookies: PreviewSession['cookies'], setCookieHeaders: string[]): void {
+  for (const cookie of setCookieHeaders) {
     const [, name, value = ''] = /^([^=;]+)=([^;]*)/.exec(cookie) ?? []
     if (!name) continue
     const [, age] = /;\s*max-age=([^;]*)/i.exec(cookie) ?? []
     const [, end = ''] = /;\s*expires=([^;]*)/i.exec(cookie) ?? []
     cookies.delete(name)
     if (age === undefined ? !(Date.parse(end) <= Date.now()) : Number(age) > 0) cookies.set(name, value)
-    if (cookies.size > MOST_COOKIES) cookies.delete([...cookies.keys()][0]!)
+    if (cookies.size > MAX_COOKIES) cookies.delete([...cookies.keys()][0]!)
   }
 }
 
 /** Addresses that begin at the server's top have to begin at the preview's. */
-function led(bytes: Buffer, type: string, origin: string, prefix: string): Buffer | string {
-  if (/javascript/.test(type)) return ledScript(pageText(bytes, type), prefix)
-  if (/css/.test(type)) return ledStyle(pageText(bytes, type), prefix)
+function rewriteUrls(bytes: Buffer, type: string, origin: string, prefix: string): Buffer | string {
+  if (/javascript/.test(type)) return rewriteScriptUrls(decodeHtml(bytes, type), prefix)
+  if (/css/.test(type)) return rewriteStyleUrls(decodeHtml(bytes, type), prefix)
   if (!/html/.test(type)) return bytes
   const address = `(<[a-z][^<>]*?\\s(?:src|href|action|poster)\\s*=\\s*["']?)(?:${RegExp.escape(origin)})?/(?!/)`
-  const page = pageText(bytes, type)
+  const page = decodeHtml(bytes, type)
     .replace(new RegExp(address, 'gi'), `$1${prefix}/`)
     .replace(
       /(<script\b[^>]*>)([\s\S]*?)(<\/script>)/gi,
-      (_, start, script, end) => start + ledScript(script, prefix) + end,
+      (_, start, script, end) => start + rewriteScriptUrls(script, prefix) + end,
     )
-    .replace(/<style\b[^>]*>[\s\S]*?<\/style>/gi, style => ledStyle(style, prefix))
+    .replace(/<style\b[^>]*>[\s\S]*?<\/style>/gi, style => rewriteStyleUrls(style, prefix))
     // Only in a tag: samples of code are shown as they were written.
-    .replace(/\son[a-z]+\s*=(?<=<[a-z][^<>]*)\s*(?:"[^"]*"|'[^']*')/gi, handler => ledScript(handler, prefix))
+    .replace(/\son[a-z]+\s*=(?<=<[a-z][^<>]*)\s*(?:"[^"]*"|'[^']*')/gi, handler =>
+      rewriteScriptUrls(handler, prefix),
+    )
   const head = /<head[^>]*>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
   const at = head ? head.index + head[0].length : 0
   return guardedPage(
-    `${page.slice(0, at)}<script>(${inPage})(${JSON.stringify(prefix)},${JSON.stringify(origin)})</script>${page.slice(at)}`,
+    `${page.slice(0, at)}<script>(${URL_REWRITE_SCRIPT})(${JSON.stringify(prefix)},${JSON.stringify(origin)})</script>${page.slice(at)}`,
   )
 }
 
 /** Where a script leads its page is nothing that could be changed in the page itself. */
-const ledScript = (script: string, prefix: string) =>
+const rewriteScriptUrls = (script: string, prefix: string) =>
   script.replace(
     /(\bfrom\s*|(?<!@)\bimport\s*\(?\s*|(?:\blocation\.href|\b(?:window|document)\.location)\s*=\s*|\blocation\.(?:assign|replace)\(\s*)(["'`])\/(?!\/|api\/local-preview\/)/g,
     `$1$2${prefix}/`,
   )
 
-const ledStyle = (style: string, prefix: string) =>
+const rewriteStyleUrls = (style: string, prefix: string) =>
   style.replace(/(url\(\s*["']?|@import\s+["'])\/(?!\/)/g, `$1${prefix}/`)
 
 /** Runs in the page before its own scripts, for what they ask for and draw. */
-const inPage = `(prefix, origin) => {
+const URL_REWRITE_SCRIPT = `(prefix, origin) => {
   const led = url => {
     const text = String(url)
     const top = [origin, location.origin].find(top => text === top || text.startsWith(top + '/'))

@@ -2,30 +2,36 @@
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import type { Git } from '../machine/git.ts'
-import type { Area, Subscriber } from '../service/area.ts'
-import { type Fields, list, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { Endpoints, StreamSubscriber } from '../service/endpoints.ts'
+import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 /** The same folder, once its history is in place. */
-type RepositoryIn = (folder: string) => string
+type EnsureRepository = (folder: string) => string
 
-const scopes = new Map([
+const DIFF_ARGS_BY_SCOPE = new Map([
   ['workingTree', ['diff', 'HEAD']],
   ['staged', ['diff', '--cached']],
   ['unstaged', ['diff']],
 ])
 
 /** What a commit takes, whatever a project's settings would run to show it, and however they would write it. */
-const AS_COMMITTED = ['--no-color', '--no-ext-diff', '--no-textconv', '--src-prefix=a/', '--dst-prefix=b/']
+const PATCH_OPTIONS = ['--no-color', '--no-ext-diff', '--no-textconv', '--src-prefix=a/', '--dst-prefix=b/']
 
-export function gitArea(git: Git, workspace: Workspace, repositoryIn: RepositoryIn, plain: boolean): Area {
+export function gitEndpoints(
+  git: Git,
+  workspace: Workspace,
+  ensureRepository: EnsureRepository,
+  plain: boolean,
+): Endpoints {
   const { disk } = workspace
-  const folderOf = (payload: Fields) => repositoryIn(workspace.folder(text(payload, 'cwd')))
+  const requestedRepository = (payload: JsonObject) =>
+    ensureRepository(workspace.resolveAllowedFolder(readTextField(payload, 'cwd')))
 
-  async function branches(cwd: string) {
+  async function listBranches(cwd: string) {
     const format = '--format=%(refname)%00%(HEAD)%00%(worktreepath)%00%(symref:lstrip=3)'
-    const refs = (await git.run(cwd, 'for-each-ref', format, 'refs/heads', 'refs/remotes'))
+    const refs = (await git.runCommand(cwd, 'for-each-ref', format, 'refs/heads', 'refs/remotes'))
       .split('\n')
       .filter(Boolean)
       .map(line => line.split('\0'))
@@ -40,46 +46,46 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
           current: head === '*',
           isDefault: name === (isRemote ? `origin/${main}` : (main ?? 'main')),
           isRemote,
-          ...(worktree && { worktreePath: disk.shown(worktree) }),
+          ...(worktree && { worktreePath: disk.toDemoPath(worktree) }),
         },
       ]
     })
   }
 
   /** Phones ask for it all the time, and each start of git costs more than its answer. */
-  async function status(cwd: string) {
-    const asked = ['--porcelain=v2', '--branch', '--untracked-files=all', '--no-renames', '-z']
-    const known = lines(await git.run(cwd, 'status', ...asked), '\0')
-    const after = (start: string) =>
-      known.flatMap(line => (line.startsWith(start) ? [line.slice(start.length)] : []))
+  async function readStatus(cwd: string) {
+    const options = ['--porcelain=v2', '--branch', '--untracked-files=all', '--no-renames', '-z']
+    const statusLines = splitNonEmpty(await git.runCommand(cwd, 'status', ...options), '\0')
+    const valuesAfter = (start: string) =>
+      statusLines.flatMap(line => (line.startsWith(start) ? [line.slice(start.length)] : []))
     // Before its path stand 8 fields of a changed file, and 10 of one in conflict.
     const pathOf = (line: string) =>
       line
         .split(' ')
         .slice(line.startsWith('u') ? 10 : 8)
         .join(' ')
-    const changed = new Set(known.filter(line => /^[1u] /.test(line)).map(pathOf))
+    const changed = new Set(statusLines.filter(line => /^[1u] /.test(line)).map(pathOf))
     const counts = new Map<string, { insertions: number; deletions: number }>()
     if (changed.size > 0) {
       // It also names files that were only touched. "git diff" wouldn't, but locks what the next request may need.
-      const numbers = await git.run(cwd, 'diff-index', 'HEAD', '--numstat', '-z', '--no-renames')
-      for (const line of lines(numbers, '\0')) {
+      const numbers = await git.runCommand(cwd, 'diff-index', 'HEAD', '--numstat', '-z', '--no-renames')
+      for (const line of splitNonEmpty(numbers, '\0')) {
         const [added, removed, ...path] = line.split('\t')
         const name = path.join('\t')
         if (changed.has(name))
           counts.set(name, { insertions: Number(added) || 0, deletions: Number(removed) || 0 })
       }
     }
-    for (const path of after('? ')) {
-      const content = asAdded(`${cwd}/${path}`)?.content
+    for (const path of valuesAfter('? ')) {
+      const content = readNewFile(`${cwd}/${path}`)?.content
       // An agent has taken it away since git looked.
       if (!content) continue
       const insertions = plain || content.includes(0) ? 0 : content.toString().split('\n').length - 1
       counts.set(path, { insertions, deletions: 0 })
     }
-    const [branch] = after('# branch.head ')
+    const [branch] = valuesAfter('# branch.head ')
     // Only there when the branch has one to be compared with.
-    const [upstream] = after('# branch.ab ')
+    const [upstream] = valuesAfter('# branch.ab ')
     const [aheadCount = 0, behindCount = 0] = upstream?.split(' ').map(count => Math.abs(Number(count))) ?? []
     return {
       branch: branch === '(detached)' ? null : branch,
@@ -92,27 +98,27 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
     }
   }
 
-  const untracked = async (cwd: string) =>
-    lines(await git.run(cwd, 'ls-files', '--others', '--exclude-standard', '-z'), '\0')
+  const listUntrackedFiles = async (cwd: string) =>
+    splitNonEmpty(await git.runCommand(cwd, 'ls-files', '--others', '--exclude-standard', '-z'), '\0')
 
   /** What git would take of a new file: of a link, where it leads. */
-  function asAdded(file: string): Added | null {
+  function readNewFile(file: string): NewFile | null {
     try {
-      const link = disk.linkAt(file)
+      const link = disk.readSymbolicLink(file)
       if (link !== null) return { mode: '120000', content: Buffer.from(link) }
-      const isProgram = statSync(disk.real(file)).mode & 0o100
-      return { mode: isProgram ? '100755' : '100644', content: disk.bytes(file) }
+      const isProgram = statSync(disk.toRealPath(file)).mode & 0o100
+      return { mode: isProgram ? '100755' : '100644', content: disk.readBytes(file) }
     } catch {
       return null
     }
   }
 
-  async function diff(cwd: string, scope: string): Promise<string> {
-    const tracked = await git.run(cwd, ...diffOf(scope), ...AS_COMMITTED)
+  async function createPatch(cwd: string, scope: string): Promise<string> {
+    const tracked = await git.runCommand(cwd, ...diffArgs(scope), ...PATCH_OPTIONS)
     if (scope === 'staged') return tracked
     // Git leaves new files out of a diff; a person expects to see them.
-    const added = (await untracked(cwd)).flatMap(path => {
-      const file = asAdded(`${cwd}/${path}`)
+    const added = (await listUntrackedFiles(cwd)).flatMap(path => {
+      const file = readNewFile(`${cwd}/${path}`)
       return file ? newFileDiff(file, path) : []
     })
     return tracked + added.join('')
@@ -120,7 +126,7 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
 
   /** What is staged of each file: the name it has now, behind the one it had before. */
   async function stagedFiles(cwd: string): Promise<string[][]> {
-    const fields = lines(await git.run(cwd, 'diff', '--cached', '--name-status', '-z'), '\0')
+    const fields = splitNonEmpty(await git.runCommand(cwd, 'diff', '--cached', '--name-status', '-z'), '\0')
     const files: string[][] = []
     while (fields.length > 0) files.push(fields.splice(0, /^[RC]/.test(fields[0]!) ? 3 : 2).slice(1))
     return files
@@ -129,90 +135,112 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
   /** Only the named files, as they are staged, not as they are by now. What else is staged stays so. */
   async function commitStaged(cwd: string, paths: string[], subject: string): Promise<void> {
     const staged = await stagedFiles(cwd)
-    const stranger = paths.find(path => !staged.some(file => file.at(-1) === path))
-    if (stranger !== undefined || paths.length === 0)
-      throw new Refusal(`pathspec '${stranger ?? ''}' did not match any staged file`)
+    const unstagedPath = paths.find(path => !staged.some(file => file.at(-1) === path))
+    if (unstagedPath !== undefined || paths.length === 0)
+      throw new RequestError(`pathspec '${unstagedPath ?? ''}' did not match any staged file`)
     const others = staged.filter(file => !paths.includes(file.at(-1)!)).flat()
-    const index = (await git.run(cwd, 'write-tree')).trim()
+    const index = (await git.runCommand(cwd, 'write-tree')).trim()
     try {
-      if (others.length > 0) await git.run(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...others)
-      await git.run(cwd, 'commit', '--quiet', '--message', subject)
+      if (others.length > 0)
+        await git.runCommand(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...others)
+      await git.runCommand(cwd, 'commit', '--quiet', '--message', subject)
     } finally {
-      if (others.length > 0) await git.run(cwd, 'read-tree', index)
+      if (others.length > 0) await git.runCommand(cwd, 'read-tree', index)
     }
   }
 
   /** The paths of the files that differ. */
-  async function changedNames(cwd: string, scope: string): Promise<string[]> {
-    const tracked = lines(await git.run(cwd, ...diffOf(scope), '--name-only', '-z'), '\0')
-    return scope === 'staged' ? tracked : [...tracked, ...(await untracked(cwd))]
+  async function listChangedPaths(cwd: string, scope: string): Promise<string[]> {
+    const tracked = splitNonEmpty(await git.runCommand(cwd, ...diffArgs(scope), '--name-only', '-z'), '\0')
+    return scope === 'staged' ? tracked : [...tracked, ...(await listUntrackedFiles(cwd))]
   }
 
   /** Both sides by their whole names: settings may lead to another one, and a "+" is leave to overwrite what is there. */
-  async function publish(cwd: string, branch: string): Promise<void> {
-    const [remote, ref] = [await git.ask(cwd, 'config', 'remote.pushDefault'), `refs/heads/${branch}`]
-    await git.run(cwd, 'push', '--quiet', '--set-upstream', remote || 'origin', `${ref}:${ref}`)
+  async function pushBranch(cwd: string, branch: string): Promise<void> {
+    const [remote, ref] = [
+      await git.runCommandOrNull(cwd, 'config', 'remote.pushDefault'),
+      `refs/heads/${branch}`,
+    ]
+    await git.runCommand(cwd, 'push', '--quiet', '--set-upstream', remote || 'origin', `${ref}:${ref}`)
   }
 
   async function runStackedAction(
-    payload: Fields,
+    payload: JsonObject,
     action: string,
     actionId: string,
-    subscriber: Subscriber,
+    subscriber: StreamSubscriber,
   ): Promise<void> {
-    const say = (kind: string, more: object = {}) => subscriber.send({ kind, actionId, action, ...more })
+    const sendProgress = (kind: string, more: object = {}) =>
+      subscriber.send({ kind, actionId, action, ...more })
     try {
-      const cwd = folderOf(payload)
-      say('action_started')
+      const cwd = requestedRepository(payload)
+      sendProgress('action_started')
       if (action === 'commit') {
-        const paths = names(payload, 'filePaths')
-        const subject = optionalText(payload, 'commitMessage') ?? `Change ${paths.map(baseName).join(', ')}`
+        const paths = readPaths(payload, 'filePaths')
+        const subject =
+          readOptionalTextField(payload, 'commitMessage') ?? `Change ${paths.map(baseName).join(', ')}`
         await commitStaged(cwd, paths, subject)
-        const commitSha = (await git.run(cwd, 'rev-parse', 'HEAD')).trim()
-        say('action_finished', {
+        const commitSha = (await git.runCommand(cwd, 'rev-parse', 'HEAD')).trim()
+        sendProgress('action_finished', {
           result: { commit: { status: 'created', commitSha, subject: firstLine(subject) } },
         })
       } else if (action === 'push') {
-        const branch = (await git.run(cwd, 'branch', '--show-current')).trim()
-        await publish(cwd, branch)
-        say('action_finished', { result: { push: { status: 'pushed', branch } } })
+        const branch = (await git.runCommand(cwd, 'branch', '--show-current')).trim()
+        await pushBranch(cwd, branch)
+        sendProgress('action_finished', { result: { push: { status: 'pushed', branch } } })
       } else if (action === 'create_pr') {
-        throw new Refusal(
+        throw new RequestError(
           'None of the git remotes configured for this repository point to a known GitHub host.',
         )
-      } else throw new Refusal(`Unknown action: ${action}`)
+      } else throw new RequestError(`Unknown action: ${action}`)
     } catch (error) {
-      say('action_failed', { message: error instanceof Error ? error.message : String(error) })
+      sendProgress('action_failed', { message: error instanceof Error ? error.message : String(error) })
     }
   }
 
   return {
     requests: {
-      'git.status': async payload => status(folderOf(payload)),
+      'git.status': async payload => readStatus(requestedRepository(payload)),
       async 'git.listBranches'(payload) {
-        const cwd = folderOf(payload)
-        const hasOriginRemote = (await git.ask(cwd, 'remote', 'get-url', 'origin')) !== null
-        return { branches: await branches(cwd), hasOriginRemote }
+        const cwd = requestedRepository(payload)
+        const hasOriginRemote = (await git.runCommandOrNull(cwd, 'remote', 'get-url', 'origin')) !== null
+        return { branches: await listBranches(cwd), hasOriginRemote }
       },
       async 'git.readWorkingTreeDiff'(payload) {
-        return { patch: await diff(folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree') }
+        return {
+          patch: await createPatch(
+            requestedRepository(payload),
+            readOptionalTextField(payload, 'scope') ?? 'workingTree',
+          ),
+        }
       },
       async 'git.stageFiles'(payload) {
-        const cwd = folderOf(payload)
-        await git.run(cwd, '--literal-pathspecs', 'add', '--all', '--', ...names(payload, 'paths'))
+        const cwd = requestedRepository(payload)
+        await git.runCommand(cwd, '--literal-pathspecs', 'add', '--all', '--', ...readPaths(payload, 'paths'))
       },
       async 'git.unstageFiles'(payload) {
-        const cwd = folderOf(payload)
-        const paths = names(payload, 'paths')
+        const cwd = requestedRepository(payload)
+        const paths = readPaths(payload, 'paths')
         const staged = await stagedFiles(cwd)
         // A moved file is one to its user: it goes back with the name that it had.
         const files = paths.map(path => staged.find(file => file.at(-1) === path))
-        const stranger = files.indexOf(undefined)
-        if (stranger >= 0) throw new Refusal(`pathspec '${paths[stranger]}' did not match any staged file`)
-        await git.run(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...files.flatMap(file => file!))
+        const unstagedIndex = files.indexOf(undefined)
+        if (unstagedIndex >= 0)
+          throw new RequestError(`pathspec '${paths[unstagedIndex]}' did not match any staged file`)
+        await git.runCommand(
+          cwd,
+          '--literal-pathspecs',
+          'reset',
+          '--quiet',
+          '--',
+          ...files.flatMap(file => file!),
+        )
       },
       async 'git.summarizeDiff'(payload) {
-        const changed = await changedNames(folderOf(payload), optionalText(payload, 'scope') ?? 'workingTree')
+        const changed = await listChangedPaths(
+          requestedRepository(payload),
+          readOptionalTextField(payload, 'scope') ?? 'workingTree',
+        )
         const title =
           changed.length === 1 ? `Change ${baseName(changed[0]!)}` : `Change ${changed.length} files`
         return {
@@ -220,27 +248,38 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
         }
       },
       async 'git.pull'(payload) {
-        await git.run(folderOf(payload), 'pull', '--quiet', '--ff-only')
+        await git.runCommand(requestedRepository(payload), 'pull', '--quiet', '--ff-only')
       },
       async 'git.checkout'(payload) {
-        await git.run(folderOf(payload), 'switch', '--quiet', '--', branchName(payload, 'branch'))
+        await git.runCommand(
+          requestedRepository(payload),
+          'switch',
+          '--quiet',
+          '--',
+          readBranchName(payload, 'branch'),
+        )
       },
       async 'git.createBranch'(payload) {
-        const cwd = folderOf(payload)
-        const branch = branchName(payload, 'branch')
-        await git.run(cwd, 'branch', '--', branch)
-        if (payload.publish === true) await publish(cwd, branch)
+        const cwd = requestedRepository(payload)
+        const branch = readBranchName(payload, 'branch')
+        await git.runCommand(cwd, 'branch', '--', branch)
+        if (payload.publish === true) await pushBranch(cwd, branch)
       },
       async 'git.createDetachedWorktree'(payload) {
-        const cwd = folderOf(payload)
-        const branch = branchName(payload, 'newBranch')
-        const path = await git.addWorktree(cwd, branch, optionalText(payload, 'path'))
+        const cwd = requestedRepository(payload)
+        const branch = readBranchName(payload, 'newBranch')
+        const path = await git.addWorktree(cwd, branch, readOptionalTextField(payload, 'path'))
         return { worktree: { path, branch } }
       },
     },
     streams: {
       'git.runStackedAction'(payload, subscriber) {
-        void runStackedAction(payload, text(payload, 'action'), text(payload, 'actionId'), subscriber)
+        void runStackedAction(
+          payload,
+          readTextField(payload, 'action'),
+          readTextField(payload, 'actionId'),
+          subscriber,
+        )
         return () => {}
       },
     },
@@ -248,23 +287,23 @@ export function gitArea(git: Git, workspace: Workspace, repositoryIn: Repository
 }
 
 /** Git's own arguments for what a scope compares. */
-function diffOf(scope: string): string[] {
-  const args = scopes.get(scope)
-  if (!args) throw new Refusal(`Unknown scope: ${scope}`)
+function diffArgs(scope: string): string[] {
+  const args = DIFF_ARGS_BY_SCOPE.get(scope)
+  if (!args) throw new RequestError(`Unknown scope: ${scope}`)
   return args
 }
 
-function names(payload: Fields, field: string): string[] {
-  const given = list(payload, field)
-  if (!given.every(name => typeof name === 'string' && name !== ''))
-    throw new Refusal(`${field} must be a list of paths`)
-  return given as string[]
+function readPaths(payload: JsonObject, field: string): string[] {
+  const paths = readListField(payload, field)
+  if (!paths.every(name => typeof name === 'string' && name !== ''))
+    throw new RequestError(`${field} must be a list of paths`)
+  return paths as string[]
 }
 
 /** As git writes a name in a patch: in quotes, its bytes escaped, once it isn't plain ASCII. */
-function quoted(name: string): string {
-  if (/^[ !#-[\]-~]+$/.test(name)) return name
-  const escaped = [...Buffer.from(name)].map(byte =>
+function quotePath(path: string): string {
+  if (/^[ !#-[\]-~]+$/.test(path)) return path
+  const escaped = [...Buffer.from(path)].map(byte =>
     byte < 32 || byte > 126 || byte === 34 || byte === 92
       ? `\\${byte.toString(8).padStart(3, '0')}`
       : String.fromCharCode(byte),
@@ -273,21 +312,21 @@ function quoted(name: string): string {
 }
 
 /** A name that git could take for an option is no branch. */
-function branchName(payload: Fields, field: string): string {
-  const name = text(payload, field).trim()
-  if (!name || name.startsWith('-')) throw new Refusal(`'${name}' is not a valid branch name`)
+function readBranchName(payload: JsonObject, field: string): string {
+  const name = readTextField(payload, field).trim()
+  if (!name || name.startsWith('-')) throw new RequestError(`'${name}' is not a valid branch name`)
   return name
 }
 
-interface Added {
+interface NewFile {
   mode: '100644' | '100755' | '120000'
   content: Buffer
 }
 
-function newFileDiff({ mode, content: bytes }: Added, path: string): string {
-  const name = quoted(`b/${path}`)
+function newFileDiff({ mode, content: bytes }: NewFile, path: string): string {
+  const name = quotePath(`b/${path}`)
   const blob = createHash('sha1').update(`blob ${bytes.length}\0`).update(bytes).digest('hex')
-  const kind = `diff --git ${quoted(`a/${path}`)} ${name}\nnew file mode ${mode}\n`
+  const kind = `diff --git ${quotePath(`a/${path}`)} ${name}\nnew file mode ${mode}\n`
   const head = `${kind}index 0000000..${blob.slice(0, 7)}\n`
   if (bytes.includes(0)) return `${head}Binary files /dev/null and ${name} differ\n`
   const content = bytes.toString()
@@ -297,6 +336,6 @@ function newFileDiff({ mode, content: bytes }: Added, path: string): string {
   return `${head}--- /dev/null\n+++ ${name}\n@@ -0,0 +1,${rows.length} @@\n${rows.map(row => `+${row}\n`).join('')}${end}`
 }
 
-const lines = (output: string, end: string) => output.split(end).filter(Boolean)
+const splitNonEmpty = (output: string, separator: string) => output.split(separator).filter(Boolean)
 const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 const firstLine = (message: string) => message.split('\n')[0]!

@@ -1,14 +1,14 @@
 // Chats that are followed by a guest through a one-time link.
 import { randomUUID } from 'node:crypto'
-import type { Agents } from '../agent/agents.ts'
+import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Clock } from '../clock.ts'
-import type { Memory } from '../keep.ts'
-import type { Area } from '../service/area.ts'
-import { text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
-const GUEST_JOINS_MS = 6000
+const GUEST_JOIN_DELAY_MS = 6000
 
 interface GuestMessage {
   id: string
@@ -27,8 +27,13 @@ interface Share {
 
 type ShareEvent = { type: 'upsert'; share: Share } | { type: 'remove'; threadId: string; shareId: string }
 
-export function guestShareArea(memory: Memory, workspace: Workspace, agents: Agents, clock: Clock): Area {
-  const shares = memory.keep<Share[], ShareEvent>(
+export function guestShareEndpoints(
+  storage: DesktopStorage,
+  workspace: Workspace,
+  agents: AgentRunner,
+  clock: Clock,
+): Endpoints {
+  const shares = storage.openStore<Share[], ShareEvent>(
     'guest-shares',
     () => [],
     (now, event) => {
@@ -37,19 +42,19 @@ export function guestShareArea(memory: Memory, workspace: Workspace, agents: Age
       return event.type === 'upsert' ? [...others, event.share] : others
     },
   )
-  const shareOf = (threadId: string) => shares.now.find(share => share.threadId === threadId)
+  const shareOf = (threadId: string) => shares.current.find(share => share.threadId === threadId)
 
   return {
     requests: {
       'guestShare.create'(payload) {
-        const threadId = text(payload, 'threadId')
-        if (!workspace.thread(threadId))
-          throw new Refusal('This chat is no longer there.', { code: 'NOT_FOUND' })
+        const threadId = readTextField(payload, 'threadId')
+        if (!workspace.findThreadStore(threadId))
+          throw new RequestError('This chat is no longer there.', { code: 'NOT_FOUND' })
         const id = randomUUID()
         const inviteUrl = `https://share.example.com/${id}`
         const share: Share = { id, threadId, inviteUrl, guestName: null, relayStatus: 'online', messages: [] }
         shares.record({ type: 'upsert', share })
-        clock.after(GUEST_JOINS_MS, () => {
+        clock.after(GUEST_JOIN_DELAY_MS, () => {
           if (shareOf(threadId)?.id !== id) return
           const message: GuestMessage = {
             id: randomUUID(),
@@ -61,30 +66,30 @@ export function guestShareArea(memory: Memory, workspace: Workspace, agents: Age
         return { share, inviteUrl }
       },
       'guestShare.close'(payload) {
-        const threadId = text(payload, 'threadId')
+        const threadId = readTextField(payload, 'threadId')
         const share = shareOf(threadId)
         if (share) shares.record({ type: 'remove', threadId, shareId: share.id })
       },
       'guestShare.resolveMessage'(payload) {
-        const threadId = text(payload, 'threadId')
+        const threadId = readTextField(payload, 'threadId')
         const share = shareOf(threadId)
         const message = share?.messages.find(each => each.id === payload.guestMessageId)
-        const kept = workspace.thread(threadId)
-        if (!share || !kept || message?.status !== 'pending')
-          throw new Refusal('This message was already sent or dismissed.')
+        const threadStore = workspace.findThreadStore(threadId)
+        if (!share || !threadStore || message?.status !== 'pending')
+          throw new RequestError('This message was already sent or dismissed.')
         const status = payload.decision === 'send' ? 'sent' : 'dismissed'
         const messages = share.messages.map(each =>
           each === message ? ({ ...each, status } as const) : each,
         )
         shares.record({ type: 'upsert', share: { ...share, messages } })
         if (status === 'sent')
-          agents.send(kept, { id: randomUUID(), text: message.text, attachments: [] }, false)
+          agents.send(threadStore, { id: randomUUID(), text: message.text, attachments: [] }, false)
       },
     },
     streams: {
       'guestShare.subscribe'(_, subscriber) {
-        subscriber.send({ type: 'snapshot', shares: shares.now })
-        return shares.follow(subscriber.send)
+        subscriber.send({ type: 'snapshot', shares: shares.current })
+        return shares.subscribe(subscriber.send)
       },
     },
   }

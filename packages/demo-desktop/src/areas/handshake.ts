@@ -1,8 +1,8 @@
 // Agrees with a phone on the protocol before its socket opens.
-import type { Area } from '../service/area.ts'
+import type { Endpoints } from '../service/endpoints.ts'
 
-const EPOCH = '1'
-const REVISION = 3
+const PROTOCOL_EPOCH = '1'
+const PROTOCOL_REVISION = 3
 
 const capabilities: readonly string[] = [
   'orchestration.cursor-safe-streams',
@@ -12,22 +12,22 @@ const capabilities: readonly string[] = [
   'tarnbotRoom.attachments',
 ]
 
-export function handshakeArea(serverInstanceId: string): Area {
+export function handshakeEndpoints(serverInstanceId: string): Endpoints {
   return {
     routes: [
       {
-        at: 'GET /ws/negotiate',
-        open: true,
-        answer({ url }) {
-          const asked = url.searchParams
-          const fits =
-            asked.get('x-tarn-protocol-epoch') === EPOCH &&
-            Number(asked.get('x-tarn-protocol-min-revision')) <= REVISION &&
-            Number(asked.get('x-tarn-protocol-max-revision')) >= REVISION &&
-            asked.getAll('x-tarn-required-capability').every(each => capabilities.includes(each))
-          if (!fits)
+        pattern: 'GET /ws/negotiate',
+        isPublic: true,
+        respond({ url }) {
+          const params = url.searchParams
+          const isCompatible =
+            params.get('x-tarn-protocol-epoch') === PROTOCOL_EPOCH &&
+            Number(params.get('x-tarn-protocol-min-revision')) <= PROTOCOL_REVISION &&
+            Number(params.get('x-tarn-protocol-max-revision')) >= PROTOCOL_REVISION &&
+            params.getAll('x-tarn-required-capability').every(each => capabilities.includes(each))
+          if (!isCompatible)
             return { status: 426, body: { message: 'This version of Tarn uses a different protocol.' } }
-          return { body: { capabilities, negotiatedRevision: REVISION, serverInstanceId } }
+          return { body: { capabilities, negotiatedRevision: PROTOCOL_REVISION, serverInstanceId } }
         },
       },
     ],
@@ -35,9 +35,9 @@ export function handshakeArea(serverInstanceId: string): Area {
 }
 
 /** The status that refuses an upgrade, or null. An old instance id means the phone missed a restart. */
-export function refuseUpgrade(url: URL, serverInstanceId: string): number | null {
-  const asked = url.searchParams
-  if (asked.get('x-tarn-protocol-epoch') !== EPOCH) return 426
-  if (asked.get('x-tarn-protocol-revision') !== String(REVISION)) return 426
-  return asked.get('x-tarn-server-instance') === serverInstanceId ? null : 409
+export function webSocketRejectionStatus(url: URL, serverInstanceId: string): number | null {
+  const params = url.searchParams
+  if (params.get('x-tarn-protocol-epoch') !== PROTOCOL_EPOCH) return 426
+  if (params.get('x-tarn-protocol-revision') !== String(PROTOCOL_REVISION)) return 426
+  return params.get('x-tarn-server-instance') === serverInstanceId ? null : 409
 }

@@ -2,18 +2,18 @@
 // connect one is checked and let go of.
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
-import type { Memory } from '../keep.ts'
-import { SOUND_KEY } from '../samples/connectors.ts'
-import { fieldsOf as connectFieldsOf, toolkits } from '../samples/hostedApps.ts'
-import type { Area, Caller } from '../service/area.ts'
-import { type Fields, fieldsOf, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import { iconAddress } from './appIcons.ts'
-import type { Settings } from './settings.ts'
-import type { SignInPages } from './signInPages.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import { ACCEPTED_API_KEY_PATTERN } from '../samples/connectors.ts'
+import { credentialFieldsOfApp as connectFieldsOf, sampleHostedApps } from '../samples/hostedApps.ts'
+import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
+import { asJsonObject, type JsonObject, readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import { appIconUrl } from './appIcons.ts'
+import type { DesktopSettingsStore } from './settings.ts'
+import type { ServiceSignInPages } from './signInPages.ts'
 
 /** The one server through which agents reach all of them. */
-export const APPS_SERVER = 'tarn_apps'
+export const APPS_MCP_SERVER_NAME = 'tarn_apps'
 
 interface Connection {
   connectionId: string
@@ -22,98 +22,106 @@ interface Connection {
   createdAt: string
 }
 
-export interface HostedApps extends Area {
+export interface HostedAppEndpoints extends Endpoints {
   isConnected(slug: string): boolean
   nameOf(slug: string): string
   /** The page on which the user lets an app in. */
-  signInTo(slug: string, caller: Caller): string
+  startSignIn(slug: string, caller: RequestingDevice): string
 }
 
-export function hostedAppsArea(
-  memory: Memory,
-  settings: Settings,
-  signIns: SignInPages,
+export function createHostedApps(
+  storage: DesktopStorage,
+  settings: DesktopSettingsStore,
+  signIns: ServiceSignInPages,
   clock: Clock,
-): HostedApps {
-  const kept = memory.value<Connection[]>('hosted-apps', () => [connectionOf('github', 'active', clock)])
-  const put = (connection: Connection) => {
-    const others = kept.now.filter(({ toolkitSlug }) => toolkitSlug !== connection.toolkitSlug)
-    kept.record([...others, connection])
+): HostedAppEndpoints {
+  const store = storage.openValueStore<Connection[]>('hosted-apps', () => [
+    newConnection('github', 'active', clock),
+  ])
+  const saveConnection = (connection: Connection) => {
+    const others = store.current.filter(({ toolkitSlug }) => toolkitSlug !== connection.toolkitSlug)
+    store.record([...others, connection])
     return connection
   }
-  const begin = (slug: string, caller: Caller) => {
-    const { name } = toolkitOf(slug)
-    const connection = put(connectionOf(slug, 'pending', clock))
-    const signInUrl = signIns.begin(caller, name, () => put({ ...connection, status: 'active' }))
+  const startConnection = (slug: string, caller: RequestingDevice) => {
+    const { name } = findToolkit(slug)
+    const connection = saveConnection(newConnection(slug, 'pending', clock))
+    const signInUrl = signIns.createPage(caller, name, () =>
+      saveConnection({ ...connection, status: 'active' }),
+    )
     return { connection, signInUrl }
   }
   /** The person at the computer may do without these apps. */
-  const checkReady = () => {
-    if (fieldsOf(settings.now.hostedApps).enabled === false)
-      throw new Refusal('Apps are turned off.', { code: 'apps_unconfigured' })
+  const checkEnabled = () => {
+    if (asJsonObject(settings.current.hostedApps).enabled === false)
+      throw new RequestError('Apps are turned off.', { code: 'apps_unconfigured' })
   }
 
   return {
-    isConnected: slug => kept.now.some(each => each.toolkitSlug === slug && each.status === 'active'),
-    nameOf: slug => toolkitOf(slug).name,
-    signInTo: (slug, caller) => begin(slug, caller).signInUrl,
+    isConnected: slug => store.current.some(each => each.toolkitSlug === slug && each.status === 'active'),
+    nameOf: slug => findToolkit(slug).name,
+    startSignIn: (slug, caller) => startConnection(slug, caller).signInUrl,
     requests: {
       'tarnApps.getStatus': () => ({
-        availability: fieldsOf(settings.now.hostedApps).enabled === false ? 'unconfigured' : 'ready',
+        availability: asJsonObject(settings.current.hostedApps).enabled === false ? 'unconfigured' : 'ready',
       }),
       'tarnApps.listToolkits'(payload, caller) {
-        checkReady()
-        if (payload.all !== true) throw new Refusal('"all" must be true.')
-        return { toolkits: toolkits.map(each => ({ ...each, logoUrl: iconAddress(caller, each.slug) })) }
+        checkEnabled()
+        if (payload.all !== true) throw new RequestError('"all" must be true.')
+        return {
+          toolkits: sampleHostedApps.map(each => ({ ...each, logoUrl: appIconUrl(caller, each.slug) })),
+        }
       },
       'tarnApps.listConnections'() {
-        checkReady()
-        return { connections: kept.now }
+        checkEnabled()
+        return { connections: store.current }
       },
-      'tarnApps.connectFields': payload => connectFieldsOf(toolkitOf(text(payload, 'toolkitSlug')).slug),
+      'tarnApps.connectFields': payload =>
+        connectFieldsOf(findToolkit(readTextField(payload, 'toolkitSlug')).slug),
       'tarnApps.connect'(payload, caller) {
-        checkReady()
-        const { slug, signIn, name } = toolkitOf(text(payload, 'toolkitSlug'))
-        const given = fieldsOf(payload.credentials)
-        if (signIn === 'setup') throw new Refusal(`${name} has to be set up on the computer.`)
+        checkEnabled()
+        const { slug, signIn, name } = findToolkit(readTextField(payload, 'toolkitSlug'))
+        const credentials = asJsonObject(payload.credentials)
+        if (signIn === 'setup') throw new RequestError(`${name} has to be set up on the computer.`)
         if (signIn === 'managed') {
-          checkFields(slug, given)
-          return begin(slug, caller)
+          checkCredentials(slug, credentials)
+          return startConnection(slug, caller)
         }
-        checkFields(slug, given)
-        return { connection: put(connectionOf(slug, 'active', clock)) }
+        checkCredentials(slug, credentials)
+        return { connection: saveConnection(newConnection(slug, 'active', clock)) }
       },
       'tarnApps.disconnect'(payload) {
-        const id = text(payload, 'connectionId')
-        if (!kept.now.some(({ connectionId }) => connectionId === id))
-          throw new Refusal('This app is no longer connected.', { code: 'NOT_FOUND' })
-        kept.record(kept.now.filter(({ connectionId }) => connectionId !== id))
+        const id = readTextField(payload, 'connectionId')
+        if (!store.current.some(({ connectionId }) => connectionId === id))
+          throw new RequestError('This app is no longer connected.', { code: 'NOT_FOUND' })
+        store.record(store.current.filter(({ connectionId }) => connectionId !== id))
       },
     },
   }
 }
 
-function toolkitOf(slug: string) {
-  const toolkit = toolkits.find(each => each.slug === slug)
-  if (!toolkit) throw new Refusal(`There is no app ${slug}.`, { code: 'NOT_FOUND' })
+function findToolkit(slug: string) {
+  const toolkit = sampleHostedApps.find(each => each.slug === slug)
+  if (!toolkit) throw new RequestError(`There is no app ${slug}.`, { code: 'NOT_FOUND' })
   return toolkit
 }
 
 /** What is asked for must be there, and nothing else. */
-function checkFields(slug: string, given: Fields): void {
+function checkCredentials(slug: string, credentials: JsonObject): void {
   const { fields } = connectFieldsOf(slug)
-  for (const name of Object.keys(given)) {
-    if (!fields.some(field => field.name === name)) throw new Refusal(`There is no field "${name}".`)
+  for (const name of Object.keys(credentials)) {
+    if (!fields.some(field => field.name === name)) throw new RequestError(`There is no field "${name}".`)
   }
   for (const { name, label, secret, required } of fields) {
-    const value = given[name]
+    const value = credentials[name]
     if (value === undefined) {
-      if (required) throw new Refusal(`${label} is missing.`, { code: 'apps_credentials_required' })
-    } else if (secret && !SOUND_KEY.test(text(given, name))) throw new Refusal(`${label} was not accepted.`)
+      if (required) throw new RequestError(`${label} is missing.`, { code: 'apps_credentials_required' })
+    } else if (secret && !ACCEPTED_API_KEY_PATTERN.test(readTextField(credentials, name)))
+      throw new RequestError(`${label} was not accepted.`)
   }
 }
 
-const connectionOf = (toolkitSlug: string, status: Connection['status'], clock: Clock): Connection => ({
+const newConnection = (toolkitSlug: string, status: Connection['status'], clock: Clock): Connection => ({
   connectionId: randomUUID(),
   toolkitSlug,
   status,

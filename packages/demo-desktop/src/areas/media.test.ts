@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
-import { paint } from '../pictures/paint.ts'
-import { type Picture, readPng, writePng } from '../pictures/png.ts'
+import { paintPicture } from '../pictures/paint.ts'
+import { decodePng, encodePng, type Picture } from '../pictures/png.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
-import { TestPhone } from '../testing/phone.ts'
+import { TestPhone } from '../testing/testPhone.ts'
 
 let desktop: DemoDesktop
 let phone: TestPhone
@@ -16,7 +16,7 @@ afterAll(async () => {
   await desktop.close()
 })
 
-async function ask(path: string, body?: object | string) {
+async function requestMedia(path: string, body?: object | string) {
   const reply = await fetch(`${desktop.origin}/api/tarn/media/${path}`, {
     headers: { authorization: `Bearer ${phone.bearer}` },
     ...(body && { method: 'POST', body: typeof body === 'string' ? body : JSON.stringify(body) }),
@@ -28,35 +28,37 @@ async function ask(path: string, body?: object | string) {
   return { status: reply.status, type, answer }
 }
 
-const asUrl = (picture: Picture) => `data:image/png;base64,${writePng(picture).toString('base64')}`
-const harbour = paint(80, 60, (x, y) => (x > 30 && x < 50 && y > 10 ? [200, 60, 50] : [90, 140 + y, 200]))
+const dataUrl = (picture: Picture) => `data:image/png;base64,${encodePng(picture).toString('base64')}`
+const harbour = paintPicture(80, 60, (x, y) =>
+  x > 30 && x < 50 && y > 10 ? [200, 60, 50] : [90, 140 + y, 200],
+)
 const mask: Picture = {
   ...harbour,
   pixels: harbour.pixels.map((part, at) => (at % 4 < 3 ? 255 : (at >> 2) % 80 < 40 ? 0 : part)),
 }
 let keys = 0
-const edit = (more: object) => ({
+const editRequest = (more: object) => ({
   prompt: 'Make it green',
   modelId: 'gpt-image-2-official',
   idempotencyKey: `key-${++keys}`,
-  referenceImages: [asUrl(harbour)],
+  referenceImages: [dataUrl(harbour)],
   ...more,
 })
 
-async function result(request: object): Promise<Picture> {
-  const { answer: job } = await ask('jobs', request)
+async function finishedPicture(request: object): Promise<Picture> {
+  const { answer: job } = await requestMedia('jobs', request)
   expect(job.status).toBe('queued')
-  expect((await ask(`assets/${job.jobId}/0`)).status).toBe(404)
+  expect((await requestMedia(`assets/${job.jobId}/0`)).status).toBe(404)
   await desktop.advance(3000)
-  expect((await ask(`jobs/${job.jobId}`)).answer.status).toBe('running')
+  expect((await requestMedia(`jobs/${job.jobId}`)).answer.status).toBe('running')
   await desktop.advance(3000)
-  const { answer: done } = await ask(`jobs/${job.jobId}`)
+  const { answer: done } = await requestMedia(`jobs/${job.jobId}`)
   expect(done.status).toBe('completed')
-  return readPng((await ask(done.assets[0].downloadPath.slice('/api/tarn/media/'.length))).answer)
+  return decodePng((await requestMedia(done.assets[0].downloadPath.slice('/api/tarn/media/'.length))).answer)
 }
 
 test('only what the mask leaves open changes', async () => {
-  const { pixels } = await result(edit({ maskImage: asUrl(mask) }))
+  const { pixels } = await finishedPicture(editRequest({ maskImage: dataUrl(mask) }))
   const changed = (from: number, to: number) => {
     let count = 0
     for (let pixel = 0; pixel < 80 * 60; pixel++) {
@@ -70,34 +72,34 @@ test('only what the mask leaves open changes', async () => {
 })
 
 test('the background goes, and another shape is one', async () => {
-  const { pixels } = await result(edit({ background: 'transparent', outputFormat: 'png' }))
+  const { pixels } = await finishedPicture(editRequest({ background: 'transparent', outputFormat: 'png' }))
   expect([pixels[3], pixels[(40 * 80 + 40) * 4 + 3]]).toEqual([0, 255])
-  const { width, height } = await result(edit({ aspectRatio: '16:9' }))
+  const { width, height } = await finishedPicture(editRequest({ aspectRatio: '16:9' }))
   expect(width / height).toBeCloseTo(16 / 9, 1)
 })
 
 test('a photo of several megabytes is taken', async () => {
-  const large = paint(1400, 1000, (x, y) => [x & 255, (x * y) & 255, y & 255])
-  const { status } = await ask('jobs', edit({ referenceImages: [asUrl(large)] }))
+  const large = paintPicture(1400, 1000, (x, y) => [x & 255, (x * y) & 255, y & 255])
+  const { status } = await requestMedia('jobs', editRequest({ referenceImages: [dataUrl(large)] }))
   expect(status).toBe(200)
 })
 
 test('an edit of a sample stands among its versions', async () => {
-  const [{ jobId: parentJobId, conversationId }] = (await ask('history?kind=image')).answer.jobs
-  const { answer } = await ask('jobs', edit({ parentJobId, conversationId }))
+  const [{ jobId: parentJobId, conversationId }] = (await requestMedia('history?kind=image')).answer.jobs
+  const { answer } = await requestMedia('jobs', editRequest({ parentJobId, conversationId }))
   expect([answer.parentJobId, answer.conversationId]).toEqual([parentJobId, conversationId])
 })
 
 test('one key is one job, whatever is asked for how often', async () => {
-  const request = edit({})
-  const jobs = await Promise.all([ask('jobs', request), ask('jobs', request)])
+  const request = editRequest({})
+  const jobs = await Promise.all([requestMedia('jobs', request), requestMedia('jobs', request)])
   expect(jobs[1]?.answer.jobId).toBe(jobs[0]?.answer.jobId)
-  const other = await ask('jobs', { ...request, prompt: 'Make it red' })
+  const other = await requestMedia('jobs', { ...request, prompt: 'Make it red' })
   expect([other.status, other.answer.error.code]).toEqual([409, 'idempotency_conflict'])
 })
 
 test.each([
-  [{ modelId: 'quick-sketch', maskImage: asUrl(mask) }, 400, 'mask_edits_not_supported'],
+  [{ modelId: 'quick-sketch', maskImage: dataUrl(mask) }, 400, 'mask_edits_not_supported'],
   [{ modelId: 'quick-sketch', background: 'transparent' }, 400, 'transparent_background_not_supported'],
   [{ modelId: 'auto' }, 400, 'unsupported_model'],
   [{ modelId: 'large-format' }, 409, 'model_unavailable'],
@@ -106,30 +108,30 @@ test.each([
   [{ aspectRatio: '5:1' }, 400, 'unsupported_aspect_ratio'],
   [{ parentJobId: 'tarn_none' }, 404, 'parent_not_found'],
   [{ conversationId: 'none' }, 404, 'conversation_not_found'],
-  [{ maskImage: asUrl({ ...mask, width: 60, height: 80 }) }, 400, 'mask_size_mismatch'],
-  [{ maskImage: asUrl(harbour) }, 400, 'empty_mask'],
+  [{ maskImage: dataUrl({ ...mask, width: 60, height: 80 }) }, 400, 'mask_size_mismatch'],
+  [{ maskImage: dataUrl(harbour) }, 400, 'empty_mask'],
   [{ referenceImages: ['data:image/jpeg;base64,AAAA'] }, 415, 'unsupported_image_format'],
   [{ referenceImages: ['data:image/png;base64,AAAA'] }, 400, 'invalid_request'],
 ])('%j is refused', async (more, status, code) => {
-  const { status: told, answer } = await ask('jobs', edit(more))
+  const { status: told, answer } = await requestMedia('jobs', editRequest(more))
   expect([told, answer.error.code]).toEqual([status, code])
 })
 
 test('a job may fail, and the day’s credit ends', async () => {
-  const { answer } = await ask('jobs', edit({ prompt: 'This must fail' }))
+  const { answer } = await requestMedia('jobs', editRequest({ prompt: 'This must fail' }))
   await desktop.advance(6000)
-  const failed = (await ask(`jobs/${answer.jobId}`)).answer
+  const failed = (await requestMedia(`jobs/${answer.jobId}`)).answer
   expect([failed.status, failed.assets]).toEqual(['failed_terminal', undefined])
   let status = 200
   for (let count = 0; count < 70 && status === 200; count++)
-    status = (await ask('jobs', edit({ referenceImages: [], prompt: 'fail' }))).status
+    status = (await requestMedia('jobs', editRequest({ referenceImages: [], prompt: 'fail' }))).status
   expect(status).toBe(402)
 })
 
 test('history comes in pages, the newest first, and only to paired phones', async () => {
   const seen: string[] = []
   for (let cursor = ''; ; ) {
-    const { answer } = await ask(`history?limit=10&kind=image${cursor && `&cursor=${cursor}`}`)
+    const { answer } = await requestMedia(`history?limit=10&kind=image${cursor && `&cursor=${cursor}`}`)
     seen.push(...answer.jobs.map(({ createdAt }: { createdAt: string }) => createdAt))
     if (!answer.nextCursor) break
     cursor = answer.nextCursor
@@ -137,17 +139,19 @@ test('history comes in pages, the newest first, and only to paired phones', asyn
   expect(seen.length).toBeGreaterThan(20)
   expect(seen).toEqual([...seen].sort().reverse())
   expect(
-    (await ask('history?kind=video')).answer.jobs.map(({ operation }: { operation: string }) => operation),
+    (await requestMedia('history?kind=video')).answer.jobs.map(
+      ({ operation }: { operation: string }) => operation,
+    ),
   ).toEqual(['video', 'video'])
   for (const query of ['limit=0', 'limit=100', 'kind=all', 'cursor=x'])
-    expect((await ask(`history?${query}`)).status, query).toBe(400)
+    expect((await requestMedia(`history?${query}`)).status, query).toBe(400)
   expect((await fetch(`${desktop.origin}/api/tarn/media/history`)).status).toBe(401)
   expect((await fetch(`${desktop.origin}/api/tarn/media/assets/tarn_sample-1/0`)).status).toBe(401)
 })
 
 test('videos come whole or in parts', async () => {
-  const { jobs } = (await ask('history?kind=video')).answer
-  const whole = await ask(`assets/${jobs[0].jobId}/0`)
+  const { jobs } = (await requestMedia('history?kind=video')).answer
+  const whole = await requestMedia(`assets/${jobs[0].jobId}/0`)
   expect([whole.type, whole.answer.toString('latin1', 4, 8)]).toEqual(['video/mp4', 'ftyp'])
   const headers = { authorization: `Bearer ${phone.bearer}`, range: 'bytes=4-7' }
   const part = await fetch(`${desktop.origin}/api/tarn/media/assets/${jobs[0].jobId}/0`, { headers })

@@ -4,23 +4,23 @@ import { createHash, randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Clock } from '../clock.ts'
-import type { Memory } from '../keep.ts'
-import { repainted, reshaped, withoutBackground } from '../pictures/change.ts'
-import { type Picture, readPng, writePng } from '../pictures/png.ts'
-import { newPicture, sampleJobs, sampleResult } from '../samples/media/jobs.ts'
-import type { Area, HttpAnswer, HttpQuestion } from '../service/area.ts'
-import { type Fields, list, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import { changeAspectRatio, editPictureRegion, removeBackground } from '../pictures/editPicture.ts'
+import { decodePng, encodePng, type Picture } from '../pictures/png.ts'
+import { createSampleMediaJobs, generatePicture, readSampleMediaFile } from '../samples/media/jobs.ts'
+import type { Endpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
+import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
-import { fileAnswer } from './attachments.ts'
+import { createFileResponse } from './attachments.ts'
 
 /** A large picture and its mask, as text. */
-const JOB_LIMIT = 64 * 1_048_576
-const LONGEST_PROMPT = 8000
-const JOBS_A_DAY = 60
-const DAY = 86_400_000
-const BEGINS_AFTER_MS = 900
-const TAKES_MS = 6000
+const MAX_JOB_BYTES = 64 * 1_048_576
+const MAX_PROMPT_LENGTH = 8000
+const MAX_JOBS_PER_DAY = 60
+const DAY_MS = 86_400_000
+const QUEUED_MS = 900
+const JOB_DURATION_MS = 6000
 
 const MODELS = [
   {
@@ -45,7 +45,7 @@ const MODELS = [
   { id: 'short-film', label: 'Short film', kind: 'video', available: true },
 ]
 
-const RATIOS: ReadonlyMap<string, number> = new Map([
+const ASPECT_RATIOS: ReadonlyMap<string, number> = new Map([
   ['1:1', 1],
   ['3:4', 3 / 4],
   ['4:3', 4 / 3],
@@ -53,7 +53,7 @@ const RATIOS: ReadonlyMap<string, number> = new Map([
   ['9:16', 9 / 16],
 ])
 
-const FIELDS = new Set([
+const JOB_FIELDS = new Set([
   'prompt',
   'modelId',
   'idempotencyKey',
@@ -83,28 +83,34 @@ interface Job {
   fails?: true
 }
 
-interface MediaPlace {
+interface MediaDependencies {
   folder: string
-  memory: Memory
+  storage: DesktopStorage
   workspace: Workspace
   clock: Clock
   speed: number
 }
 
-export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlace): Area {
-  const kept = memory.value<Job[]>('media-jobs', () => sampleJobs(clock.now()))
-  const results = path.join(folder, 'media')
-  mkdirSync(results, { recursive: true })
-  const fileOf = (jobId: string) => path.join(results, `${jobId}.png`)
-  const jobNamed = (jobId: string) => kept.now.find(job => job.jobId === jobId)
+export function mediaGenerationEndpoints({
+  folder,
+  storage,
+  workspace,
+  clock,
+  speed,
+}: MediaDependencies): Endpoints {
+  const store = storage.openValueStore<Job[]>('media-jobs', () => createSampleMediaJobs(clock.now()))
+  const resultFolder = path.join(folder, 'media')
+  mkdirSync(resultFolder, { recursive: true })
+  const resultPath = (jobId: string) => path.join(resultFolder, `${jobId}.png`)
+  const findJob = (jobId: string) => store.current.find(job => job.jobId === jobId)
 
   function statusOf({ createdAt, endsAt = 0, fails }: Job): string {
     const now = clock.now()
     if (now >= endsAt) return fails ? 'failed_terminal' : 'completed'
-    return now < createdAt + BEGINS_AFTER_MS / speed ? 'queued' : 'running'
+    return now < createdAt + QUEUED_MS / speed ? 'queued' : 'running'
   }
 
-  function told(job: Job) {
+  function jobResponse(job: Job) {
     const { jobId, kind, createdAt, conversationId, aspectRatio, modelId = MODELS[0]!.id } = job
     const status = statusOf(job)
     const address = `/api/tarn/media/assets/${jobId}/0`
@@ -130,51 +136,52 @@ export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlac
     }
   }
 
-  function start(fields: Fields): Job {
-    const key = text(fields, 'idempotencyKey')
-    const asked = createHash('sha256').update(JSON.stringify(fields)).digest('hex')
-    const known = kept.now.find(job => job.key === key)
-    if (known && known.asked !== asked) throw refused('idempotency_conflict', 409)
-    if (known) return known
+  function startJob(fields: JsonObject): Job {
+    const key = readTextField(fields, 'idempotencyKey')
+    const requestHash = createHash('sha256').update(JSON.stringify(fields)).digest('hex')
+    const existing = store.current.find(job => job.key === key)
+    if (existing && existing.asked !== requestHash) throw mediaError('idempotency_conflict', 409)
+    if (existing) return existing
 
-    const job = { ...checked(fields), jobId: `tarn_${randomUUID()}`, key, asked }
-    const today = kept.now.filter(({ key: paid, createdAt }) => paid && createdAt > clock.now() - DAY)
-    if (today.length >= JOBS_A_DAY) throw refused('insufficient_credits', 402)
-    if (!job.fails) keep(job.jobId, made(fields, job))
-    kept.record([...kept.now, job])
+    const job = { ...readJob(fields), jobId: `tarn_${randomUUID()}`, key, asked: requestHash }
+    const today = store.current.filter(({ key: paid, createdAt }) => paid && createdAt > clock.now() - DAY_MS)
+    if (today.length >= MAX_JOBS_PER_DAY) throw mediaError('insufficient_credits', 402)
+    if (!job.fails) saveResult(job.jobId, createPicture(fields, job))
+    store.record([...store.current, job])
     return job
   }
 
-  function checked(fields: Fields): Omit<Job, 'jobId'> {
-    const unknown = Object.keys(fields).find(name => !FIELDS.has(name))
-    if (unknown) throw refused('invalid_request', 400, `Unknown field "${unknown}".`)
-    const prompt = text(fields, 'prompt').trim()
-    if (!prompt || prompt.length > LONGEST_PROMPT) throw refused('invalid_request', 400)
+  function readJob(fields: JsonObject): Omit<Job, 'jobId'> {
+    const unknown = Object.keys(fields).find(name => !JOB_FIELDS.has(name))
+    if (unknown) throw mediaError('invalid_request', 400, `Unknown field "${unknown}".`)
+    const prompt = readTextField(fields, 'prompt').trim()
+    if (!prompt || prompt.length > MAX_PROMPT_LENGTH) throw mediaError('invalid_request', 400)
     const model = MODELS.find(({ id }) => id === fields.modelId)
-    if (model?.kind !== 'image') throw refused('unsupported_model', 400)
-    if (!model.available) throw refused('model_unavailable', 409)
-    if (fields.maskImage && !model.supportsMaskEdits) throw refused('mask_edits_not_supported', 400)
+    if (model?.kind !== 'image') throw mediaError('unsupported_model', 400)
+    if (!model.available) throw mediaError('model_unavailable', 409)
+    if (fields.maskImage && !model.supportsMaskEdits) throw mediaError('mask_edits_not_supported', 400)
     if (fields.background && !model.supportsTransparentBackground)
-      throw refused('transparent_background_not_supported', 400)
-    const aspectRatio = optionalText(fields, 'aspectRatio')
-    if (aspectRatio && !RATIOS.has(aspectRatio)) throw refused('unsupported_aspect_ratio', 400)
-    const isPng = [undefined, 'png'].includes(optionalText(fields, 'outputFormat'))
-    if (!isPng || ![undefined, 'transparent'].includes(optionalText(fields, 'background')))
-      throw refused('invalid_request', 400)
-    const parentJobId = optionalText(fields, 'parentJobId') ?? null
-    if (parentJobId && !jobNamed(parentJobId)) throw refused('parent_not_found', 404)
-    const conversationId = optionalText(fields, 'conversationId')
+      throw mediaError('transparent_background_not_supported', 400)
+    const aspectRatio = readOptionalTextField(fields, 'aspectRatio')
+    if (aspectRatio && !ASPECT_RATIOS.has(aspectRatio)) throw mediaError('unsupported_aspect_ratio', 400)
+    const isPng = [undefined, 'png'].includes(readOptionalTextField(fields, 'outputFormat'))
+    if (!isPng || ![undefined, 'transparent'].includes(readOptionalTextField(fields, 'background')))
+      throw mediaError('invalid_request', 400)
+    const parentJobId = readOptionalTextField(fields, 'parentJobId') ?? null
+    if (parentJobId && !findJob(parentJobId)) throw mediaError('parent_not_found', 404)
+    const conversationId = readOptionalTextField(fields, 'conversationId')
     // A picture outlives the chat that it was made in.
     const isKnown =
-      workspace.thread(conversationId ?? '') || kept.now.some(job => job.conversationId === conversationId)
-    if (conversationId && !isKnown) throw refused('conversation_not_found', 404)
+      workspace.findThreadStore(conversationId ?? '') ||
+      store.current.some(job => job.conversationId === conversationId)
+    if (conversationId && !isKnown) throw mediaError('conversation_not_found', 404)
     const now = clock.now()
     return {
       prompt,
       kind: 'image',
       parentJobId,
       createdAt: now,
-      endsAt: now + TAKES_MS / speed,
+      endsAt: now + JOB_DURATION_MS / speed,
       modelId: model.id,
       ...(conversationId && { conversationId }),
       ...(aspectRatio && { aspectRatio }),
@@ -183,64 +190,76 @@ export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlac
   }
 
   /** The picture is made at once, and shown when its time has come: a desktop that dies meanwhile has it still. */
-  function made(fields: Fields, { prompt, parentJobId, aspectRatio }: Omit<Job, 'jobId'>): Buffer {
-    const [reference, ...others] = list(fields, 'referenceImages')
-    if (others.length > 0) throw refused('too_many_references', 400)
-    const ratio = RATIOS.get(aspectRatio ?? '')
-    const mask = optionalText(fields, 'maskImage')
-    const before = reference ? pictureIn(reference) : parentJobId ? readPng(resultOf(parentJobId)) : null
-    if (!before) {
-      if (mask || fields.background) throw refused('reference_required', 400)
-      return newPicture(prompt, ratio ?? 1)
+  function createPicture(
+    fields: JsonObject,
+    { prompt, parentJobId, aspectRatio }: Omit<Job, 'jobId'>,
+  ): Buffer {
+    const [reference, ...others] = readListField(fields, 'referenceImages')
+    if (others.length > 0) throw mediaError('too_many_references', 400)
+    const ratio = ASPECT_RATIOS.get(aspectRatio ?? '')
+    const mask = readOptionalTextField(fields, 'maskImage')
+    const original = reference
+      ? decodePicture(reference)
+      : parentJobId
+        ? decodePng(readResult(parentJobId))
+        : null
+    if (!original) {
+      if (mask || fields.background) throw mediaError('reference_required', 400)
+      return generatePicture(prompt, ratio ?? 1)
     }
-    if (mask) return writePng(repainted(before, paintedIn(pictureIn(mask), before), prompt))
-    if (fields.background) return writePng(withoutBackground(before))
-    return writePng(ratio ? reshaped(before, ratio) : repainted(before, () => true, prompt))
+    if (mask)
+      return encodePng(
+        editPictureRegion(original, createEditableCheck(decodePicture(mask), original), prompt),
+      )
+    if (fields.background) return encodePng(removeBackground(original))
+    return encodePng(
+      ratio ? changeAspectRatio(original, ratio) : editPictureRegion(original, () => true, prompt),
+    )
   }
 
-  function keep(jobId: string, result: Buffer): void {
-    writeFileSync(`${fileOf(jobId)}.new`, result)
-    renameSync(`${fileOf(jobId)}.new`, fileOf(jobId))
+  function saveResult(jobId: string, result: Buffer): void {
+    writeFileSync(`${resultPath(jobId)}.new`, result)
+    renameSync(`${resultPath(jobId)}.new`, resultPath(jobId))
   }
 
-  function resultOf(jobId: string): Buffer {
-    const job = jobNamed(jobId)
-    if (!job || statusOf(job) !== 'completed') throw refused('not_found', 404)
-    if (existsSync(fileOf(jobId))) return readFileSync(fileOf(jobId))
-    const result = sampleResult(jobId)
-    if (!result) throw refused('not_found', 404)
-    if (job.kind === 'image') keep(jobId, result)
+  function readResult(jobId: string): Buffer {
+    const job = findJob(jobId)
+    if (!job || statusOf(job) !== 'completed') throw mediaError('not_found', 404)
+    if (existsSync(resultPath(jobId))) return readFileSync(resultPath(jobId))
+    const result = readSampleMediaFile(jobId)
+    if (!result) throw mediaError('not_found', 404)
+    if (job.kind === 'image') saveResult(jobId, result)
     return result
   }
 
   /** By time, so that what is made between two pages moves nothing. */
-  function history(asked: URLSearchParams) {
-    const limit = Number(asked.get('limit') ?? 24)
-    const kind = asked.get('kind')
-    if (!Number.isInteger(limit) || limit < 1 || limit > 99) throw refused('invalid_limit', 400)
-    if (kind !== null && kind !== 'image' && kind !== 'video') throw refused('invalid_kind', 400)
-    const cursor = asked.get('cursor')
-    const last = cursor === null ? null : jobNamed(cursor)
-    if (last === undefined) throw refused('invalid_cursor', 400)
-    const older = kept.now
+  function listHistory(params: URLSearchParams) {
+    const limit = Number(params.get('limit') ?? 24)
+    const kind = params.get('kind')
+    if (!Number.isInteger(limit) || limit < 1 || limit > 99) throw mediaError('invalid_limit', 400)
+    if (kind !== null && kind !== 'image' && kind !== 'video') throw mediaError('invalid_kind', 400)
+    const cursor = params.get('cursor')
+    const last = cursor === null ? null : findJob(cursor)
+    if (last === undefined) throw mediaError('invalid_cursor', 400)
+    const older = store.current
       .filter(job => (!kind || job.kind === kind) && statusOf(job) === 'completed')
-      .sort(byTime)
-      .filter(job => !last || byTime(last, job) < 0)
+      .sort(byNewest)
+      .filter(job => !last || byNewest(last, job) < 0)
     const jobs = older.slice(0, limit)
     return {
       account: ACCOUNT,
-      jobs: jobs.map(told),
+      jobs: jobs.map(jobResponse),
       nextCursor: older.length > limit ? jobs[limit - 1]!.jobId : null,
     }
   }
 
-  const answering =
-    (answer: (question: HttpQuestion) => HttpAnswer | Promise<HttpAnswer>) =>
-    async (question: HttpQuestion): Promise<HttpAnswer> => {
+  const withErrorResponse =
+    (answer: (question: HttpRequest) => HttpResponse | Promise<HttpResponse>) =>
+    async (question: HttpRequest): Promise<HttpResponse> => {
       try {
         return await answer(question)
       } catch (error) {
-        if (!(error instanceof Refusal)) throw error
+        if (!(error instanceof RequestError)) throw error
         const { status = 400, code = 'invalid_request' } = error.details
         return { status, body: { error: { code, message: error.message } } }
       }
@@ -249,35 +268,41 @@ export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlac
   return {
     routes: [
       {
-        at: 'GET /api/tarn/media/history',
-        answer: answering(({ url }) => ({ body: history(url.searchParams) })),
+        pattern: 'GET /api/tarn/media/history',
+        respond: withErrorResponse(({ url }) => ({ body: listHistory(url.searchParams) })),
       },
       {
-        at: 'GET /api/tarn/media/jobs',
-        answer: answering(() => ({
-          body: { account: ACCOUNT, models: MODELS, jobs: [...kept.now].sort(byTime).slice(0, 24).map(told) },
+        pattern: 'GET /api/tarn/media/jobs',
+        respond: withErrorResponse(() => ({
+          body: {
+            account: ACCOUNT,
+            models: MODELS,
+            jobs: [...store.current].sort(byNewest).slice(0, 24).map(jobResponse),
+          },
         })),
       },
       {
-        at: 'POST /api/tarn/media/jobs',
-        answer: answering(async ({ json }) => ({ body: told(start(await json(JOB_LIMIT))) })),
+        pattern: 'POST /api/tarn/media/jobs',
+        respond: withErrorResponse(async ({ json }) => ({
+          body: jobResponse(startJob(await json(MAX_JOB_BYTES))),
+        })),
       },
       {
-        at: 'GET /api/tarn/media/jobs/*',
-        answer: answering(({ url }) => {
-          const job = jobNamed(partsOf(url)[0] ?? '')
-          if (!job) throw refused('not_found', 404)
-          return { body: told(job) }
+        pattern: 'GET /api/tarn/media/jobs/*',
+        respond: withErrorResponse(({ url }) => {
+          const job = findJob(pathSegments(url)[0] ?? '')
+          if (!job) throw mediaError('not_found', 404)
+          return { body: jobResponse(job) }
         }),
       },
       {
-        at: 'GET /api/tarn/media/assets/*',
-        answer: answering(({ url }) => {
-          const [jobId = '', index, ...more] = partsOf(url)
-          if (index !== '0' || more.length > 0) throw refused('not_found', 404)
-          const isVideo = jobNamed(jobId)?.kind === 'video'
+        pattern: 'GET /api/tarn/media/assets/*',
+        respond: withErrorResponse(({ url }) => {
+          const [jobId = '', index, ...more] = pathSegments(url)
+          if (index !== '0' || more.length > 0) throw mediaError('not_found', 404)
+          const isVideo = findJob(jobId)?.kind === 'video'
           const [type, name] = isVideo ? ['video/mp4', `${jobId}.mp4`] : ['image/png', `${jobId}.png`]
-          return fileAnswer(resultOf(jobId), type, name, url)
+          return createFileResponse(readResult(jobId), type, name, url)
         }),
       },
     ],
@@ -286,11 +311,11 @@ export function mediaArea({ folder, memory, workspace, clock, speed }: MediaPlac
 
 const ACCOUNT = { id: 'keeper', realm: 'demo' }
 
-const byTime = (one: Job, other: Job) =>
+const byNewest = (one: Job, other: Job) =>
   other.createdAt - one.createdAt || (one.jobId < other.jobId ? 1 : one.jobId > other.jobId ? -1 : 0)
 
 /** What follows "/api/tarn/media/jobs/" or "…/assets/". */
-function partsOf(url: URL): string[] {
+function pathSegments(url: URL): string[] {
   try {
     return url.pathname.split('/').slice(5).map(decodeURIComponent)
   } catch {
@@ -298,25 +323,25 @@ function partsOf(url: URL): string[] {
   }
 }
 
-function refused(
+function mediaError(
   code: string,
   status: number,
   message = 'The media service rejected this request.',
-): Refusal {
-  return new Refusal(message, { code, status })
+): RequestError {
+  return new RequestError(message, { code, status })
 }
 
-function pictureIn(value: unknown): Picture {
+function decodePicture(value: unknown): Picture {
   const [, type, packed] = /^data:image\/([\w.+-]+);base64,([\w+/]+=*)$/.exec(String(value)) ?? []
-  if (!packed) throw refused('invalid_image', 400)
-  if (type !== 'png') throw refused('unsupported_image_format', 415)
-  return readPng(Buffer.from(packed, 'base64'))
+  if (!packed) throw mediaError('invalid_image', 400)
+  if (type !== 'png') throw mediaError('unsupported_image_format', 415)
+  return decodePng(Buffer.from(packed, 'base64'))
 }
 
 /** Transparent pixels of the mask are the ones that change. */
-function paintedIn(mask: Picture, { width, height }: Picture): (pixel: number) => boolean {
-  if (mask.width !== width || mask.height !== height) throw refused('mask_size_mismatch', 400)
+function createEditableCheck(mask: Picture, { width, height }: Picture): (pixel: number) => boolean {
+  if (mask.width !== width || mask.height !== height) throw mediaError('mask_size_mismatch', 400)
   const isPainted = (pixel: number) => mask.pixels[pixel * 4 + 3]! < 128
   for (let pixel = 0; pixel < width * height; pixel++) if (isPainted(pixel)) return isPainted
-  throw refused('empty_mask', 400)
+  throw mediaError('empty_mask', 400)
 }

@@ -2,17 +2,17 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { Clock, Stop } from '../clock.ts'
-import type { Memory } from '../keep.ts'
-import type { Area, Caller } from '../service/area.ts'
-import { text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
+import { readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 
 /** A phone that got no answer sends the same code again; within this time it gets the same token. */
-const REPEAT_MS = 12_000
+const RETRY_WINDOW_MS = 12_000
 const SOCKET_TOKEN_MS = 60_000
 const YEAR_MS = 365 * 86_400_000
 
-export interface Device {
+export interface PairedDevice {
   id: string
   /** What the phone calls itself; null for a browser. */
   label: string | null
@@ -24,123 +24,123 @@ export interface Device {
   lastConnectedAt: string | null
 }
 
-interface Code {
+interface PairingCode {
   id: string
   createdAt: number
   expiresAt: number
   redeemed?: { at: number; sessionToken: string }
 }
 
-export class Pairing {
+export class PairingManager {
   readonly devices
   private readonly clock: Clock
-  private readonly codes = new Map<string, Code>()
-  private readonly untilUsed = new Map<string, () => void>()
+  private readonly codes = new Map<string, PairingCode>()
+  private readonly redeemedCallbacks = new Map<string, () => void>()
   private readonly socketTokens = new Map<string, { deviceId: string; expiresAt: number }>()
-  private readonly links = new Map<symbol, string>()
-  private readonly leaving = new Set<(deviceId: string) => void>()
+  private readonly connections = new Map<symbol, string>()
+  private readonly revokedListeners = new Set<(deviceId: string) => void>()
 
-  constructor(memory: Memory, clock: Clock) {
+  constructor(storage: DesktopStorage, clock: Clock) {
     this.clock = clock
-    this.devices = memory.value<Device[]>('devices', () => [])
+    this.devices = storage.openValueStore<PairedDevice[]>('devices', () => [])
   }
 
-  newCode(validForMs = Number.POSITIVE_INFINITY): string {
+  createPairingCode(lifetimeMs = Number.POSITIVE_INFINITY): string {
     const code = randomBytes(9).toString('base64url')
     const createdAt = this.clock.now()
-    this.codes.set(code, { id: randomUUID(), createdAt, expiresAt: createdAt + validForMs })
+    this.codes.set(code, { id: randomUUID(), createdAt, expiresAt: createdAt + lifetimeMs })
     return code
   }
 
   /** Resolves once a device has paired with this code; wrong ones change nothing. */
-  untilRedeemed(code: string): Promise<void> {
+  untilCodeRedeemed(code: string): Promise<void> {
     return new Promise(resolve => {
       if (this.codes.get(code)?.redeemed) resolve()
-      else this.untilUsed.set(code, resolve)
+      else this.redeemedCallbacks.set(code, resolve)
     })
   }
 
-  callerOf(request: IncomingMessage): Caller | null {
+  authenticate(request: IncomingMessage): RequestingDevice | null {
     const [, token] = /^Bearer (.+)$/.exec(request.headers.authorization ?? '') ?? []
-    const device = token && this.devices.now.find(each => each.tokenMark === markOf(token))
+    const device = token && this.devices.current.find(each => each.tokenMark === hashToken(token))
     return device ? { deviceId: device.id, origin: originOf(request) } : null
   }
 
   /** Browsers can't put headers on a socket; they bring a token from "/api/auth/ws-token", good for once. */
-  callerOfSocket(request: IncomingMessage, url: URL): Caller | null {
-    const given = url.searchParams.get('wsToken')
-    if (!given) return this.callerOf(request)
-    const token = this.socketTokens.get(given)
-    this.socketTokens.delete(given)
-    const known = token && this.devices.now.some(device => device.id === token.deviceId)
-    return known && token.expiresAt > this.clock.now()
+  authenticateSocket(request: IncomingMessage, url: URL): RequestingDevice | null {
+    const tokenInUrl = url.searchParams.get('wsToken')
+    if (!tokenInUrl) return this.authenticate(request)
+    const token = this.socketTokens.get(tokenInUrl)
+    this.socketTokens.delete(tokenInUrl)
+    const isPaired = token && this.devices.current.some(device => device.id === token.deviceId)
+    return isPaired && token.expiresAt > this.clock.now()
       ? { deviceId: token.deviceId, origin: originOf(request) }
       : null
   }
 
-  revoke(isRevoked: (device: Device) => boolean): void {
-    const revoked = this.devices.now.filter(isRevoked)
-    this.devices.record(this.devices.now.filter(device => !revoked.includes(device)))
-    for (const listener of this.leaving) for (const device of revoked) listener(device.id)
+  revokeDevices(shouldRevoke: (device: PairedDevice) => boolean): void {
+    const revoked = this.devices.current.filter(shouldRevoke)
+    this.devices.record(this.devices.current.filter(device => !revoked.includes(device)))
+    for (const listener of this.revokedListeners) for (const device of revoked) listener(device.id)
   }
 
   /** A device's socket opened; the result is called when it closes. */
-  enter(deviceId: string): Stop {
-    const link = Symbol(deviceId)
-    this.links.set(link, deviceId)
+  trackDeviceConnection(deviceId: string): Stop {
+    const connection = Symbol(deviceId)
+    this.connections.set(connection, deviceId)
     const lastConnectedAt = new Date(this.clock.now()).toISOString()
     this.devices.record(
-      this.devices.now.map(device => (device.id === deviceId ? { ...device, lastConnectedAt } : device)),
+      this.devices.current.map(device => (device.id === deviceId ? { ...device, lastConnectedAt } : device)),
     )
     return () => {
-      this.links.delete(link)
+      this.connections.delete(connection)
     }
   }
 
-  isConnected(deviceId: string): boolean {
-    return [...this.links.values()].includes(deviceId)
+  isDeviceConnected(deviceId: string): boolean {
+    return [...this.connections.values()].includes(deviceId)
   }
 
   /** Codes that can still be redeemed. */
-  openCodes(): Code[] {
+  redeemableCodes(): PairingCode[] {
     return [...this.codes.values()].filter(code => !code.redeemed && code.expiresAt > this.clock.now())
   }
 
-  withdraw(codeId: string): void {
+  revokeCode(codeId: string): void {
     for (const [code, { id }] of this.codes) if (id === codeId) this.codes.delete(code)
   }
 
-  onRevoked(listener: (deviceId: string) => void): void {
-    this.leaving.add(listener)
+  onDeviceRevoked(listener: (deviceId: string) => void): void {
+    this.revokedListeners.add(listener)
   }
 
-  redeem(credential: string, userAgent: string): { sessionToken: string; expiresAt: null } {
-    const code = this.codes.get(credential)
+  redeemCode(pairingCode: string, userAgent: string): { sessionToken: string; expiresAt: null } {
+    const code = this.codes.get(pairingCode)
     const now = this.clock.now()
     const { redeemed } = code ?? {}
-    const isKnown = ({ tokenMark }: Device) => tokenMark === markOf(redeemed!.sessionToken)
-    if (redeemed && now - redeemed.at <= REPEAT_MS && this.devices.now.some(isKnown)) {
+    const isKnown = ({ tokenMark }: PairedDevice) => tokenMark === hashToken(redeemed!.sessionToken)
+    if (redeemed && now - redeemed.at <= RETRY_WINDOW_MS && this.devices.current.some(isKnown)) {
       return { sessionToken: redeemed.sessionToken, expiresAt: null }
     }
     if (!code || code.redeemed || code.expiresAt <= now) {
-      throw new Refusal('This code has expired or was already used.', { status: 401 })
+      throw new RequestError('This code has expired or was already used.', { status: 401 })
     }
     const sessionToken = randomBytes(32).toString('base64url')
     code.redeemed = { at: now, sessionToken }
-    const device: Device = {
+    const device: PairedDevice = {
       id: randomUUID(),
-      ...deviceFrom(userAgent),
-      tokenMark: markOf(sessionToken),
+      ...parseUserAgent(userAgent),
+      tokenMark: hashToken(sessionToken),
       pairedAt: new Date(now).toISOString(),
       lastConnectedAt: null,
     }
-    this.devices.record([...this.devices.now, device])
-    this.untilUsed.get(credential)?.()
-    this.untilUsed.delete(credential)
+    this.devices.record([...this.devices.current, device])
+    this.redeemedCallbacks.get(pairingCode)?.()
+    this.redeemedCallbacks.delete(pairingCode)
     return { sessionToken, expiresAt: null }
   }
 
-  socketTokenFor(deviceId: string): string {
+  createWebSocketToken(deviceId: string): string {
     const now = this.clock.now()
     for (const [token, { expiresAt }] of this.socketTokens) {
       if (expiresAt <= now) this.socketTokens.delete(token)
@@ -151,14 +151,14 @@ export class Pairing {
   }
 }
 
-export function pairingArea(pairing: Pairing): Area {
+export function pairingEndpoints(pairing: PairingManager): Endpoints {
   return {
     requests: {
       'server.listAuthClients': (_, { deviceId }) =>
-        pairing.devices.now.map(({ id, label, os, browser, pairedAt, lastConnectedAt }) => ({
+        pairing.devices.current.map(({ id, label, os, browser, pairedAt, lastConnectedAt }) => ({
           sessionId: id,
           current: id === deviceId,
-          connected: pairing.isConnected(id),
+          connected: pairing.isDeviceConnected(id),
           issuedAt: pairedAt,
           ...(lastConnectedAt && { lastConnectedAt }),
           client: {
@@ -169,7 +169,7 @@ export function pairingArea(pairing: Pairing): Area {
           },
         })),
       'server.listAuthPairingLinks': () =>
-        pairing.openCodes().map(({ id, createdAt, expiresAt }) => ({
+        pairing.redeemableCodes().map(({ id, createdAt, expiresAt }) => ({
           id,
           role: 'client',
           subject: 'one-time-token',
@@ -177,32 +177,32 @@ export function pairingArea(pairing: Pairing): Area {
           expiresAt: new Date(Math.min(expiresAt, createdAt + YEAR_MS)).toISOString(),
         })),
       'server.revokeAuthClient'(payload) {
-        const sessionId = text(payload, 'sessionId')
-        pairing.revoke(device => device.id === sessionId)
+        const sessionId = readTextField(payload, 'sessionId')
+        pairing.revokeDevices(device => device.id === sessionId)
       },
       'server.revokeOtherAuthClients'(_, { deviceId }) {
-        pairing.revoke(device => device.id !== deviceId)
+        pairing.revokeDevices(device => device.id !== deviceId)
       },
-      'server.revokeAuthPairingLink': payload => pairing.withdraw(text(payload, 'id')),
+      'server.revokeAuthPairingLink': payload => pairing.revokeCode(readTextField(payload, 'id')),
     },
     routes: [
       {
-        at: 'POST /api/auth/bootstrap/bearer',
-        open: true,
-        async answer({ request, json }) {
-          const credential = text(await json(), 'credential')
-          return { body: pairing.redeem(credential, request.headers['user-agent'] ?? '') }
+        pattern: 'POST /api/auth/bootstrap/bearer',
+        isPublic: true,
+        async respond({ request, json }) {
+          const credential = readTextField(await json(), 'credential')
+          return { body: pairing.redeemCode(credential, request.headers['user-agent'] ?? '') }
         },
       },
-      { at: 'GET /api/auth/session', answer: () => ({ body: { authenticated: true } }) },
+      { pattern: 'GET /api/auth/session', respond: () => ({ body: { authenticated: true } }) },
       {
-        at: 'POST /api/auth/ws-token',
-        answer: ({ caller }) => ({ body: { token: pairing.socketTokenFor(caller!.deviceId) } }),
+        pattern: 'POST /api/auth/ws-token',
+        respond: ({ caller }) => ({ body: { token: pairing.createWebSocketToken(caller!.deviceId) } }),
       },
       {
-        at: 'POST /api/auth/logout',
-        answer({ caller }) {
-          pairing.revoke(device => device.id === caller!.deviceId)
+        pattern: 'POST /api/auth/logout',
+        respond({ caller }) {
+          pairing.revokeDevices(device => device.id === caller!.deviceId)
           return { body: { revoked: true } }
         },
       },
@@ -211,17 +211,17 @@ export function pairingArea(pairing: Pairing): Area {
 }
 
 /** The app names its phone; a browser build of it only shows what the browser is. */
-function deviceFrom(userAgent: string): Pick<Device, 'label' | 'os' | 'browser'> {
-  const found = (names: readonly string[]) => names.find(name => userAgent.includes(name)) ?? null
+function parseUserAgent(userAgent: string): Pick<PairedDevice, 'label' | 'os' | 'browser'> {
+  const findIn = (names: readonly string[]) => names.find(name => userAgent.includes(name)) ?? null
   return {
     label: /^TarnMobile\/[\d.]+ \((.+)\)/.exec(userAgent)?.[1] ?? null,
-    os: found(['Android', 'iPhone', 'iPad', 'Windows', 'Mac OS', 'Linux']),
-    browser: found(['Firefox', 'Edg', 'Chrome', 'Safari']),
+    os: findIn(['Android', 'iPhone', 'iPad', 'Windows', 'Mac OS', 'Linux']),
+    browser: findIn(['Firefox', 'Edg', 'Chrome', 'Safari']),
   }
 }
 
 const originOf = ({ headers }: IncomingMessage) => `http://${headers.host}`
 
-function markOf(token: string): string {
+function hashToken(token: string): string {
   return createHash('sha256').update(token).digest('hex')
 }

@@ -4,76 +4,86 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
-import { readApart } from '../documents/readApart.ts'
+import { readDocumentInWorker } from '../documents/readDocumentInWorker.ts'
+import { decodeHtml } from '../machine/decodeHtml.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
-import { pageText } from '../machine/pageText.ts'
-import type { Area, HttpAnswer } from '../service/area.ts'
-import type { OpenFiles } from '../workspace/openFiles.ts'
+import type { Endpoints, HttpResponse } from '../service/endpoints.ts'
+import type { FileAccessControl } from '../workspace/fileAccessControl.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
-const HTML = '/api/local-html/'
-const PDF = '/api/local-pdf-viewer/'
-const PDF_LIBRARY = '/api/local-pdf-library/'
+const HTML_PATH = '/api/local-html/'
+const PDF_VIEWER_PATH = '/api/local-pdf-viewer/'
+const PDF_LIBRARY_PATH = '/api/local-pdf-library/'
 
-const FROM = `'self' ${LIBRARIES.join(' ')}`
+const ALLOWED_SOURCES = `'self' ${LIBRARIES.join(' ')}`
 /** A page of a project may use what lies beside it and public libraries, and tell nobody. */
 const PAGE_POLICY =
-  `default-src 'none'; script-src ${FROM} 'unsafe-inline' 'unsafe-eval' blob:; style-src ${FROM} 'unsafe-inline'; ` +
-  `font-src ${FROM} data:; ` +
+  `default-src 'none'; script-src ${ALLOWED_SOURCES} 'unsafe-inline' 'unsafe-eval' blob:; style-src ${ALLOWED_SOURCES} 'unsafe-inline'; ` +
+  `font-src ${ALLOWED_SOURCES} data:; ` +
   "img-src 'self' data: blob:; media-src 'self' data: blob:; worker-src blob:; form-action 'none'"
 
-export function previewsArea(workspace: Workspace, open: OpenFiles): Area {
+export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAccessControl): Endpoints {
   const { disk } = workspace
   return {
     routes: [
       {
-        at: 'GET /api/local-doc-preview',
-        async answer({ url }) {
-          const file = open.asked(url.searchParams)
-          return { body: await readApart(path.posix.basename(file), disk.bytes(file)) }
+        pattern: 'GET /api/local-doc-preview',
+        async respond({ url }) {
+          const file = fileAccess.resolveRequestedFile(url.searchParams)
+          return { body: await readDocumentInWorker(path.posix.basename(file), disk.readBytes(file)) }
         },
       },
       {
-        at: `GET ${HTML}*`,
-        open: true,
-        framed: true,
-        answer({ url }) {
-          const [grant = '', ...names] = url.pathname.slice(HTML.length).split('/').map(decodeURIComponent)
-          const page = open.granted(grant)
+        pattern: `GET ${HTML_PATH}*`,
+        isPublic: true,
+        allowsSandboxedPages: true,
+        respond({ url }) {
+          const [grant = '', ...names] = url.pathname
+            .slice(HTML_PATH.length)
+            .split('/')
+            .map(decodeURIComponent)
+          const page = fileAccess.findGrantedFile(grant)
           if (!page) return { status: 404 }
           const file = path.posix.join(path.posix.dirname(page), ...names)
-          const isBeside = workspace.isInProject(file) && file.startsWith(`${path.posix.dirname(page)}/`)
-          if (file !== page && !isBeside) return { status: 404 }
-          const bytes = disk.bytes(file)
+          const isInPageFolder =
+            workspace.isInProject(file) && file.startsWith(`${path.posix.dirname(page)}/`)
+          if (file !== page && !isInPageFolder) return { status: 404 }
+          const bytes = disk.readBytes(file)
           const isPage = mimeTypeOf(file).startsWith('text/html')
-          return shown(isPage ? guardedPage(pageText(bytes)) : bytes, file, {
+          return previewResponse(isPage ? guardedPage(decodeHtml(bytes)) : bytes, file, {
             ...headersOfOthers({ libraries: true }),
             'content-security-policy': PAGE_POLICY,
           })
         },
       },
       {
-        at: `GET ${PDF}*`,
-        open: true,
-        framed: true,
-        answer({ url }) {
-          const [grant = '', name] = url.pathname.slice(PDF.length).split('/').map(decodeURIComponent)
-          const file = open.granted(grant)
+        pattern: `GET ${PDF_VIEWER_PATH}*`,
+        isPublic: true,
+        allowsSandboxedPages: true,
+        respond({ url }) {
+          const [grant = '', name] = url.pathname
+            .slice(PDF_VIEWER_PATH.length)
+            .split('/')
+            .map(decodeURIComponent)
+          const file = fileAccess.findGrantedFile(grant)
           if (!file) return { status: 404 }
-          if (name === 'file') return shown(disk.bytes(file), file)
-          return shown(viewer(`${PDF}${encodeURIComponent(grant)}/file`), 'viewer.html')
+          if (name === 'file') return previewResponse(disk.readBytes(file), file)
+          return previewResponse(
+            pdfViewerPage(`${PDF_VIEWER_PATH}${encodeURIComponent(grant)}/file`),
+            'viewer.html',
+          )
         },
       },
       {
-        at: `GET ${PDF_LIBRARY}*`,
-        open: true,
-        framed: true,
-        answer({ url }) {
-          const name = url.pathname.slice(PDF_LIBRARY.length)
+        pattern: `GET ${PDF_LIBRARY_PATH}*`,
+        isPublic: true,
+        allowsSandboxedPages: true,
+        respond({ url }) {
+          const name = url.pathname.slice(PDF_LIBRARY_PATH.length)
           if (!/^(?:legacy\/build|cmaps|standard_fonts|wasm|iccs)\/[\w.-]+$/.test(name))
             return { status: 404 }
           try {
-            return shown(readFileSync(path.join(pdfLibrary(), name)), name)
+            return previewResponse(readFileSync(path.join(pdfLibraryFolder(), name)), name)
           } catch {
             return { status: 404 }
           }
@@ -83,14 +93,18 @@ export function previewsArea(workspace: Workspace, open: OpenFiles): Area {
   }
 }
 
-function shown(body: Buffer | string, name: string, headers: Record<string, string> = {}): HttpAnswer {
+function previewResponse(
+  body: Buffer | string,
+  name: string,
+  headers: Record<string, string> = {},
+): HttpResponse {
   return { body, headers: { 'content-type': mimeTypeOf(name), ...headers } }
 }
 
-const pdfLibrary = () => path.dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
+const pdfLibraryFolder = () => path.dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
 
 /** Draws the pages around the reader; browsers have no PDF view of their own inside a sandbox. */
-const viewer = (file: string) => `<!doctype html>
+const pdfViewerPage = (file: string) => `<!doctype html>
 <html lang="en">
   <meta charset="utf-8" />
   <meta name="viewport" content="width=device-width, initial-scale=1" />
@@ -103,7 +117,7 @@ const viewer = (file: string) => `<!doctype html>
   </style>
   <body>
     <script type="module">
-      const library = new URL('${PDF_LIBRARY}', location.href).href
+      const library = new URL('${PDF_LIBRARY_PATH}', location.href).href
       const say = text => { document.body.append(Object.assign(document.createElement('p'), { textContent: text })) }
       try {
         // The package's other build needs the newest browsers, and draws nothing in those of a year ago.

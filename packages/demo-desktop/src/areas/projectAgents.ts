@@ -1,26 +1,33 @@
 // Tarnbots and hubs: what phones can see and change of the agents that have a project of their own.
 import { mkdirSync, readdirSync, statSync } from 'node:fs'
 import path from 'node:path'
-import { DoneOnce } from '../companions/once.ts'
-import { isAtWork, type ProjectAgents } from '../companions/projectAgents.ts'
+import { IdempotentRequests } from '../companions/idempotentRequests.ts'
+import { isThreadRunning, type ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
 import {
+  AGENT_INSTRUCTIONS_PATH,
   type AgentDocument,
-  emptyAgent,
-  INSTRUCTIONS,
+  newProjectAgentDefaults,
   type ProjectAgent,
-  type WorkerRouting,
+  type WorkerAgentSettings,
 } from '../companions/records.ts'
-import type { Memory } from '../keep.ts'
-import type { Area, RequestAnswer } from '../service/area.ts'
-import { type Fields, fieldsOf, oneOf, optionalFlag, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import { type ModelSelection, RUNTIME_MODES, type Thread } from '../workspace/records.ts'
-import type { KeptAutomations } from './automations.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import type { Endpoints, RequestHandler } from '../service/endpoints.ts'
+import {
+  asJsonObject,
+  type JsonObject,
+  readChoiceField,
+  readOptionalBooleanField,
+  readOptionalTextField,
+  readTextField,
+} from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import { AGENT_PERMISSION_MODES, type ModelSelection, type Thread } from '../workspace/records.ts'
+import type { AutomationStore } from './automations.ts'
 
-const LONGEST_NAME = 160
-const LONGEST_INSTRUCTIONS = 16_000
+const MAX_NAME_LENGTH = 160
+const MAX_INSTRUCTIONS_LENGTH = 16_000
 /** What an agent is told before anybody speaks to it. */
-const INSTRUCTION_TOKENS = 6400
+const SYSTEM_PROMPT_TOKENS = 6400
 
 /** All that "projectAgent.configure" may name. */
 const CONFIG_FIELDS: ReadonlySet<string> = new Set([
@@ -43,30 +50,42 @@ const CONFIG_FIELDS: ReadonlySet<string> = new Set([
   'userLocale',
 ])
 
-export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automations: KeptAutomations): Area {
+export function projectAgentEndpoints(
+  agents: ProjectAgentRegistry,
+  storage: DesktopStorage,
+  automations: AutomationStore,
+): Endpoints {
   const { workspace } = agents
   const { disk } = workspace
-  const done = new DoneOnce(memory, 'done-for-agents', 'This request id belongs to another request.')
-  const once = (tag: string, answer: (payload: Fields) => unknown): Record<string, RequestAnswer> => ({
-    [tag]: payload => done.answer(tag, payload, () => answer(payload)),
+  const idempotentRequests = new IdempotentRequests(
+    storage,
+    'done-for-agents',
+    'This request id belongs to another request.',
+  )
+  const idempotent = (
+    tag: string,
+    answer: (payload: JsonObject) => unknown,
+  ): Record<string, RequestHandler> => ({
+    [tag]: payload => idempotentRequests.runOnce(tag, payload, () => answer(payload)),
   })
-  const agentOf = (payload: Fields) => agents.get(text(payload, 'projectId'))
-  const projectOf = (payload: Fields, name = 'projectId') => {
-    const project = workspace.project(text(payload, name))
-    if (!project) throw new Refusal('There is no such project.', { code: 'NOT_FOUND' })
+  const requestedAgent = (payload: JsonObject) => agents.get(readTextField(payload, 'projectId'))
+  const requestedProject = (payload: JsonObject, name = 'projectId') => {
+    const project = workspace.findProject(readTextField(payload, name))
+    if (!project) throw new RequestError('There is no such project.', { code: 'NOT_FOUND' })
     return project
   }
-  const libraryOf = ({ projectId }: ProjectAgent) => `${workspace.project(projectId)!.workspaceRoot}/library`
+  const libraryFolderOf = ({ projectId }: ProjectAgent) =>
+    `${workspace.findProject(projectId)!.workspaceRoot}/library`
 
   const statusOf = ({ pausedAt, coordinatorThreadId }: ProjectAgent) => {
     if (pausedAt) return 'paused'
-    const chat = workspace.thread(coordinatorThreadId)?.now
-    return chat && isAtWork(chat) ? 'running' : 'idle'
+    const chat = workspace.findThreadStore(coordinatorThreadId)?.current
+    return chat && isThreadRunning(chat) ? 'running' : 'idle'
   }
 
   const summaryOf = (agent: ProjectAgent) => {
-    const workers = agents.workersOf(agent)
-    const chat = workspace.thread(agent.coordinatorThreadId)?.now
+    const workers = agents.workerThreadsOf(agent)
+    const chat = workspace.findThreadStore(agent.coordinatorThreadId)?.current
     const waiting = [...(chat ? [chat] : []), ...workers].filter(
       ({ hasPendingApprovals, hasPendingUserInput }) => hasPendingApprovals || hasPendingUserInput,
     )
@@ -90,21 +109,21 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
 
   return {
     requests: {
-      'projectAgent.listSummaries': () => ({ summaries: agents.kept.now.map(summaryOf) }),
+      'projectAgent.listSummaries': () => ({ summaries: agents.store.current.map(summaryOf) }),
       'projectAgent.getOverview'(payload) {
-        const project = projectOf(payload)
+        const project = requestedProject(payload)
         const agent = agents.find(project.id)
         if (!agent) return { config: null, coordinatorStatus: 'stopped', workers: [] }
         const { documents: _, linkedProjectIds: __, workerThreadIds: ___, ...config } = agent
-        const workers = agents.workersOf(agent).map(worker => {
-          const isDone = !isAtWork(worker) && worker.latestTurn
-          const said = worker.messages?.findLast(({ role }) => role === 'assistant')?.text ?? ''
+        const workers = agents.workerThreadsOf(agent).map(worker => {
+          const isDone = !isThreadRunning(worker) && worker.latestTurn
+          const lastReply = worker.messages?.findLast(({ role }) => role === 'assistant')?.text ?? ''
           return {
             threadId: worker.id,
             title: worker.title,
             needsYou: Boolean(worker.hasPendingApprovals || worker.hasPendingUserInput),
-            settledAt: isAtWork(worker) ? null : (worker.latestTurn?.completedAt ?? worker.createdAt),
-            ...(isDone && { settleOutcome: isDone.state, resultSummary: said.slice(0, 200) }),
+            settledAt: isThreadRunning(worker) ? null : (worker.latestTurn?.completedAt ?? worker.createdAt),
+            ...(isDone && { settleOutcome: isDone.state, resultSummary: lastReply.slice(0, 200) }),
             createdAt: worker.createdAt,
             updatedAt: worker.updatedAt,
           }
@@ -115,99 +134,109 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
           workers,
           linkedProjectIds: agent.linkedProjectIds,
           contextUsage: {
-            threads: [workspace.thread(agent.coordinatorThreadId)?.now, ...agents.workersOf(agent)].flatMap(
-              thread => (thread ? usageOf(thread) : []),
-            ),
+            threads: [
+              workspace.findThreadStore(agent.coordinatorThreadId)?.current,
+              ...agents.workerThreadsOf(agent),
+            ].flatMap(thread => (thread ? estimateTokenUsage(thread) : [])),
           },
         }
       },
 
-      ...once('projectAgent.configure', payload => {
-        const strange = Object.keys(payload).find(name => !CONFIG_FIELDS.has(name))
-        if (strange) throw new Refusal(`This desktop doesn’t support "${strange}".`)
-        const project = projectOf(payload)
-        if (project.kind !== 'group') throw new Refusal('Only a group project has an agent of its own.')
+      ...idempotent('projectAgent.configure', payload => {
+        const unknownField = Object.keys(payload).find(name => !CONFIG_FIELDS.has(name))
+        if (unknownField) throw new RequestError(`This desktop doesn’t support "${unknownField}".`)
+        const project = requestedProject(payload)
+        if (project.kind !== 'group') throw new RequestError('Only a group project has an agent of its own.')
         const before = agents.find(project.id)
         const { expectedRevision = before?.revision } = payload
         if (expectedRevision !== before?.revision)
-          throw new Refusal('The agent was changed in the meantime.', { code: 'CONFLICT' })
-        const named = configFrom(payload)
-        const agentKind = oneOf(payload, 'agentKind', ['tarnbot', 'hub']) ?? before?.agentKind
-        const instructions = optionalText(payload, 'importedInstructions')?.trim() ?? ''
-        if (instructions.length > LONGEST_INSTRUCTIONS) throw new Refusal('The instructions are too long.')
+          throw new RequestError('The agent was changed in the meantime.', { code: 'CONFLICT' })
+        const config = readConfig(payload)
+        const agentKind = readChoiceField(payload, 'agentKind', ['tarnbot', 'hub']) ?? before?.agentKind
+        const instructions = readOptionalTextField(payload, 'importedInstructions')?.trim() ?? ''
+        if (instructions.length > MAX_INSTRUCTIONS_LENGTH)
+          throw new RequestError('The instructions are too long.')
         if (before) {
-          if (agentKind !== before.agentKind) throw new Refusal('An agent’s kind can’t be changed.')
-          if (instructions) throw new Refusal('To change an agent’s instructions, edit its document.')
-          agents.put({ ...before, ...named, revision: before.revision + 1 })
+          if (agentKind !== before.agentKind) throw new RequestError('An agent’s kind can’t be changed.')
+          if (instructions) throw new RequestError('To change an agent’s instructions, edit its document.')
+          agents.save({ ...before, ...config, revision: before.revision + 1 })
           return {}
         }
-        const { coordinatorName, coordinatorModelSelection } = named
+        const { coordinatorName, coordinatorModelSelection } = config
         if (!agentKind || !coordinatorName || !coordinatorModelSelection)
-          throw new Refusal('A new agent needs a kind, a name and a model.')
-        if (agentKind === 'tarnbot' && !instructions) throw new Refusal('A new Tarnbot needs instructions.')
-        disk.makeFolder(`${project.workspaceRoot}/library`)
-        agents.put({
-          ...emptyAgent,
-          ...named,
+          throw new RequestError('A new agent needs a kind, a name and a model.')
+        if (agentKind === 'tarnbot' && !instructions)
+          throw new RequestError('A new Tarnbot needs instructions.')
+        disk.createFolder(`${project.workspaceRoot}/library`)
+        agents.save({
+          ...newProjectAgentDefaults,
+          ...config,
           agentKind,
           coordinatorName,
           coordinatorModelSelection,
           projectId: project.id,
-          coordinatorThreadId: agents.beginChat(project.id, coordinatorName, coordinatorModelSelection),
+          coordinatorThreadId: agents.createChat(project.id, coordinatorName, coordinatorModelSelection),
           documents: [
-            { logicalPath: INSTRUCTIONS, content: instructions, revision: 1, updatedAt: workspace.at() },
+            {
+              logicalPath: AGENT_INSTRUCTIONS_PATH,
+              content: instructions,
+              revision: 1,
+              updatedAt: workspace.currentTimestamp(),
+            },
           ],
         })
         return {}
       }),
 
-      ...once('projectAgent.linkProject', payload => {
-        const { projectId, linkedProjectIds } = agentOf(payload)
-        const linked = projectOf(payload, 'linkedProjectId')
-        if (linked.kind !== 'project') throw new Refusal('An agent can only work in ordinary projects.')
-        agents.change(projectId, { linkedProjectIds: [...new Set([...linkedProjectIds, linked.id])] })
+      ...idempotent('projectAgent.linkProject', payload => {
+        const { projectId, linkedProjectIds } = requestedAgent(payload)
+        const linked = requestedProject(payload, 'linkedProjectId')
+        if (linked.kind !== 'project') throw new RequestError('An agent can only work in ordinary projects.')
+        agents.update(projectId, { linkedProjectIds: [...new Set([...linkedProjectIds, linked.id])] })
         return {}
       }),
-      ...once('projectAgent.unlinkProject', payload => {
-        const { projectId, linkedProjectIds } = agentOf(payload)
-        const linkedId = text(payload, 'linkedProjectId')
-        agents.change(projectId, { linkedProjectIds: linkedProjectIds.filter(id => id !== linkedId) })
+      ...idempotent('projectAgent.unlinkProject', payload => {
+        const { projectId, linkedProjectIds } = requestedAgent(payload)
+        const linkedId = readTextField(payload, 'linkedProjectId')
+        agents.update(projectId, { linkedProjectIds: linkedProjectIds.filter(id => id !== linkedId) })
         return {}
       }),
 
       // Whatever ran is over; the chat stays, and what is said in it next begins a new session.
-      ...once('projectAgent.restartCoordinator', payload => {
-        agents.stopEverything(agentOf(payload).projectId)
+      ...idempotent('projectAgent.restartCoordinator', payload => {
+        agents.interruptProjectThreads(requestedAgent(payload).projectId)
         return {}
       }),
-      ...once('projectAgent.pause', payload => {
-        const { projectId } = agentOf(payload)
-        agents.stopEverything(projectId)
-        agents.change(projectId, { pausedAt: workspace.at() })
+      ...idempotent('projectAgent.pause', payload => {
+        const { projectId } = requestedAgent(payload)
+        agents.interruptProjectThreads(projectId)
+        agents.update(projectId, { pausedAt: workspace.currentTimestamp() })
         return {}
       }),
-      ...once('projectAgent.resume', payload => {
-        agents.change(agentOf(payload).projectId, { pausedAt: null })
+      ...idempotent('projectAgent.resume', payload => {
+        agents.update(requestedAgent(payload).projectId, { pausedAt: null })
         return {}
       }),
-      ...once('projectAgent.archive', payload => {
-        const { projectId } = agentOf(payload)
-        agents.stopEverything(projectId)
-        agents.change(projectId, { archivedAt: workspace.at() })
+      ...idempotent('projectAgent.archive', payload => {
+        const { projectId } = requestedAgent(payload)
+        agents.interruptProjectThreads(projectId)
+        agents.update(projectId, { archivedAt: workspace.currentTimestamp() })
         return {}
       }),
-      ...once('projectAgent.unarchive', payload => {
-        agents.change(agentOf(payload).projectId, { archivedAt: null })
+      ...idempotent('projectAgent.unarchive', payload => {
+        agents.update(requestedAgent(payload).projectId, { archivedAt: null })
         return {}
       }),
-      ...once('projectAgent.delete', payload => {
-        const project = projectOf(payload)
-        if (project.kind !== 'group') throw new Refusal('This project has no agent of its own.')
-        if (text(payload, 'confirmName') !== project.title) throw new Refusal('The name doesn’t match.')
-        const isEmpty = !agents.find(project.id) && agents.threadsOf(project.id).length === 0
-        if (optionalFlag(payload, 'requireEmpty') && !isEmpty) throw new Refusal('The project is in use.')
-        agents.remove(project.id)
-        for (const { id, projectId } of automations.now.definitions) {
+      ...idempotent('projectAgent.delete', payload => {
+        const project = requestedProject(payload)
+        if (project.kind !== 'group') throw new RequestError('This project has no agent of its own.')
+        if (readTextField(payload, 'confirmName') !== project.title)
+          throw new RequestError('The name doesn’t match.')
+        const isEmpty = !agents.find(project.id) && agents.threadsOfProject(project.id).length === 0
+        if (readOptionalBooleanField(payload, 'requireEmpty') && !isEmpty)
+          throw new RequestError('The project is in use.')
+        agents.deleteProject(project.id)
+        for (const { id, projectId } of automations.current.definitions) {
           if (projectId === project.id) automations.record({ type: 'definition-deleted', automationId: id })
         }
         return {}
@@ -216,35 +245,38 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
       // ---- What it keeps
 
       'projectAgent.readDocument'(payload) {
-        const { content, revision, updatedAt } = documentOf(agentOf(payload), logicalPathOf(payload))
+        const { content, revision, updatedAt } = findDocument(
+          requestedAgent(payload),
+          readLogicalPath(payload),
+        )
         return { document: { content, revision, updatedAt }, head: { revision, updatedAt } }
       },
-      ...once('projectAgent.writeDocument', payload => {
-        const { projectId, documents } = agentOf(payload)
-        const logicalPath = logicalPathOf(payload)
-        const place = documents.findIndex(each => each.logicalPath === logicalPath)
-        const held = documents[place]?.revision ?? 0
-        if (payload.expectedRevision !== held)
-          throw new Refusal('The document was changed in the meantime.', { code: 'CONFLICT' })
-        const revision = held + 1
-        const updatedAt = workspace.at()
-        const document = { logicalPath, content: text(payload, 'content'), revision, updatedAt }
-        agents.change(projectId, {
-          documents: place < 0 ? [...documents, document] : documents.with(place, document),
+      ...idempotent('projectAgent.writeDocument', payload => {
+        const { projectId, documents } = requestedAgent(payload)
+        const logicalPath = readLogicalPath(payload)
+        const index = documents.findIndex(each => each.logicalPath === logicalPath)
+        const currentRevision = documents[index]?.revision ?? 0
+        if (payload.expectedRevision !== currentRevision)
+          throw new RequestError('The document was changed in the meantime.', { code: 'CONFLICT' })
+        const revision = currentRevision + 1
+        const updatedAt = workspace.currentTimestamp()
+        const document = { logicalPath, content: readTextField(payload, 'content'), revision, updatedAt }
+        agents.update(projectId, {
+          documents: index < 0 ? [...documents, document] : documents.with(index, document),
         })
         return { head: { revision, updatedAt } }
       }),
       'projectAgent.listDocuments': payload => ({
-        documents: agentOf(payload).documents.map(({ content: _, ...document }) => document),
+        documents: requestedAgent(payload).documents.map(({ content: _, ...document }) => document),
       }),
       'projectAgent.library.list'(payload) {
-        const root = libraryOf(agentOf(payload))
-        const folder = path.posix.join(root, optionalText(payload, 'relativePath') ?? '')
+        const root = libraryFolderOf(requestedAgent(payload))
+        const folder = path.posix.join(root, readOptionalTextField(payload, 'relativePath') ?? '')
         if (folder !== root && !folder.startsWith(`${root}/`))
-          throw new Refusal('This folder is outside the library.', { code: 'FORBIDDEN' })
-        const real = disk.real(folder)
-        mkdirSync(disk.real(root), { recursive: true })
-        if (!disk.isFolder(folder)) throw new Refusal('There is no such folder.', { code: 'NOT_FOUND' })
+          throw new RequestError('This folder is outside the library.', { code: 'FORBIDDEN' })
+        const real = disk.toRealPath(folder)
+        mkdirSync(disk.toRealPath(root), { recursive: true })
+        if (!disk.isFolder(folder)) throw new RequestError('There is no such folder.', { code: 'NOT_FOUND' })
         const entries = readdirSync(real, { withFileTypes: true }).map(entry => {
           const { size, mtime } = statSync(path.join(real, entry.name))
           return {
@@ -260,95 +292,97 @@ export function projectAgentsArea(agents: ProjectAgents, memory: Memory, automat
     },
     streams: {
       'projectAgent.subscribe'(payload, subscriber) {
-        const { projectId, revision } = agentOf(payload)
+        const { projectId, revision } = requestedAgent(payload)
         subscriber.send({ type: 'snapshot', projectId, revision })
-        return agents.follow(projectId, () => subscriber.send({ type: 'changed', projectId }))
+        return agents.subscribe(projectId, () => subscriber.send({ type: 'changed', projectId }))
       },
     },
   }
 }
 
 /** Four letters make about one token, and each reply is written with all that was said before it. */
-function usageOf({ id: threadId, title, messages = [] }: Thread) {
-  let said = 0
+function estimateTokenUsage({ id: threadId, title, messages = [] }: Thread) {
+  let contextTokens = 0
   let inputTokens = 0
   let outputTokens = 0
   for (const { role, text } of messages) {
     const tokens = Math.ceil(text.length / 4)
     if (role === 'assistant') {
-      inputTokens += INSTRUCTION_TOKENS + said
+      inputTokens += SYSTEM_PROMPT_TOKENS + contextTokens
       outputTokens += tokens
     }
-    said += tokens
+    contextTokens += tokens
   }
   return { threadId, title, inputTokens, outputTokens, totalTokens: inputTokens + outputTokens }
 }
 
-function documentOf({ documents }: ProjectAgent, logicalPath: string): AgentDocument {
+function findDocument({ documents }: ProjectAgent, logicalPath: string): AgentDocument {
   const document = documents.find(each => each.logicalPath === logicalPath)
-  if (!document) throw new Refusal(`There is no document ${logicalPath}.`, { code: 'NOT_FOUND' })
+  if (!document) throw new RequestError(`There is no document ${logicalPath}.`, { code: 'NOT_FOUND' })
   return document
 }
 
-function logicalPathOf(payload: Fields): string {
-  const logicalPath = text(payload, 'logicalPath')
+function readLogicalPath(payload: JsonObject): string {
+  const logicalPath = readTextField(payload, 'logicalPath')
   if (!logicalPath || logicalPath.startsWith('/') || logicalPath.split('/').includes('..'))
-    throw new Refusal('This isn’t the path of a document.')
+    throw new RequestError('This isn’t the path of a document.')
   return logicalPath
 }
 
 /** What is named has its effect; what is left out stays. */
-function configFrom(payload: Fields): Partial<ProjectAgent> {
-  const name = optionalText(payload, 'coordinatorName')?.trim()
-  if (name !== undefined && (!name || name.length > LONGEST_NAME))
-    throw new Refusal('A name has 1 to 160 characters.')
-  const goal = optionalText(payload, 'goal')
-  const userLocale = oneOf(payload, 'userLocale', ['en', 'zh-CN'])
+function readConfig(payload: JsonObject): Partial<ProjectAgent> {
+  const name = readOptionalTextField(payload, 'coordinatorName')?.trim()
+  if (name !== undefined && (!name || name.length > MAX_NAME_LENGTH))
+    throw new RequestError('A name has 1 to 160 characters.')
+  const goal = readOptionalTextField(payload, 'goal')
+  const userLocale = readChoiceField(payload, 'userLocale', ['en', 'zh-CN'])
   const records = ['coordinatorProviderOptions', 'limits'] as const
   const flags = ['autoMemoryEnabled', 'captureEnabled', 'libraryPushOnChange'] as const
   return {
     ...(name && { coordinatorName: name }),
     ...(payload.coordinatorModelSelection !== undefined && {
-      coordinatorModelSelection: modelFrom(payload.coordinatorModelSelection),
+      coordinatorModelSelection: readModelSelection(payload.coordinatorModelSelection),
     }),
-    ...(payload.workerRouting !== undefined && { workerRouting: workersFrom(payload.workerRouting) }),
+    ...(payload.workerRouting !== undefined && { workerRouting: readWorkerRouting(payload.workerRouting) }),
     ...(payload.coordinatorIcon !== undefined && {
-      coordinatorIcon: optionalText(payload, 'coordinatorIcon') ?? null,
+      coordinatorIcon: readOptionalTextField(payload, 'coordinatorIcon') ?? null,
     }),
     ...(payload.coordinatorColor !== undefined && {
-      coordinatorColor: optionalText(payload, 'coordinatorColor') ?? null,
+      coordinatorColor: readOptionalTextField(payload, 'coordinatorColor') ?? null,
     }),
     ...(goal !== undefined && { goal }),
     ...(userLocale && { userLocale }),
     ...Object.fromEntries(
-      records.flatMap(field => (payload[field] === undefined ? [] : [[field, fieldsOf(payload[field])]])),
+      records.flatMap(field => (payload[field] === undefined ? [] : [[field, asJsonObject(payload[field])]])),
     ),
     ...Object.fromEntries(
       flags.flatMap(field => {
-        const value = optionalFlag(payload, field)
+        const value = readOptionalBooleanField(payload, field)
         return value === undefined ? [] : [[field, value]]
       }),
     ),
   }
 }
 
-function workersFrom(value: unknown): WorkerRouting {
-  const routing = fieldsOf(value)
-  const runtimeMode = oneOf(routing, 'runtimeMode', RUNTIME_MODES)
+function readWorkerRouting(value: unknown): WorkerAgentSettings {
+  const routing = asJsonObject(value)
+  const runtimeMode = readChoiceField(routing, 'runtimeMode', AGENT_PERMISSION_MODES)
   return {
-    environment: oneOf(routing, 'environment', ['local']) ?? 'local',
-    ...(routing.modelSelection !== undefined && { modelSelection: modelFrom(routing.modelSelection) }),
+    environment: readChoiceField(routing, 'environment', ['local']) ?? 'local',
+    ...(routing.modelSelection !== undefined && {
+      modelSelection: readModelSelection(routing.modelSelection),
+    }),
     ...(runtimeMode && { runtimeMode }),
   }
 }
 
-function modelFrom(value: unknown): ModelSelection {
-  const selection = fieldsOf(value)
-  const instanceId = optionalText(selection, 'instanceId')
+function readModelSelection(value: unknown): ModelSelection {
+  const selection = asJsonObject(value)
+  const instanceId = readOptionalTextField(selection, 'instanceId')
   return {
-    provider: text(selection, 'provider'),
+    provider: readTextField(selection, 'provider'),
     ...(instanceId && { instanceId }),
-    model: text(selection, 'model'),
-    ...(selection.options !== undefined && { options: fieldsOf(selection.options) }),
+    model: readTextField(selection, 'model'),
+    ...(selection.options !== undefined && { options: asJsonObject(selection.options) }),
   }
 }

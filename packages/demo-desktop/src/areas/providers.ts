@@ -1,22 +1,25 @@
 // The agents of this computer: which are ready, what they offer, and how much of their limits is used.
 import type { Clock } from '../clock.ts'
-import { type ProviderInstance, providerInstances } from '../samples/providers.ts'
-import type { Area } from '../service/area.ts'
-import { fieldsOf, optionalText, text } from '../service/fields.ts'
-import type { Settings } from './settings.ts'
+import { type AgentProvider, sampleAgentProviders } from '../samples/providers.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { asJsonObject, readOptionalTextField, readTextField } from '../service/fields.ts'
+import type { DesktopSettingsStore } from './settings.ts'
 
-export function providersArea(settings: Settings, clock: Clock): Area & { statuses(): unknown[] } {
-  const isOff = ({ provider }: ProviderInstance) =>
-    fieldsOf(fieldsOf(settings.now.providers)[provider]).enabled === false
+export function providerEndpoints(
+  settings: DesktopSettingsStore,
+  clock: Clock,
+): Endpoints & { statuses(): unknown[] } {
+  const isDisabled = ({ provider }: AgentProvider) =>
+    asJsonObject(asJsonObject(settings.current.providers)[provider]).enabled === false
 
   const statuses = () =>
-    providerInstances.map(instance => {
+    sampleAgentProviders.map(instance => {
       const { models: _, usage: __, ...status } = instance
-      const readiness = isOff(instance) ? { state: 'error', reason: 'disabled' } : instance.readiness
+      const readiness = isDisabled(instance) ? { state: 'error', reason: 'disabled' } : instance.readiness
       const signedIn = readiness.state === 'ready'
       return {
         ...status,
-        enabled: !isOff(instance),
+        enabled: !isDisabled(instance),
         readiness,
         status: signedIn ? 'ready' : 'error',
         available: signedIn,
@@ -25,7 +28,7 @@ export function providersArea(settings: Settings, clock: Clock): Area & { status
       }
     })
 
-  const modelsOf = (instance: ProviderInstance) => {
+  const modelsOf = (instance: AgentProvider) => {
     const { provider, instanceId, models, readiness } = instance
     const source = readiness.state === 'notInstalled' ? 'not-installed' : 'runtime'
     const defaultModel = models[0]?.slug
@@ -40,7 +43,7 @@ export function providersArea(settings: Settings, clock: Clock): Area & { status
     }
   }
 
-  const usage = (instance: ProviderInstance) => {
+  const usageReport = (instance: AgentProvider) => {
     const { provider, instanceId, readiness } = instance
     const { limits = [], ...report } = instance.usage ?? {}
     const now = clock.now()
@@ -64,31 +67,31 @@ export function providersArea(settings: Settings, clock: Clock): Area & { status
       'provider.getCatalogSnapshot': () => ({
         providers: statuses(),
         modelsByInstance: Object.fromEntries(
-          providerInstances.map(each => [each.instanceId, modelsOf(each)]),
+          sampleAgentProviders.map(each => [each.instanceId, modelsOf(each)]),
         ),
       }),
       'provider.listModels'(payload) {
-        const provider = text(payload, 'provider')
-        const wanted = optionalText(payload, 'instanceId') ?? provider
-        const instance = providerInstances.find(
-          each => each.provider === provider && each.instanceId === wanted,
+        const provider = readTextField(payload, 'provider')
+        const instanceId = readOptionalTextField(payload, 'instanceId') ?? provider
+        const instance = sampleAgentProviders.find(
+          each => each.provider === provider && each.instanceId === instanceId,
         )
         return instance ? modelsOf(instance) : { models: [], source: 'not-installed' }
       },
       'provider.prewarmRuntime': () => ({}),
       'server.refreshProviders': () => ({ providers: statuses() }),
       'server.listProviderUsage'(payload) {
-        const provider = optionalText(payload, 'provider')
-        return providerInstances
-          .filter(each => each.readiness.state !== 'notInstalled' && !isOff(each))
+        const provider = readOptionalTextField(payload, 'provider')
+        return sampleAgentProviders
+          .filter(each => each.readiness.state !== 'notInstalled' && !isDisabled(each))
           .filter(each => !provider || each.provider === provider)
-          .map(usage)
+          .map(usageReport)
       },
     },
     streams: {
       'server.subscribeProviderStatuses'(_, subscriber) {
         subscriber.send({ providers: statuses() })
-        return settings.follow(change => {
+        return settings.subscribe(change => {
           if (change.providers) subscriber.send({ providers: statuses() })
         })
       },

@@ -11,59 +11,61 @@ import {
 } from '@tarn/shared/serverBrowser/viewerInput'
 import type { WebSocket } from 'ws'
 import type { Clock, Stop } from '../clock.ts'
-import { type AgentBrowser, type BrowserNews, VIEWPORT } from '../screen/agentBrowser.ts'
-import type { AgentBrowsers } from '../screen/agentBrowsers.ts'
-import { canDraw } from '../screen/canvas.ts'
-import type { Area } from '../service/area.ts'
-import { fieldsOf } from '../service/fields.ts'
-import type { Receipts } from '../service/receipts.ts'
-import type { Trouble } from '../service/trouble.ts'
-import type { Pairing } from './pairing.ts'
-import type { Settings } from './settings.ts'
+import { type AgentBrowser, type AgentBrowserEvent, BROWSER_VIEWPORT_SIZE } from '../screen/agentBrowser.ts'
+import type { AgentBrowserRegistry } from '../screen/agentBrowserRegistry.ts'
+import { isCanvasAvailable } from '../screen/canvas.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import type { FaultInjector } from '../service/faultInjector.ts'
+import { asJsonObject } from '../service/fields.ts'
+import type { RequestLog } from '../service/requestLog.ts'
+import type { PairingManager } from './pairing.ts'
+import type { DesktopSettingsStore } from './settings.ts'
 
 /** Between two pictures at least. */
-export const FRAME_MS = 100
+export const MIN_BROWSER_FRAME_INTERVAL_MS = 100
 const PROTOCOL_ERROR = 1002
-const REFUSED = 1008
+const POLICY_VIOLATION = 1008
 
-interface Wanted {
+interface StreamOptions {
   maxWidth: number
   maxHeight: number
   quality: number
   interactive: boolean
 }
 
-interface StreamSide {
-  browsers: AgentBrowsers
-  settings: Settings
-  pairing: Pairing
+interface StreamContext {
+  browsers: AgentBrowserRegistry
+  settings: DesktopSettingsStore
+  pairing: PairingManager
   clock: Clock
-  trouble: Trouble
-  receipts: Receipts
+  faults: FaultInjector
+  requestLog: RequestLog
 }
 
-export function serverBrowserArea(side: StreamSide): Area {
+export function agentBrowserEndpoints(context: StreamContext): Endpoints {
   const viewers = new Map<WebSocket, string>()
-  side.pairing.onRevoked(deviceId => {
-    for (const [socket, owner] of viewers) if (owner === deviceId) socket.close(REFUSED)
+  context.pairing.onDeviceRevoked(deviceId => {
+    for (const [socket, owner] of viewers) if (owner === deviceId) socket.close(POLICY_VIOLATION)
   })
   return {
     sockets: [
       {
         path: SERVER_BROWSER_STREAM_PATH,
-        admit: url => (wantedBy(url) ? null : 400),
+        rejectionStatus: url => (readStreamOptions(url) ? null : 400),
         connect(socket, { deviceId }, url) {
-          const browser = side.browsers.of(url.searchParams.get(SERVER_BROWSER_STREAM_THREAD_PARAM) ?? '')
-          if (!browser || !canDraw()) {
+          const browser = context.browsers.find(
+            url.searchParams.get(SERVER_BROWSER_STREAM_THREAD_PARAM) ?? '',
+          )
+          if (!browser || !isCanvasAvailable()) {
             socket.close(SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE)
             return
           }
           viewers.set(socket, deviceId)
-          const leave = serve(socket, browser, wantedBy(url)!, side)
+          const stopStreaming = streamBrowser(socket, browser, readStreamOptions(url)!, context)
           socket.on('error', () => socket.terminate())
           socket.on('close', () => {
             viewers.delete(socket)
-            leave()
+            stopStreaming()
           })
         },
       },
@@ -71,10 +73,10 @@ export function serverBrowserArea(side: StreamSide): Area {
   }
 }
 
-function wantedBy({ searchParams }: URL): Wanted | null {
-  const number = (name: string, most: number) => {
+function readStreamOptions({ searchParams }: URL): StreamOptions | null {
+  const number = (name: string, max: number) => {
     const value = Number(searchParams.get(name))
-    return Number.isInteger(value) && value >= 1 && value <= most ? value : null
+    return Number.isInteger(value) && value >= 1 && value <= max ? value : null
   }
   const maxWidth = number('maxWidth', 4096)
   const maxHeight = number('maxHeight', 4096)
@@ -84,145 +86,151 @@ function wantedBy({ searchParams }: URL): Wanted | null {
   return { maxWidth, maxHeight, quality, interactive: interactive === 'true' }
 }
 
-function serve(socket: WebSocket, browser: AgentBrowser, wanted: Wanted, side: StreamSide): Stop {
-  const { clock, trouble, receipts, settings } = side
+function streamBrowser(
+  socket: WebSocket,
+  browser: AgentBrowser,
+  options: StreamOptions,
+  context: StreamContext,
+): Stop {
+  const { clock, faults, requestLog, settings } = context
   const viewer = Symbol('viewer')
   /** Sent, and not acknowledged yet. */
-  let isUnderWay = false
-  let isStale = true
+  let isAwaitingAck = false
+  let hasNewFrame = true
   let stopTimer: Stop | null = null
 
-  const say = (message: ServerBrowserServerMessage) =>
-    trouble.whenAwake(() => {
+  const send = (message: ServerBrowserServerMessage) =>
+    faults.whenNotStalled(() => {
       if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(message))
     })
-  const canOperate = () => wanted.interactive && fieldsOf(settings.now.computerUse).browser !== false
-  const sayControl = () => {
+  const canOperate = () => options.interactive && asJsonObject(settings.current.computerUse).browser !== false
+  const sendControlState = () => {
     const { controller, generation } = browser
-    const who = controller === 'agent' ? 'agent' : controller === viewer ? 'you' : 'another-viewer'
-    say({ type: 'control', canOperate: canOperate(), controller: who, generation })
+    const controllerName = controller === 'agent' ? 'agent' : controller === viewer ? 'you' : 'another-viewer'
+    send({ type: 'control', canOperate: canOperate(), controller: controllerName, generation })
   }
 
-  const show = () => {
-    if (!isStale || isUnderWay || stopTimer) return
-    stopTimer = clock.after(FRAME_MS, () => {
+  const scheduleFrame = () => {
+    if (!hasNewFrame || isAwaitingAck || stopTimer) return
+    stopTimer = clock.after(MIN_BROWSER_FRAME_INTERVAL_MS, () => {
       stopTimer = null
-      trouble.whenAwake(() => {
-        if (socket.readyState !== socket.OPEN || isUnderWay) return
-        isStale = false
-        isUnderWay = true
-        socket.send(browser.picture(wanted))
+      faults.whenNotStalled(() => {
+        if (socket.readyState !== socket.OPEN || isAwaitingAck) return
+        hasNewFrame = false
+        isAwaitingAck = true
+        socket.send(browser.screenshot(options))
       })
     })
   }
 
-  const hear = (news: BrowserNews) => {
-    switch (news.kind) {
+  const onBrowserEvent = (event: AgentBrowserEvent) => {
+    switch (event.kind) {
       case 'picture':
-        isStale = true
-        return show()
+        hasNewFrame = true
+        return scheduleFrame()
       case 'tabs':
-        return say({ type: 'tabs', ...browser.tabList })
+        return send({ type: 'tabs', ...browser.tabList })
       case 'control':
-        isStale = true
-        show()
-        return sayControl()
+        hasNewFrame = true
+        scheduleFrame()
+        return sendControlState()
       case 'dialog opened': {
-        const { id, kind, message, defaultPrompt, tabId } = news.dialog
-        return say({ type: 'dialogOpen', id, kind, message, defaultPrompt, tabId })
+        const { id, kind, message, defaultPrompt, tabId } = event.dialog
+        return send({ type: 'dialogOpen', id, kind, message, defaultPrompt, tabId })
       }
       case 'dialog closed':
-        return say({ type: 'dialogClosed', id: news.id })
+        return send({ type: 'dialogClosed', id: event.id })
       case 'clipboard':
-        return say({ type: 'clipboard', text: browser.clipboard.text })
+        return send({ type: 'clipboard', text: browser.clipboard.text })
       case 'blocked':
-        return say({ type: 'navigationBlocked', host: news.host })
+        return send({ type: 'navigationBlocked', host: event.host })
     }
   }
 
-  const take = (json: string) => {
+  const onMessage = (json: string) => {
     // Held back by a stall, it may come from a phone that has long given up this stream.
     if (socket.readyState !== socket.OPEN) return
     const input = decodeServerBrowserViewerInput(json)
-    if (!input) return socket.close(REFUSED)
+    if (!input) return socket.close(POLICY_VIOLATION)
     if (input.type === 'ack') {
-      if (!isUnderWay) return socket.close(PROTOCOL_ERROR, 'No frame was sent.')
-      isUnderWay = false
-      return show()
+      if (!isAwaitingAck) return socket.close(PROTOCOL_ERROR, 'No frame was sent.')
+      isAwaitingAck = false
+      return scheduleFrame()
     }
-    const isDone = allowed(input) && operate(browser, input)
+    const wasApplied = authorizeInput(input) && applyInput(browser, input)
     const { type, ...payload } = input
-    const outcome = isDone ? 'answered' : 'refused'
-    receipts.note({ tag: `serverBrowser.${type}`, payload, at: clock.now(), outcome })
+    const outcome = wasApplied ? 'answered' : 'refused'
+    requestLog.addRequest({ tag: `serverBrowser.${type}`, payload, at: clock.now(), outcome })
     // It thinks that it is in control, or that something is there which isn't.
-    if (!isDone) sayControl()
+    if (!wasApplied) sendControlState()
   }
-  const allowed = ({ type }: ServerBrowserViewerInput) => {
+  const authorizeInput = ({ type }: ServerBrowserViewerInput) => {
     if (type === 'takeControl') {
       if (!canOperate()) return false
-      browser.giveControl(viewer)
+      browser.transferControl(viewer)
       return true
     }
     if (browser.controller !== viewer) return false
-    if (type === 'releaseControl') browser.giveControl('agent')
+    if (type === 'releaseControl') browser.transferControl('agent')
     return canOperate() || type === 'releaseControl'
   }
 
-  socket.on('message', data => trouble.whenAwake(() => take(String(data))))
-  const stopNews = browser.onNews(hear)
-  say({ type: 'viewport', ...VIEWPORT })
-  say({ type: 'tabs', ...browser.tabList })
-  sayControl()
-  if (browser.dialog) hear({ kind: 'dialog opened', dialog: browser.dialog })
-  show()
+  socket.on('message', data => faults.whenNotStalled(() => onMessage(String(data))))
+  const unsubscribe = browser.subscribe(onBrowserEvent)
+  send({ type: 'viewport', ...BROWSER_VIEWPORT_SIZE })
+  send({ type: 'tabs', ...browser.tabList })
+  sendControlState()
+  if (browser.dialog) onBrowserEvent({ kind: 'dialog opened', dialog: browser.dialog })
+  scheduleFrame()
   return () => {
-    stopNews()
+    unsubscribe()
     stopTimer?.()
-    if (browser.controller === viewer) browser.giveControl('agent')
+    if (browser.controller === viewer) browser.transferControl('agent')
   }
 }
 
 /** False when there is nothing that it could be done to. */
-function operate(browser: AgentBrowser, input: ServerBrowserViewerInput): boolean {
+function applyInput(browser: AgentBrowser, input: ServerBrowserViewerInput): boolean {
   switch (input.type) {
     case 'mouse': {
-      if (!isOnPage(input)) return false
-      if (input.action === 'move') browser.move(input)
-      if (input.action === 'down' && input.button !== 'right') browser.down(input)
-      if (input.action === 'up' && input.button !== 'right') browser.up(input, input.clickCount)
+      if (!isInViewport(input)) return false
+      if (input.action === 'move') browser.mouseMove(input)
+      if (input.action === 'down' && input.button !== 'right') browser.mouseDown(input)
+      if (input.action === 'up' && input.button !== 'right') browser.mouseUp(input, input.clickCount)
       return true
     }
     case 'wheel':
-      if (!isOnPage(input)) return false
+      if (!isInViewport(input)) return false
       browser.scroll(input.deltaY)
       return true
     case 'key': {
       const { modifiers: mask } = input
-      const held = { alt: !!(mask & 1), ctrl: !!(mask & 2), meta: !!(mask & 4), shift: !!(mask & 8) }
-      if (input.action === 'down') browser.press(input.key === ' ' ? 'space' : input.key.toLowerCase(), held)
+      const heldKeys = { alt: !!(mask & 1), ctrl: !!(mask & 2), meta: !!(mask & 4), shift: !!(mask & 8) }
+      if (input.action === 'down')
+        browser.pressKey(input.key === ' ' ? 'space' : input.key.toLowerCase(), heldKeys)
       return true
     }
     case 'text':
-      browser.type(input.text)
+      browser.typeText(input.text)
       return true
     case 'navigate':
       browser.navigate(input.url)
       return true
     case 'open':
-      browser.open(input.url)
+      browser.openTab(input.url)
       return true
     case 'history':
-      browser.history(input.delta)
+      browser.navigateHistory(input.delta)
       return true
     case 'reload':
       browser.reload()
       return true
     case 'selectTab':
-      return browser.select(input.tabId)
+      return browser.selectTab(input.tabId)
     case 'closeTab':
       return browser.closeTab(input.tabId)
     case 'dialogAnswer':
-      return browser.answer(input.id, input.accept, input.promptText ?? '')
+      return browser.answerDialog(input.id, input.accept, input.promptText ?? '')
     case 'takeControl':
     case 'releaseControl':
       return true
@@ -232,5 +240,5 @@ function operate(browser: AgentBrowser, input: ServerBrowserViewerInput): boolea
   }
 }
 
-const isOnPage = ({ x, y }: { x: number; y: number }) =>
-  x >= 0 && y >= 0 && x < VIEWPORT.width && y < VIEWPORT.height
+const isInViewport = ({ x, y }: { x: number; y: number }) =>
+  x >= 0 && y >= 0 && x < BROWSER_VIEWPORT_SIZE.width && y < BROWSER_VIEWPORT_SIZE.height

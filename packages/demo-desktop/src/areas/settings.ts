@@ -1,40 +1,43 @@
 // The computer itself: its configuration, its settings, and who is signed in on it.
-import { GROUPS_ROOT } from '../companions/records.ts'
-import type { Kept, Memory } from '../keep.ts'
-import { HOME } from '../machine/disk.ts'
-import type { Area } from '../service/area.ts'
-import { type Fields, fieldsOf } from '../service/fields.ts'
+import { AGENT_PROJECTS_FOLDER } from '../companions/records.ts'
+import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { asJsonObject, type JsonObject } from '../service/fields.ts'
 
 /** Keys that would reach into an object's own making instead of its settings. */
-const notKeys = new Set(['__proto__', 'constructor', 'prototype'])
+const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype'])
 
 /** A change names only what it changes: records are joined, everything else is replaced. */
-function mergeSettings(settings: Fields, change: Fields): Fields {
+function mergeSettings(settings: JsonObject, change: JsonObject): JsonObject {
   const merged: Record<string, unknown> = { ...settings }
   for (const [key, value] of Object.entries(change)) {
-    if (notKeys.has(key)) continue
+    if (UNSAFE_KEYS.has(key)) continue
     const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-    merged[key] = isRecord ? mergeSettings(fieldsOf(merged[key]), fieldsOf(value)) : value
+    merged[key] = isRecord ? mergeSettings(asJsonObject(merged[key]), asJsonObject(value)) : value
   }
   return merged
 }
 
-export type Settings = Kept<Fields, Fields>
+export type DesktopSettingsStore = StateStore<JsonObject, JsonObject>
 
-export function openSettings(memory: Memory): Settings {
-  return memory.keep<Fields, Fields>('settings', () => ({}), mergeSettings)
+export function openDesktopSettingsStore(storage: DesktopStorage): DesktopSettingsStore {
+  return storage.openStore<JsonObject, JsonObject>('settings', () => ({}), mergeSettings)
 }
 
-export function settingsArea(settings: Settings, providers: () => unknown[]): Area {
+export function desktopSettingsEndpoints(
+  settings: DesktopSettingsStore,
+  getProviderStatuses: () => unknown[],
+): Endpoints {
   return {
     requests: {
       'server.getConfig': () => ({
-        homeDir: HOME,
+        homeDir: DEMO_HOME_FOLDER,
         chatWorkspaceRoot: null,
-        groupsWorkspaceRoot: GROUPS_ROOT,
-        providers: providers(),
+        groupsWorkspaceRoot: AGENT_PROJECTS_FOLDER,
+        providers: getProviderStatuses(),
       }),
-      'server.getSettings': () => settings.now,
+      'server.getSettings': () => settings.current,
       'server.updateSettings': change => settings.record(change),
       'server.getEnvironment': () => ({
         label: 'Demo computer',
@@ -49,7 +52,7 @@ export function settingsArea(settings: Settings, providers: () => unknown[]): Ar
       }),
       'server.tarnAccount.session': () => ({
         // Whoever is signed in here, with a phone number, is offered the everyday services of its country.
-        authenticated: fieldsOf(settings.now.tarnAccount).signedIn === true,
+        authenticated: asJsonObject(settings.current.tarnAccount).signedIn === true,
         configured: true,
         session: null,
       }),

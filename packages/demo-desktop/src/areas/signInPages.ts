@@ -2,86 +2,103 @@
 // desktop's own, so that a sign-in can be followed to its end without any of them.
 import { randomBytes } from 'node:crypto'
 import type { Clock } from '../clock.ts'
-import type { Area, Caller, HttpAnswer } from '../service/area.ts'
-import type { Pairing } from './pairing.ts'
+import type { Endpoints, HttpResponse, RequestingDevice } from '../service/endpoints.ts'
+import type { PairingManager } from './pairing.ts'
 
-const AT = '/api/demo-sign-in/'
+const SIGN_IN_PATH = '/api/demo-sign-in/'
 const VALID_FOR_MS = 10 * 60_000
 
-interface SignIn {
+interface PendingSignIn {
   /** The phone that began it, without which it leads nowhere. */
   deviceId: string
   /** The service that asks. */
-  name: string
+  serviceName: string
   /** What happens once the user allowed it. */
-  allowed: () => void
+  onAllowed: () => void
   /** Done as soon as the page is opened: whoever scanned a code has said yes. */
-  atOnce: boolean
-  until: number
+  skipsConfirmation: boolean
+  expiresAt: number
 }
 
-export class SignInPages {
+export class ServiceSignInPages {
   private readonly clock: Clock
-  private readonly open = new Map<string, SignIn>()
+  private readonly pendingSignIns = new Map<string, PendingSignIn>()
 
-  constructor(clock: Clock, pairing: Pairing) {
+  constructor(clock: Clock, pairing: PairingManager) {
     this.clock = clock
-    pairing.onRevoked(gone => {
-      for (const [key, { deviceId }] of this.open) if (deviceId === gone) this.open.delete(key)
+    pairing.onDeviceRevoked(gone => {
+      for (const [key, { deviceId }] of this.pendingSignIns)
+        if (deviceId === gone) this.pendingSignIns.delete(key)
     })
   }
 
   /** The address of a page that works once. */
-  begin({ deviceId, origin }: Caller, name: string, allowed: () => void, atOnce = false): string {
+  createPage(
+    { deviceId, origin }: RequestingDevice,
+    serviceName: string,
+    onAllowed: () => void,
+    skipsConfirmation = false,
+  ): string {
     const now = this.clock.now()
-    for (const [key, { until }] of this.open) if (until <= now) this.open.delete(key)
+    for (const [key, { expiresAt }] of this.pendingSignIns)
+      if (expiresAt <= now) this.pendingSignIns.delete(key)
     const key = randomBytes(18).toString('base64url')
-    this.open.set(key, { deviceId, name, allowed, atOnce, until: now + VALID_FOR_MS })
-    return `${origin}${AT}${key}`
+    this.pendingSignIns.set(key, {
+      deviceId,
+      serviceName,
+      onAllowed,
+      skipsConfirmation,
+      expiresAt: now + VALID_FOR_MS,
+    })
+    return `${origin}${SIGN_IN_PATH}${key}`
   }
 
-  area(): Area {
+  endpoints(): Endpoints {
     return {
       routes: [
         {
-          at: `GET ${AT}*`,
-          open: true,
-          answer: ({ url, request }) => {
-            const words = wordsFor(request.headers['accept-language'])
-            const key = url.pathname.slice(AT.length)
-            const signIn = this.find(key)
-            if (!signIn) return page(words, words.over, '', 404)
-            if (signIn.atOnce) return this.allow(key, signIn, words)
-            return page(
-              words,
-              words.asks(signIn.name),
-              `<p>${words.what}</p><form method="post"><button>${words.allow}</button></form>`,
+          pattern: `GET ${SIGN_IN_PATH}*`,
+          isPublic: true,
+          respond: ({ url, request }) => {
+            const texts = textsFor(request.headers['accept-language'])
+            const key = url.pathname.slice(SIGN_IN_PATH.length)
+            const signIn = this.findPendingSignIn(key)
+            if (!signIn) return renderPage(texts, texts.over, '', 404)
+            if (signIn.skipsConfirmation) return this.completeSignIn(key, signIn, texts)
+            return renderPage(
+              texts,
+              texts.asks(signIn.serviceName),
+              `<p>${texts.what}</p><form method="post"><button>${texts.allow}</button></form>`,
             )
           },
         },
         {
-          at: `POST ${AT}*`,
-          open: true,
-          answer: ({ url, request }) => {
-            const words = wordsFor(request.headers['accept-language'])
-            const key = url.pathname.slice(AT.length)
-            const signIn = this.find(key)
-            return signIn ? this.allow(key, signIn, words) : page(words, words.over, '', 404)
+          pattern: `POST ${SIGN_IN_PATH}*`,
+          isPublic: true,
+          respond: ({ url, request }) => {
+            const texts = textsFor(request.headers['accept-language'])
+            const key = url.pathname.slice(SIGN_IN_PATH.length)
+            const signIn = this.findPendingSignIn(key)
+            return signIn ? this.completeSignIn(key, signIn, texts) : renderPage(texts, texts.over, '', 404)
           },
         },
       ],
     }
   }
 
-  private find(key: string): SignIn | undefined {
-    const signIn = this.open.get(key)
-    return signIn && signIn.until > this.clock.now() ? signIn : undefined
+  private findPendingSignIn(key: string): PendingSignIn | undefined {
+    const signIn = this.pendingSignIns.get(key)
+    return signIn && signIn.expiresAt > this.clock.now() ? signIn : undefined
   }
 
-  private allow(key: string, { name, allowed }: SignIn, words: Words): HttpAnswer {
-    this.open.delete(key)
-    allowed()
-    return page(words, words.done(name), `<p>${words.back}</p>`)
+  private completeSignIn(
+    key: string,
+    { serviceName, onAllowed }: PendingSignIn,
+    texts: PageTexts,
+  ): HttpResponse {
+    this.pendingSignIns.delete(key)
+    onAllowed()
+    return renderPage(texts, texts.done(serviceName), `<p>${texts.back}</p>`)
   }
 }
 
@@ -94,9 +111,9 @@ const english = {
   back: 'You can close this page and go back to Tarn.',
   over: 'This sign-in link has expired or was already used',
 }
-type Words = typeof english
+type PageTexts = typeof english
 
-const chinese: Words = {
+const chinese: PageTexts = {
   language: 'zh',
   asks: name => `Tarn 想使用 ${name}`,
   what: '这是演示用的登录页面：不涉及任何账号，也没有数据离开这台电脑。',
@@ -106,12 +123,12 @@ const chinese: Words = {
   over: '此登录已使用或已过期',
 }
 
-const wordsFor = (languages = '') => (/^zh/i.test(languages) ? chinese : english)
+const textsFor = (languages = '') => (/^zh/i.test(languages) ? chinese : english)
 
-const escaped = (text: string) => text.replace(/[<>&"]/g, found => `&#${found.charCodeAt(0)};`)
+const escapeHtml = (text: string) => text.replace(/[<>&"]/g, found => `&#${found.charCodeAt(0)};`)
 
 /** `body` is our own; `title` may hold a name that the user typed. */
-function page({ language }: Words, title: string, body: string, status = 200): HttpAnswer {
+function renderPage({ language }: PageTexts, title: string, body: string, status = 200): HttpResponse {
   return {
     status,
     headers: {
@@ -125,7 +142,7 @@ function page({ language }: Words, title: string, body: string, status = 200): H
 <html lang="${language}">
   <meta charset="utf-8" />
   <meta name="viewport" content="width=device-width, initial-scale=1" />
-  <title>${escaped(title)}</title>
+  <title>${escapeHtml(title)}</title>
   <style>
     :root { color-scheme: light dark; font: 17px/1.5 system-ui; }
     body { max-width: 22rem; margin: 18vh auto; padding: 0 24px; text-align: center; }
@@ -136,7 +153,7 @@ function page({ language }: Words, title: string, body: string, status = 200): H
       font-weight: 600; color: light-dark(#fff, #111); background: light-dark(#111, #eee);
     }
   </style>
-  <h1>${escaped(title)}</h1>
+  <h1>${escapeHtml(title)}</h1>
   ${body}
 </html>
 `,

@@ -1,13 +1,13 @@
 // Skills: files that agents read when a task calls for them.
-import type { Disk } from '../machine/disk.ts'
-import { HOME } from '../machine/disk.ts'
+import type { DemoDisk } from '../machine/demoDisk.ts'
+import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import { sampleSkills } from '../samples/skills.ts'
-import type { Area } from '../service/area.ts'
-import { optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { readOptionalTextField, readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 
-const folderOf = (scope: string) => `${HOME}/.${scope}/skills`
-export const SKILLS_FOLDER = folderOf('tarn')
+const skillsFolderOf = (scope: string) => `${DEMO_HOME_FOLDER}/.${scope}/skills`
+export const TARN_SKILLS_FOLDER = skillsFolderOf('tarn')
 const SCOPES = ['claude', 'codex', 'tarn', 'system'] as const
 
 interface SkillFile {
@@ -18,7 +18,7 @@ interface SkillFile {
   manualOnly?: boolean
 }
 
-export function writeSkill(disk: Disk, folder: string, skill: SkillFile): void {
+export function writeSkillFile(disk: DemoDisk, folder: string, skill: SkillFile): void {
   const { name, title, description, body = `# ${name}`, manualOnly } = skill
   const head = [
     `name: ${name}`,
@@ -29,45 +29,45 @@ export function writeSkill(disk: Disk, folder: string, skill: SkillFile): void {
   disk.write(`${folder}/SKILL.md`, `---\n${head.join('\n')}\n---\n\n${body.trim()}\n`)
 }
 
-export function skillsArea(disk: Disk): Area {
+export function skillEndpoints(disk: DemoDisk): Endpoints {
   for (const scope of SCOPES) {
-    if (disk.isFolder(folderOf(scope))) continue
+    if (disk.isFolder(skillsFolderOf(scope))) continue
     for (const skill of sampleSkills.filter(each => each.scope === scope))
-      writeSkill(disk, `${folderOf(scope)}/${skill.name}`, skill)
+      writeSkillFile(disk, `${skillsFolderOf(scope)}/${skill.name}`, skill)
   }
-  const catalog = () =>
+  const listSkills = () =>
     SCOPES.flatMap(scope => {
-      const folder = folderOf(scope)
+      const folder = skillsFolderOf(scope)
       if (!disk.isFolder(folder)) return []
-      return disk.list(folder).flatMap(({ name }) => {
+      return disk.listFolder(folder).flatMap(({ name }) => {
         const path = `${folder}/${name}/SKILL.md`
-        return disk.isFile(path) ? [entryOf(disk.text(path), name, path, scope)] : []
+        return disk.isFile(path) ? [parseSkill(disk.readText(path), name, path, scope)] : []
       })
     })
 
   return {
     requests: {
       'provider.listSkillsCatalog'(payload) {
-        checkFolder(disk, optionalText(payload, 'cwd'))
-        return { skills: catalog() }
+        assertFolderExists(disk, readOptionalTextField(payload, 'cwd'))
+        return { skills: listSkills() }
       },
       'provider.readSkill'(payload) {
-        text(payload, 'provider')
-        checkFolder(disk, text(payload, 'cwd'))
-        const [name, path] = [text(payload, 'name'), text(payload, 'path')]
-        if (!catalog().some(skill => skill.name === name && skill.path === path))
-          throw new Refusal(`There is no skill ${name}.`, { code: 'NOT_FOUND' })
-        return { contents: disk.text(path) }
+        readTextField(payload, 'provider')
+        assertFolderExists(disk, readTextField(payload, 'cwd'))
+        const [name, path] = [readTextField(payload, 'name'), readTextField(payload, 'path')]
+        if (!listSkills().some(skill => skill.name === name && skill.path === path))
+          throw new RequestError(`There is no skill ${name}.`, { code: 'NOT_FOUND' })
+        return { contents: disk.readText(path) }
       },
     },
   }
 }
 
-export function checkFolder(disk: Disk, cwd: string | undefined): void {
-  if (cwd !== undefined && !disk.isFolder(cwd)) throw new Refusal(`There is no folder ${cwd}.`)
+export function assertFolderExists(disk: DemoDisk, folder: string | undefined): void {
+  if (folder !== undefined && !disk.isFolder(folder)) throw new RequestError(`There is no folder ${folder}.`)
 }
 
-function entryOf(file: string, folder: string, path: string, scope: string) {
+function parseSkill(file: string, folder: string, path: string, scope: string) {
   const [, head = ''] = /^---\n(.*?)\n---\n/s.exec(file) ?? []
   const field = (name: string) => new RegExp(`^${name}: (.+)$`, 'm').exec(head)?.[1]
   const title = field('title')
@@ -76,13 +76,13 @@ function entryOf(file: string, folder: string, path: string, scope: string) {
     path,
     scope,
     enabled: field('disable-model-invocation') !== 'true',
-    description: quoted(field('description')),
+    description: parseDescription(field('description')),
     ...(title && { interface: { displayName: title } }),
   }
 }
 
 /** A file that somebody changed by hand may have anything there. */
-function quoted(text = ''): string {
+function parseDescription(text = ''): string {
   try {
     return String(JSON.parse(text))
   } catch {

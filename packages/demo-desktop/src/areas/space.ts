@@ -1,168 +1,183 @@
 // What phones ask of the space. A page that has changed since the phone read it is not written over.
-import type { Area, HttpQuestion } from '../service/area.ts'
-import { type Fields, list, numberOr, oneOf, optionalFlag, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { Endpoints, HttpRequest } from '../service/endpoints.ts'
 import {
-  type Draft,
-  type KeptPage,
-  PAGE_KINDS,
-  type Space,
-  withBlockIds,
-  withOps,
-} from '../workspace/space.ts'
+  type JsonObject,
+  readChoiceField,
+  readListField,
+  readNumberFieldOrDefault,
+  readOptionalBooleanField,
+  readOptionalTextField,
+  readTextField,
+} from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import {
+  applyDraftEdits,
+  convertToEditorFormat,
+  SPACE_PAGE_KINDS,
+  type SpacePageDraft,
+  type SpaceStore,
+  type StoredSpacePage,
+} from '../workspace/spaceStore.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
-const ME = 'local-user'
-const LONGEST_TITLE = 300
+const LOCAL_USER = 'local-user'
+const MAX_TITLE_LENGTH = 300
 
-export function spaceArea(workspace: Workspace): Area {
+export function spaceEndpoints(workspace: Workspace): Endpoints {
   const { space } = workspace
-  const at = () => workspace.at()
-  const pageFrom = (payload: Fields) => space.page(text(payload, 'pageId'))
-  const stale = () =>
-    new Refusal('The page was changed in the meantime. Open it again.', { code: 'CONFLICT' })
+  const timestamp = () => workspace.currentTimestamp()
+  const requestedPage = (payload: JsonObject) => space.getPage(readTextField(payload, 'pageId'))
+  const revisionConflictError = () =>
+    new RequestError('The page was changed in the meantime. Open it again.', { code: 'CONFLICT' })
 
-  function readPage({ page, held }: Pick<KeptPage, 'page' | 'held'>) {
-    const { content, richContent = page.kind === 'page' ? withBlockIds(content) : undefined } = held
+  function pageResponse({ page, held }: Pick<StoredSpacePage, 'page' | 'held'>) {
+    const { content, richContent = page.kind === 'page' ? convertToEditorFormat(content) : undefined } = held
     return { page, content, ...(richContent !== undefined && { richContent }) }
   }
 
   /** As it was at a revision, or as it is. */
-  function asked(payload: Fields): Pick<KeptPage, 'page' | 'held'> {
-    const kept = pageFrom(payload)
-    if (payload.revision === undefined) return kept
-    const version = kept.versions.find(({ page }) => page.revision === payload.revision)
-    if (!version) throw new Refusal('There is no such version.', { code: 'NOT_FOUND' })
+  function requestedVersion(payload: JsonObject): Pick<StoredSpacePage, 'page' | 'held'> {
+    const storedPage = requestedPage(payload)
+    if (payload.revision === undefined) return storedPage
+    const version = storedPage.versions.find(({ page }) => page.revision === payload.revision)
+    if (!version) throw new RequestError('There is no such version.', { code: 'NOT_FOUND' })
     return version
   }
 
-  function mutate(payload: Fields): KeptPage {
-    const op = oneOf(payload, 'op', ['create', 'update', 'pin', 'trash', 'restore'])
-    if (op === 'create') return create(payload)
-    const { page } = pageFrom(payload)
-    if (payload.expectedRevision !== page.revision) throw stale()
+  function changePage(payload: JsonObject): StoredSpacePage {
+    const op = readChoiceField(payload, 'op', ['create', 'update', 'pin', 'trash', 'restore'])
+    if (op === 'create') return createPage(payload)
+    const { page } = requestedPage(payload)
+    if (payload.expectedRevision !== page.revision) throw revisionConflictError()
     const change = (operation: string, fields: object) =>
-      space.change(page.id, { author: ME, operation, ...fields })
+      space.addPageRevision(page.id, { author: LOCAL_USER, operation, ...fields })
     switch (op) {
       case 'update': {
-        const title = payload.title === undefined ? undefined : titleFrom(payload)
-        const content = optionalText(payload, 'content')
-        if (title === undefined && content === undefined) throw new Refusal('There is nothing to change.')
+        const title = payload.title === undefined ? undefined : readTitle(payload)
+        const content = readOptionalTextField(payload, 'content')
+        if (title === undefined && content === undefined)
+          throw new RequestError('There is nothing to change.')
         return change(content === undefined ? 'rename' : 'update', {
           ...(title !== undefined && { page: { title } }),
           ...(content !== undefined && { held: { content } }),
         })
       }
       case 'pin': {
-        const pinned = optionalFlag(payload, 'pinned')
-        if (pinned === undefined) throw new Refusal('"pinned" must be true or false.')
+        const pinned = readOptionalBooleanField(payload, 'pinned')
+        if (pinned === undefined) throw new RequestError('"pinned" must be true or false.')
         return change(pinned ? 'pin' : 'unpin', { page: { pinned } })
       }
       case 'trash':
-        return change('trash', { page: { trashedAt: at() } })
+        return change('trash', { page: { trashedAt: timestamp() } })
       case 'restore':
         return change('restore', { page: { trashedAt: null } })
       default:
-        throw new Refusal('"op" is missing.')
+        throw new RequestError('"op" is missing.')
     }
   }
 
-  function create(payload: Fields): KeptPage {
-    const spaceId = optionalText(payload, 'spaceId') ?? null
-    if (spaceId && !space.now.spaces.some(({ id, trashedAt }) => id === spaceId && trashedAt === null))
-      throw new Refusal('There is no such folder.', { code: 'NOT_FOUND' })
-    const parentPageId = optionalText(payload, 'parentPageId') ?? null
-    if (parentPageId) space.page(parentPageId)
-    const sourceThreadId = optionalText(payload, 'sourceThreadId') ?? null
-    if (sourceThreadId && !workspace.thread(sourceThreadId)) throw new Refusal('There is no such chat.')
-    const kind = oneOf(payload, 'kind', PAGE_KINDS)
-    const content = optionalText(payload, 'content')
-    return space.create(
-      { title: titleFrom(payload), kind, spaceId, parentPageId, sourceThreadId, content },
-      ME,
+  function createPage(payload: JsonObject): StoredSpacePage {
+    const spaceId = readOptionalTextField(payload, 'spaceId') ?? null
+    if (
+      spaceId &&
+      !space.currentState.spaces.some(({ id, trashedAt }) => id === spaceId && trashedAt === null)
+    )
+      throw new RequestError('There is no such folder.', { code: 'NOT_FOUND' })
+    const parentPageId = readOptionalTextField(payload, 'parentPageId') ?? null
+    if (parentPageId) space.getPage(parentPageId)
+    const sourceThreadId = readOptionalTextField(payload, 'sourceThreadId') ?? null
+    if (sourceThreadId && !workspace.findThreadStore(sourceThreadId))
+      throw new RequestError('There is no such chat.')
+    const kind = readChoiceField(payload, 'kind', SPACE_PAGE_KINDS)
+    const content = readOptionalTextField(payload, 'content')
+    return space.createPage(
+      { title: readTitle(payload), kind, spaceId, parentPageId, sourceThreadId, content },
+      LOCAL_USER,
     )
   }
 
-  const requests: Area['requests'] = {
-    'pages.spaces': () => ({ spaces: space.now.spaces }),
+  const requests: Endpoints['requests'] = {
+    'pages.spaces': () => ({ spaces: space.currentState.spaces }),
     'pages.list': payload => ({
-      pages: shown(
+      pages: visibleItems(
         payload,
-        space.now.pages.filter(({ app }) => !app).map(({ page }) => page),
+        space.currentState.pages.filter(({ app }) => !app).map(({ page }) => page),
       ),
     }),
-    'pages.read': payload => readPage(asked(payload)),
+    'pages.read': payload => pageResponse(requestedVersion(payload)),
     'pageTypes.read'(payload) {
-      const { page, held } = asked(payload)
-      if (held.data === undefined) throw new Refusal('This page has only text.', { code: 'NOT_FOUND' })
+      const { page, held } = requestedVersion(payload)
+      if (held.data === undefined) throw new RequestError('This page has only text.', { code: 'NOT_FOUND' })
       return { page, kind: page.kind, data: held.data, dataRevision: page.revision }
     },
     'pages.mutate'(payload) {
-      const requestId = text(payload, 'requestId')
-      const before = space.now.done[requestId]
-      if (before) return readPage(space.page(before))
-      const changed = mutate(payload)
-      space.put({ done: { ...space.now.done, [requestId]: changed.page.id } })
-      return readPage(changed)
+      const requestId = readTextField(payload, 'requestId')
+      const before = space.currentState.done[requestId]
+      if (before) return pageResponse(space.getPage(before))
+      const changed = changePage(payload)
+      space.updateState({ done: { ...space.currentState.done, [requestId]: changed.page.id } })
+      return pageResponse(changed)
     },
-    'pages.outputs': payload => ({ outputs: shown(payload, space.now.outputs) }),
+    'pages.outputs': payload => ({ outputs: visibleItems(payload, space.currentState.outputs) }),
     'pages.outputState'(payload) {
-      const outputId = text(payload, 'outputId')
-      if (text(payload, 'action') !== 'trash') throw new Refusal('"action" must be "trash".')
-      if (!space.now.outputs.some(({ id }) => id === outputId))
-        throw new Refusal('This file is no longer there.', { code: 'NOT_FOUND' })
-      const trashed = { trashedAt: at() }
-      space.put({
-        outputs: space.now.outputs.map(each => (each.id === outputId ? { ...each, ...trashed } : each)),
+      const outputId = readTextField(payload, 'outputId')
+      if (readTextField(payload, 'action') !== 'trash') throw new RequestError('"action" must be "trash".')
+      if (!space.currentState.outputs.some(({ id }) => id === outputId))
+        throw new RequestError('This file is no longer there.', { code: 'NOT_FOUND' })
+      const trashed = { trashedAt: timestamp() }
+      space.updateState({
+        outputs: space.currentState.outputs.map(each =>
+          each.id === outputId ? { ...each, ...trashed } : each,
+        ),
       })
     },
     'pages.versions'(payload) {
-      const before = numberOr(payload, 'beforeRevision', Number.POSITIVE_INFINITY)
-      const versions = pageFrom(payload).versions.filter(({ page }) => page.revision < before)
-      const wanted = versions.reverse().slice(0, numberOr(payload, 'limit', 50))
+      const before = readNumberFieldOrDefault(payload, 'beforeRevision', Number.POSITIVE_INFINITY)
+      const versions = requestedPage(payload).versions.filter(({ page }) => page.revision < before)
+      const wanted = versions.reverse().slice(0, readNumberFieldOrDefault(payload, 'limit', 50))
       return {
         versions: wanted.map(({ held, ...version }) =>
           payload.summaryOnly === true ? version : { ...version, content: held.content },
         ),
       }
     },
-    'pages.comments': payload => ({ comments: pageFrom(payload).comments }),
-    'pages.textComments': payload => ({ comments: pageFrom(payload).textComments }),
+    'pages.comments': payload => ({ comments: requestedPage(payload).comments }),
+    'pages.textComments': payload => ({ comments: requestedPage(payload).textComments }),
     'pages.textCommentMutate'(payload) {
-      const { page } = pageFrom(payload)
-      const id = text(payload, 'commentId')
-      if (!/^[\w-]+$/.test(id)) throw new Refusal('"commentId" isn’t a valid id.')
-      const isSaved = oneOf(payload, 'op', ['save', 'delete']) === 'save'
-      const saved = isSaved ? [{ id, thread: text(payload, 'thread') }] : []
-      space.replace(page.id, kept => ({
+      const { page } = requestedPage(payload)
+      const id = readTextField(payload, 'commentId')
+      if (!/^[\w-]+$/.test(id)) throw new RequestError('"commentId" isn’t a valid id.')
+      const isSaved = readChoiceField(payload, 'op', ['save', 'delete']) === 'save'
+      const saved = isSaved ? [{ id, thread: readTextField(payload, 'thread') }] : []
+      space.updatePage(page.id, kept => ({
         ...kept,
         textComments: [...kept.textComments.filter(comment => comment.id !== id), ...saved],
       }))
     },
     'pages.drafts': payload => ({
-      drafts: pageFrom(payload).drafts.filter(
+      drafts: requestedPage(payload).drafts.filter(
         ({ status }) => payload.includeResolved === true || status === 'open',
       ),
     }),
     'pages.draftsMutate': payload => resolveDrafts(payload),
   }
 
-  function resolveDrafts(payload: Fields) {
-    const { page, held, drafts } = pageFrom(payload)
-    if (text(payload, 'op') !== 'resolve') throw new Refusal('"op" must be "resolve".')
-    const action = oneOf(payload, 'action', ['accept', 'discard'])
-    const ids = list(payload, 'draftIds')
+  function resolveDrafts(payload: JsonObject) {
+    const { page, held, drafts } = requestedPage(payload)
+    if (readTextField(payload, 'op') !== 'resolve') throw new RequestError('"op" must be "resolve".')
+    const action = readChoiceField(payload, 'action', ['accept', 'discard'])
+    const ids = readListField(payload, 'draftIds')
     const chosen = drafts.filter(({ id, status }) => status === 'open' && ids.includes(id))
     if (!action || chosen.length === 0 || chosen.length < ids.length)
-      throw new Refusal('This suggestion is no longer open.', { code: 'NOT_FOUND' })
-    if (payload.revision !== undefined && payload.revision !== page.revision) throw stale()
+      throw new RequestError('This suggestion is no longer open.', { code: 'NOT_FOUND' })
+    if (payload.revision !== undefined && payload.revision !== page.revision) throw revisionConflictError()
     if (action === 'accept') {
-      const content = chosen.reduce((text, { ops }) => withOps(text, ops), held.content)
-      space.change(page.id, { author: 'agent', operation: 'update', held: { content } })
+      const content = chosen.reduce((text, { ops }) => applyDraftEdits(text, ops), held.content)
+      space.addPageRevision(page.id, { author: 'agent', operation: 'update', held: { content } })
     }
-    const status: Draft['status'] = action === 'accept' ? 'accepted' : 'discarded'
+    const status: SpacePageDraft['status'] = action === 'accept' ? 'accepted' : 'discarded'
     return {
-      drafts: space.replace(page.id, kept => ({
+      drafts: space.updatePage(page.id, kept => ({
         ...kept,
         drafts: kept.drafts.map(draft => (chosen.includes(draft) ? { ...draft, status } : draft)),
       })).drafts,
@@ -173,43 +188,47 @@ export function spaceArea(workspace: Workspace): Area {
     requests,
     routes: [
       {
-        at: 'POST /api/page-apps/list',
-        answer: async question => ({
+        pattern: 'POST /api/page-apps/list',
+        respond: async question => ({
           body: {
-            apps: shown(await question.json(), space.now.pages.flatMap(appOf)),
+            apps: visibleItems(await question.json(), space.currentState.pages.flatMap(appSummaryOf)),
           },
         }),
       },
-      { at: 'POST /api/page-apps/read', answer: question => readApp(space, question) },
+      { pattern: 'POST /api/page-apps/read', respond: question => appResponse(space, question) },
     ],
   }
 }
 
-async function readApp(space: Space, question: HttpQuestion) {
-  const asked = await question.json()
-  const kept = space.now.pages.find(({ page, app }) => app && page.id === asked.appId)
-  if (!kept) throw new Refusal('This app is no longer there.', { status: 404 })
-  const { page, versions, app } = kept
-  const revision = asked.revision ?? page.revision
+async function appResponse(space: SpaceStore, request: HttpRequest) {
+  const payload = await request.json()
+  const storedPage = space.currentState.pages.find(({ page, app }) => app && page.id === payload.appId)
+  if (!storedPage) throw new RequestError('This app is no longer there.', { status: 404 })
+  const { page, versions, app } = storedPage
+  const revision = payload.revision ?? page.revision
   const version = versions.find(each => each.page.revision === revision)
-  if (!version) throw new Refusal('There is no such version.', { status: 404 })
+  if (!version) throw new RequestError('There is no such version.', { status: 404 })
   const { capabilities } = app ?? {}
-  return { body: { app: appOf(kept)[0], revision, html: version.held.content, capabilities } }
+  return { body: { app: appSummaryOf(storedPage)[0], revision, html: version.held.content, capabilities } }
 }
 
 /** What the list of page apps says of it. */
-function appOf({ page, app }: KeptPage) {
+function appSummaryOf({ page, app }: StoredSpacePage) {
   if (!app) return []
   const { kind, pinned, parentPageId, rootPageId, ...own } = page
   return [{ ...own, favorite: pinned, description: app.description }]
 }
 
-function shown<Item extends { trashedAt: string | null }>(payload: Fields, items: readonly Item[]): Item[] {
+function visibleItems<Item extends { trashedAt: string | null }>(
+  payload: JsonObject,
+  items: readonly Item[],
+): Item[] {
   return items.filter(({ trashedAt }) => trashedAt === null || payload.includeTrashed === true)
 }
 
-function titleFrom(payload: Fields): string {
-  const title = text(payload, 'title').trim()
-  if (!title || title.length > LONGEST_TITLE) throw new Refusal('"title" must have 1 to 300 characters.')
+function readTitle(payload: JsonObject): string {
+  const title = readTextField(payload, 'title').trim()
+  if (!title || title.length > MAX_TITLE_LENGTH)
+    throw new RequestError('"title" must have 1 to 300 characters.')
   return title
 }

@@ -1,29 +1,41 @@
 // Rooms as phones see them and talk in them.
 import { isDeepStrictEqual } from 'node:util'
-import { DoneOnce } from '../companions/once.ts'
-import type { ProjectAgents } from '../companions/projectAgents.ts'
-import type { Responder, Room, Rooms } from '../companions/rooms.ts'
-import type { Memory } from '../keep.ts'
-import type { Area } from '../service/area.ts'
-import { type Fields, fieldsOf, list, oneOf, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import type { AttachmentRef } from '../workspace/records.ts'
-import type { Attachments } from './attachments.ts'
+import { IdempotentRequests } from '../companions/idempotentRequests.ts'
+import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
+import type { ChatRoom, RoomManager, RoomResponderRule } from '../companions/roomManager.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import {
+  asJsonObject,
+  type JsonObject,
+  readChoiceField,
+  readListField,
+  readOptionalTextField,
+  readTextField,
+} from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import type { AttachmentReference } from '../workspace/records.ts'
+import type { AttachmentStore } from './attachments.ts'
 
-const responders: readonly Responder[] = ['lead', 'everyone', 'mentions']
-const LONGEST_NAME = 100
+const RESPONDERS: readonly RoomResponderRule[] = ['lead', 'everyone', 'mentions']
+const MAX_NAME_LENGTH = 100
 
-export function tarnbotRoomsArea(
-  rooms: Rooms,
-  companions: ProjectAgents,
-  uploads: Attachments,
-  memory: Memory,
-): Area {
-  const created = new DoneOnce(memory, 'created-rooms', 'This request id belongs to another request.')
-  const sent = new DoneOnce(memory, 'sent-into-rooms', 'tarnbot.message_conflict')
-  const ids = (payload: Fields, name: string) => list(payload, name).map(id => text({ id }, 'id'))
+export function tarnbotRoomEndpoints(
+  rooms: RoomManager,
+  companions: ProjectAgentRegistry,
+  uploads: AttachmentStore,
+  storage: DesktopStorage,
+): Endpoints {
+  const createdRooms = new IdempotentRequests(
+    storage,
+    'created-rooms',
+    'This request id belongs to another request.',
+  )
+  const sentMessages = new IdempotentRequests(storage, 'sent-into-rooms', 'tarnbot.message_conflict')
+  const readIds = (payload: JsonObject, name: string) =>
+    readListField(payload, name).map(id => readTextField({ id }, 'id'))
 
-  const told = (room: Room) => {
+  const roomResponse = (room: ChatRoom) => {
     const { id, name, section, responder, createdAt, lines, held } = room
     return {
       id,
@@ -45,7 +57,7 @@ export function tarnbotRoomsArea(
       deliveries: room.deliveries.map(delivery => ({
         memberId: delivery.memberId,
         state: delivery.state,
-        waiting: rooms.isWaiting(room, delivery),
+        waiting: rooms.isWaitingForUser(room, delivery),
         ...(delivery.error && { error: delivery.error }),
       })),
       held: held.map(({ memberId }) => memberId),
@@ -54,49 +66,50 @@ export function tarnbotRoomsArea(
 
   return {
     requests: {
-      'tarnbotRoom.list': () => rooms.all.map(told),
+      'tarnbotRoom.list': () => rooms.allRooms.map(roomResponse),
       'tarnbotRoom.get'(payload) {
-        const room = rooms.get(text(payload, 'roomId'))
-        return { room: told(room), replies: rooms.replies(room) }
+        const room = rooms.getRoom(readTextField(payload, 'roomId'))
+        return { room: roomResponse(room), replies: rooms.streamingReplies(room) }
       },
       'tarnbotRoom.create': payload =>
-        created.answer('create', payload, () => {
-          const section = optionalText(payload, 'section')?.trim()
-          const name = text(payload, 'name').trim()
-          if (name.length > LONGEST_NAME) throw new Refusal('The name of a room has at most 100 characters.')
-          const responder = oneOf(payload, 'responder', responders) ?? 'lead'
+        createdRooms.runOnce('create', payload, () => {
+          const section = readOptionalTextField(payload, 'section')?.trim()
+          const name = readTextField(payload, 'name').trim()
+          if (name.length > MAX_NAME_LENGTH)
+            throw new RequestError('The name of a room has at most 100 characters.')
+          const responder = readChoiceField(payload, 'responder', RESPONDERS) ?? 'lead'
           const fields = { name, ...(section && { section }), responder }
-          return { id: rooms.create(fields, ids(payload, 'memberProjectIds')).id }
+          return { id: rooms.createRoom(fields, readIds(payload, 'memberProjectIds')).id }
         }),
       'tarnbotRoom.update'(payload) {
-        const roomId = text(payload, 'roomId')
-        const responder = oneOf(payload, 'responder', responders) ?? rooms.get(roomId).responder
+        const roomId = readTextField(payload, 'roomId')
+        const responder = readChoiceField(payload, 'responder', RESPONDERS) ?? rooms.getRoom(roomId).responder
         rooms.update(
           roomId,
-          ids(payload, 'memberProjectIds'),
-          ids(payload, 'expectedMemberProjectIds'),
+          readIds(payload, 'memberProjectIds'),
+          readIds(payload, 'expectedMemberProjectIds'),
           responder,
         )
         return {}
       },
       'tarnbotRoom.send': payload =>
-        sent.answer('send', payload, () => {
-          const words = text(payload, 'text')
-          const files = list(payload, 'attachments').map(each => fileOf(uploads, each))
-          if (!words.trim() && files.length === 0) throw new Refusal('The message is empty.')
-          rooms.send(text(payload, 'roomId'), words, ids(payload, 'picked'), files)
+        sentMessages.runOnce('send', payload, () => {
+          const messageText = readTextField(payload, 'text')
+          const files = readListField(payload, 'attachments').map(each => findUpload(uploads, each))
+          if (!messageText.trim() && files.length === 0) throw new RequestError('The message is empty.')
+          rooms.sendMessage(readTextField(payload, 'roomId'), messageText, readIds(payload, 'picked'), files)
           return {}
         }),
       'tarnbotRoom.resumeMember'(payload) {
-        rooms.resume(text(payload, 'roomId'), text(payload, 'memberProjectId'))
+        rooms.resumeHeldReply(readTextField(payload, 'roomId'), readTextField(payload, 'memberProjectId'))
         return {}
       },
       'tarnbotRoom.cancel'(payload) {
-        rooms.cancel(text(payload, 'roomId'))
+        rooms.cancelReplies(readTextField(payload, 'roomId'))
         return {}
       },
       'tarnbotRoom.delete'(payload) {
-        rooms.remove(text(payload, 'roomId'))
+        rooms.delete(readTextField(payload, 'roomId'))
         return {}
       },
     },
@@ -104,8 +117,9 @@ export function tarnbotRoomsArea(
 }
 
 /** As it was taken. */
-function fileOf(uploads: Attachments, value: unknown): AttachmentRef {
-  const known = uploads.now.find(each => isDeepStrictEqual(each, fieldsOf(value)))
-  if (!known) throw new Refusal('tarnbot.attachment_unavailable', { code: 'tarnbot.attachment_unavailable' })
+function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReference {
+  const known = uploads.current.find(each => isDeepStrictEqual(each, asJsonObject(value)))
+  if (!known)
+    throw new RequestError('tarnbot.attachment_unavailable', { code: 'tarnbot.attachment_unavailable' })
   return known
 }

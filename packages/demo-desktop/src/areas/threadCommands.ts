@@ -1,46 +1,53 @@
 // What a phone can do with projects and threads: every command type, applied to the workspace and its agents.
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { Agents } from '../agent/agents.ts'
-import type { Decision } from '../agent/turn.ts'
-import type { Area, CommandAnswer } from '../service/area.ts'
-import { type Fields, fieldsOf, list, oneOf, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
-import { emptyThread } from '../workspace/emptyThread.ts'
+import type { AgentRunner } from '../agent/agentRunner.ts'
+import type { ApprovalDecision } from '../agent/agentTurn.ts'
+import type { CommandHandler, Endpoints } from '../service/endpoints.ts'
 import {
+  asJsonObject,
+  type JsonObject,
+  readChoiceField,
+  readListField,
+  readOptionalTextField,
+  readTextField,
+} from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
+import { createEmptyThread } from '../workspace/createEmptyThread.ts'
+import {
+  AGENT_PERMISSION_MODES,
   type AppMention,
-  type AttachmentRef,
+  type AttachmentReference,
   type DesktopProject,
   type ModelSelection,
-  RUNTIME_MODES,
   type Thread,
   type ThreadSummary,
 } from '../workspace/records.ts'
-import type { KeptThread, Workspace } from '../workspace/workspace.ts'
-import type { Attachments } from './attachments.ts'
+import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { AttachmentStore } from './attachments.ts'
 
-const interactionModes = ['default', 'plan'] as const
-const projectKinds = ['project', 'chat', 'group'] as const
+const INTERACTION_MODES = ['default', 'plan'] as const
+const PROJECT_KINDS = ['project', 'chat', 'group'] as const
 
-const RUN = ['modelSelection', 'runtimeMode', 'interactionMode']
-const PLACE = ['projectId', 'title', 'branch', 'worktreePath', 'sidechatSourceThreadId']
-const ANSWERED = ['requestId', 'lifecycleGeneration']
+const RUN_FIELDS = ['modelSelection', 'runtimeMode', 'interactionMode']
+const THREAD_FIELDS = ['projectId', 'title', 'branch', 'worktreePath', 'sidechatSourceThreadId']
+const ANSWER_FIELDS = ['requestId', 'lifecycleGeneration']
 
 /** What each command may carry, beside what all do. Anything else would have no effect, and is refused. */
-const FIELDS: Readonly<Record<string, readonly string[]>> = {
+const FIELDS_BY_COMMAND: Readonly<Record<string, readonly string[]>> = {
   'project.create': ['projectId', 'kind', 'title', 'workspaceRoot', 'createWorkspaceRootIfMissing'],
   'project.meta.update': ['projectId', 'kind', 'title'],
-  'thread.create': [...RUN, ...PLACE],
-  'thread.fork.create': [...RUN, ...PLACE, 'sourceThreadId', 'envMode', 'throughMessageId'],
+  'thread.create': [...RUN_FIELDS, ...THREAD_FIELDS],
+  'thread.fork.create': [...RUN_FIELDS, ...THREAD_FIELDS, 'sourceThreadId', 'envMode', 'throughMessageId'],
   'thread.meta.update': ['title', 'modelSelection'],
   'thread.runtime-mode.set': ['runtimeMode'],
   'thread.interaction-mode.set': ['interactionMode'],
-  'thread.turn.start': [...RUN, 'message', 'dispatchMode'],
-  'thread.message.edit-and-resend': [...RUN, 'messageId', 'text'],
+  'thread.turn.start': [...RUN_FIELDS, 'message', 'dispatchMode'],
+  'thread.message.edit-and-resend': [...RUN_FIELDS, 'messageId', 'text'],
   'thread.turn.interrupt': ['requestedBy'],
   'thread.task.stop': ['taskId'],
-  'thread.approval.respond': [...ANSWERED, 'decision'],
-  'thread.user-input.respond': [...ANSWERED, 'answers'],
+  'thread.approval.respond': [...ANSWER_FIELDS, 'decision'],
+  'thread.user-input.respond': [...ANSWER_FIELDS, 'answers'],
   'sidebar-section.thread.place': [
     'sectionId',
     'destination',
@@ -50,163 +57,182 @@ const FIELDS: Readonly<Record<string, readonly string[]>> = {
   ],
 }
 
-function expectKnown(type: string, command: Fields): void {
-  const known = ['type', 'commandId', 'createdAt', 'threadId', ...(FIELDS[type] ?? [])]
-  const strange = Object.keys(command).find(name => command[name] !== undefined && !known.includes(name))
-  if (strange) throw new Refusal(`This desktop doesn’t support "${strange}".`)
+function checkFields(type: string, command: JsonObject): void {
+  const allowedFields = ['type', 'commandId', 'createdAt', 'threadId', ...(FIELDS_BY_COMMAND[type] ?? [])]
+  const unknownField = Object.keys(command).find(
+    name => command[name] !== undefined && !allowedFields.includes(name),
+  )
+  if (unknownField) throw new RequestError(`This desktop doesn’t support "${unknownField}".`)
 }
 
 /** Whether agents can reach what a message mentions. */
-type Reaches = (mentioned: { name: string; server: string }) => boolean
+type IsAppReachable = (mentioned: { name: string; server: string }) => boolean
 
-export function threadCommands(...given: Parameters<typeof commandsOn>): Area {
-  const strict = Object.entries(commandsOn(...given)).map(([type, answer]): [string, CommandAnswer] => [
-    type,
-    (command, caller) => {
-      expectKnown(type, command)
-      return answer(command, caller)
-    },
-  ])
-  return { commands: Object.fromEntries(strict) }
+export function threadCommandEndpoints(
+  ...handlerDependencies: Parameters<typeof createCommandHandlers>
+): Endpoints {
+  const strictHandlers = Object.entries(createCommandHandlers(...handlerDependencies)).map(
+    ([type, answer]): [string, CommandHandler] => [
+      type,
+      (command, caller) => {
+        checkFields(type, command)
+        return answer(command, caller)
+      },
+    ],
+  )
+  return { commands: Object.fromEntries(strictHandlers) }
 }
 
-function commandsOn(
+function createCommandHandlers(
   workspace: Workspace,
-  agents: Agents,
-  uploads: Attachments,
+  agents: AgentRunner,
+  uploads: AttachmentStore,
   plain: boolean,
-  reaches: Reaches,
-): Record<string, CommandAnswer> {
-  const threadOf = (command: Fields): KeptThread => {
-    const id = text(command, 'threadId')
-    const kept = workspace.thread(id)
-    if (!kept) throw new Refusal(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
-    return kept
+  isAppReachable: IsAppReachable,
+): Record<string, CommandHandler> {
+  const requestedThread = (command: JsonObject): ThreadStore => {
+    const id = readTextField(command, 'threadId')
+    const threadStore = workspace.findThreadStore(id)
+    if (!threadStore) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
+    return threadStore
   }
   /** By the sender's clock, which may be another one. */
-  const sentAt = (command: Fields): string => {
-    const createdAt = optionalText(command, 'createdAt') ?? workspace.at()
-    if (Number.isNaN(Date.parse(createdAt))) throw new Refusal('"createdAt" must be a time.')
+  const sentAt = (command: JsonObject): string => {
+    const createdAt = readOptionalTextField(command, 'createdAt') ?? workspace.currentTimestamp()
+    if (Number.isNaN(Date.parse(createdAt))) throw new RequestError('"createdAt" must be a time.')
     return createdAt
   }
-  const update = (kept: KeptThread, change: Partial<ThreadSummary>) => {
+  const updateThread = (threadStore: ThreadStore, change: Partial<ThreadSummary>) => {
     if (
       Object.entries(change).every(([name, value]) =>
-        isDeepStrictEqual(value, kept.now[name as keyof Thread]),
+        isDeepStrictEqual(value, threadStore.current[name as keyof Thread]),
       )
     )
       return
-    kept.record({ type: 'thread.meta-updated', payload: { ...change, updatedAt: workspace.at() } })
+    threadStore.record({
+      type: 'thread.meta-updated',
+      payload: { ...change, updatedAt: workspace.currentTimestamp() },
+    })
   }
-  const copyOf = (command: Fields) => {
-    const path = optionalText(command, 'worktreePath')
-    return path ? workspace.folder(path) : null
+  const requestedWorktree = (command: JsonObject) => {
+    const path = readOptionalTextField(command, 'worktreePath')
+    return path ? workspace.resolveAllowedFolder(path) : null
   }
-  const newThread = (command: Fields, project: DesktopProject): Thread => ({
-    ...emptyThread({
-      id: text(command, 'threadId'),
+  const newThread = (command: JsonObject, project: DesktopProject): Thread => ({
+    ...createEmptyThread({
+      id: readTextField(command, 'threadId'),
       projectId: project.id,
-      title: text(command, 'title'),
-      modelSelection: modelOf(command),
+      title: readTextField(command, 'title'),
+      modelSelection: readModelSelection(command),
       at: sentAt(command),
     }),
-    ...settings(command),
-    branch: optionalText(command, 'branch') ?? null,
-    worktreePath: copyOf(command),
-    sidechatSourceThreadId: optionalText(command, 'sidechatSourceThreadId') ?? null,
+    ...readRunSettings(command),
+    branch: readOptionalTextField(command, 'branch') ?? null,
+    worktreePath: requestedWorktree(command),
+    sidechatSourceThreadId: readOptionalTextField(command, 'sidechatSourceThreadId') ?? null,
   })
-  const projectOf = (command: Fields): DesktopProject => {
-    const id = text(command, 'projectId')
-    const project = workspace.project(id)
-    if (!project) throw new Refusal(`There is no project ${id}.`, { code: 'NOT_FOUND' })
+  const requestedProject = (command: JsonObject): DesktopProject => {
+    const id = readTextField(command, 'projectId')
+    const project = workspace.findProject(id)
+    if (!project) throw new RequestError(`There is no project ${id}.`, { code: 'NOT_FOUND' })
     return project
   }
-  const add = (thread: Thread) => {
-    if (workspace.thread(thread.id)) throw new Refusal(`The thread ${thread.id} already exists.`)
+  const addThread = (thread: Thread) => {
+    if (workspace.findThreadStore(thread.id))
+      throw new RequestError(`The thread ${thread.id} already exists.`)
     workspace.addThread(thread)
   }
 
   return {
     'project.create'(command) {
       const { disk } = workspace
-      const workspaceRoot = disk.shown(disk.real(text(command, 'workspaceRoot')))
-      const used = workspace.projects.now.find(project => project.workspaceRoot === workspaceRoot)
-      if (used) {
+      const workspaceRoot = disk.toDemoPath(disk.toRealPath(readTextField(command, 'workspaceRoot')))
+      const existing = workspace.projects.current.find(project => project.workspaceRoot === workspaceRoot)
+      if (existing) {
         // Phones read the other project's id out of exactly these words.
-        throw new Refusal(
-          `Orchestration command invariant failed (project.create): Project '${used.id}' already uses workspace root '${workspaceRoot}'.`,
+        throw new RequestError(
+          `Orchestration command invariant failed (project.create): Project '${existing.id}' already uses workspace root '${workspaceRoot}'.`,
         )
       }
-      if (command.createWorkspaceRootIfMissing === true) disk.makeFolder(workspaceRoot)
-      if (!disk.isFolder(workspaceRoot)) throw new Refusal(`There is no folder ${workspaceRoot}.`)
-      const at = workspace.at()
+      if (command.createWorkspaceRootIfMissing === true) disk.createFolder(workspaceRoot)
+      if (!disk.isFolder(workspaceRoot)) throw new RequestError(`There is no folder ${workspaceRoot}.`)
+      const at = workspace.currentTimestamp()
       const project: DesktopProject = {
-        id: text(command, 'projectId'),
-        title: text(command, 'title'),
+        id: readTextField(command, 'projectId'),
+        title: readTextField(command, 'title'),
         workspaceRoot,
-        kind: oneOf(command, 'kind', projectKinds) ?? 'project',
+        kind: readChoiceField(command, 'kind', PROJECT_KINDS) ?? 'project',
         isPinned: false,
         createdAt: at,
         updatedAt: at,
       }
-      workspace.putProject(project)
+      workspace.saveProject(project)
     },
     'project.meta.update'(command) {
-      const title = optionalText(command, 'title')
-      const kind = oneOf(command, 'kind', projectKinds)
-      const changed = { ...(title && { title }), ...(kind && { kind }), updatedAt: workspace.at() }
-      workspace.putProject({ ...projectOf(command), ...changed })
-    },
-    'thread.create': command => add(newThread(command, projectOf(command))),
-    'thread.fork.create'(command) {
-      const sourceId = text(command, 'sourceThreadId')
-      const source = workspace.thread(sourceId)?.now
-      if (!source) throw new Refusal(`There is no thread ${sourceId}.`, { code: 'NOT_FOUND' })
-      const through = optionalText(command, 'throughMessageId')
-      const place = oneOf(command, 'envMode', ['worktree', 'local'])
-      if (place && (place === 'worktree') !== Boolean(command.worktreePath)) {
-        throw new Refusal(`"worktreePath" doesn't match "envMode".`)
+      const title = readOptionalTextField(command, 'title')
+      const kind = readChoiceField(command, 'kind', PROJECT_KINDS)
+      const changed = {
+        ...(title && { title }),
+        ...(kind && { kind }),
+        updatedAt: workspace.currentTimestamp(),
       }
-      add({ ...newThread(command, projectOf(command)), ...historyOf(source, through) })
+      workspace.saveProject({ ...requestedProject(command), ...changed })
+    },
+    'thread.create': command => addThread(newThread(command, requestedProject(command))),
+    'thread.fork.create'(command) {
+      const sourceId = readTextField(command, 'sourceThreadId')
+      const source = workspace.findThreadStore(sourceId)?.current
+      if (!source) throw new RequestError(`There is no thread ${sourceId}.`, { code: 'NOT_FOUND' })
+      const through = readOptionalTextField(command, 'throughMessageId')
+      const environment = readChoiceField(command, 'envMode', ['worktree', 'local'])
+      if (environment && (environment === 'worktree') !== Boolean(command.worktreePath)) {
+        throw new RequestError(`"worktreePath" doesn't match "envMode".`)
+      }
+      addThread({ ...newThread(command, requestedProject(command)), ...copyHistory(source, through) })
     },
     'thread.meta.update'(command) {
-      const title = command.title === undefined ? undefined : written(command, 'title')
-      const modelSelection = command.modelSelection ? modelOf(command) : undefined
-      update(threadOf(command), { ...(title && { title }), ...(modelSelection && { modelSelection }) })
+      const title = command.title === undefined ? undefined : readNonBlankText(command, 'title')
+      const modelSelection = command.modelSelection ? readModelSelection(command) : undefined
+      updateThread(requestedThread(command), {
+        ...(title && { title }),
+        ...(modelSelection && { modelSelection }),
+      })
     },
     'thread.runtime-mode.set'(command) {
-      const kept = threadOf(command)
-      update(kept, { runtimeMode: settings(command, kept.now).runtimeMode })
+      const threadStore = requestedThread(command)
+      updateThread(threadStore, { runtimeMode: readRunSettings(command, threadStore.current).runtimeMode })
     },
     'thread.interaction-mode.set'(command) {
-      const kept = threadOf(command)
-      update(kept, { interactionMode: settings(command, kept.now).interactionMode })
+      const threadStore = requestedThread(command)
+      updateThread(threadStore, {
+        interactionMode: readRunSettings(command, threadStore.current).interactionMode,
+      })
     },
     'thread.archive'(command) {
-      const kept = threadOf(command)
-      agents.interrupt(kept.now.id)
-      update(kept, { archivedAt: workspace.at() })
+      const threadStore = requestedThread(command)
+      agents.interruptAndClearQueue(threadStore.current.id)
+      updateThread(threadStore, { archivedAt: workspace.currentTimestamp() })
     },
     'thread.delete'(command) {
-      const { id } = threadOf(command).now
-      agents.interrupt(id)
+      const { id } = requestedThread(command).current
+      agents.interruptAndClearQueue(id)
       workspace.removeThread(id)
     },
     'thread.turn.start'(command) {
-      const kept = threadOf(command)
-      const message = fieldsOf(command.message)
-      const id = text(message, 'messageId')
+      const threadStore = requestedThread(command)
+      const message = asJsonObject(command.message)
+      const id = readTextField(message, 'messageId')
       // The same message under a new command id is still the same message.
-      if (kept.now.messages.some(each => each.id === id)) return
-      update(kept, settings(command, kept.now))
-      oneOf(message, 'role', ['user'])
-      const mentions = list(message, 'mentions').map(each => mentioned(reaches, each))
-      const attachments = list(message, 'attachments').map(each => uploaded(uploads, each))
+      if (threadStore.current.messages.some(each => each.id === id)) return
+      updateThread(threadStore, readRunSettings(command, threadStore.current))
+      readChoiceField(message, 'role', ['user'])
+      const mentions = readListField(message, 'mentions').map(each => readMention(isAppReachable, each))
+      const attachments = readListField(message, 'attachments').map(each => findUpload(uploads, each))
       agents.send(
-        kept,
+        threadStore,
         {
           id,
-          text: text(message, 'text'),
+          text: readTextField(message, 'text'),
           attachments,
           createdAt: sentAt(command),
           ...(mentions.length && { mentions }),
@@ -215,49 +241,58 @@ function commandsOn(
       )
     },
     async 'thread.message.edit-and-resend'(command) {
-      const kept = threadOf(command)
-      const messageId = text(command, 'messageId')
-      const edited = kept.now.messages.find(message => message.id === messageId && message.role === 'user')
-      if (!edited) throw new Refusal('This message is no longer there.', { code: 'NOT_FOUND' })
-      const words = written(command, 'text')
-      agents.interrupt(kept.now.id)
-      await agents.quiet(kept.now.id)
+      const threadStore = requestedThread(command)
+      const messageId = readTextField(command, 'messageId')
+      const edited = threadStore.current.messages.find(
+        message => message.id === messageId && message.role === 'user',
+      )
+      if (!edited) throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
+      const newText = readNonBlankText(command, 'text')
+      agents.interruptAndClearQueue(threadStore.current.id)
+      await agents.untilIdle(threadStore.current.id)
       // It may have been deleted while its agent came to rest.
-      threadOf(command)
-      kept.record({ type: 'thread.rewound', payload: { toMessageId: messageId, at: workspace.at() } })
-      update(kept, settings(command, kept.now))
+      requestedThread(command)
+      threadStore.record({
+        type: 'thread.rewound',
+        payload: { toMessageId: messageId, at: workspace.currentTimestamp() },
+      })
+      updateThread(threadStore, readRunSettings(command, threadStore.current))
       const { attachments, mentions } = edited
       const id = plain ? messageId : randomUUID()
-      const again = { id, text: words, attachments, ...(mentions && { mentions }) }
-      agents.send(kept, { ...again, createdAt: sentAt(command) }, false)
+      const again = { id, text: newText, attachments, ...(mentions && { mentions }) }
+      agents.send(threadStore, { ...again, createdAt: sentAt(command) }, false)
     },
-    'thread.turn.interrupt': command => agents.interrupt(threadOf(command).now.id),
-    'thread.task.stop': command => agents.stopTask(threadOf(command).now.id, text(command, 'taskId')),
+    'thread.turn.interrupt': command => agents.interruptAndClearQueue(requestedThread(command).current.id),
+    'thread.task.stop': command =>
+      agents.stopBackgroundTask(requestedThread(command).current.id, readTextField(command, 'taskId')),
     'thread.approval.respond'(command) {
-      const decisions: readonly Decision[] = ['accept', 'acceptForSession', 'decline']
-      const decision = oneOf(command, 'decision', decisions) ?? 'decline'
-      answer(agents, threadOf(command), command, decision)
+      const decisions: readonly ApprovalDecision[] = ['accept', 'acceptForSession', 'decline']
+      const decision = readChoiceField(command, 'decision', decisions) ?? 'decline'
+      forwardAnswer(agents, requestedThread(command), command, decision)
     },
     'thread.user-input.respond'(command) {
-      answer(agents, threadOf(command), command, fieldsOf(command.answers))
+      forwardAnswer(agents, requestedThread(command), command, asJsonObject(command.answers))
     },
     'sidebar-section.thread.place'(command) {
-      const key = `thread:${threadOf(command).now.id}`
-      const { items, revision } = workspace.sidebar.now
+      const key = `thread:${requestedThread(command).current.id}`
+      const { items, revision } = workspace.sidebar.current
       const expected = command.expectedSidebarOrderRevision
       if (expected !== undefined && expected !== revision) {
-        throw new Refusal('The sidebar has changed in the meantime.', { code: 'CONFLICT', retryable: false })
+        throw new RequestError('The sidebar has changed in the meantime.', {
+          code: 'CONFLICT',
+          retryable: false,
+        })
       }
       // This desktop has no sections, and puts what is pinned last.
       for (const name of ['sectionId', 'beforeThreadId', 'sectionCreatedAt']) {
-        if (optionalText(command, name) !== undefined)
-          throw new Refusal(`This desktop doesn’t support "${name}".`)
+        if (readOptionalTextField(command, name) !== undefined)
+          throw new RequestError(`This desktop doesn’t support "${name}".`)
       }
       const others = items.filter(item => item.key !== key)
-      const placed = oneOf(command, 'destination', ['pinned', 'default']) === 'pinned'
+      const isPinned = readChoiceField(command, 'destination', ['pinned', 'default']) === 'pinned'
       const sortOrder = Math.max(0, ...others.map(item => item.sortOrder + 1))
       workspace.sidebar.record({
-        items: placed
+        items: isPinned
           ? [...others, { itemType: 'thread', key, destination: 'pinned', sectionId: null, sortOrder }]
           : others,
         revision: revision + 1,
@@ -266,63 +301,75 @@ function commandsOn(
   }
 }
 
-function written(command: Fields, name: string): string {
-  const words = text(command, name)
-  if (!words.trim()) throw new Refusal(`"${name}" is empty.`)
-  return words
+function readNonBlankText(command: JsonObject, name: string): string {
+  const value = readTextField(command, name)
+  if (!value.trim()) throw new RequestError(`"${name}" is empty.`)
+  return value
 }
 
-function answer(agents: Agents, kept: KeptThread, command: Fields, reply: unknown): void {
-  const requestId = text(command, 'requestId')
-  const pending = kept.now.pendingInteractions.find(each => each.requestId === requestId)
-  const generation = optionalText(command, 'lifecycleGeneration')
-  const current = pending && (!generation || generation === pending.lifecycleGeneration)
-  if (!current || !agents.answer(kept.now.id, requestId, reply)) {
-    throw new Refusal('This request is no longer open.', { code: 'NOT_PENDING' })
+function forwardAnswer(
+  agents: AgentRunner,
+  threadStore: ThreadStore,
+  command: JsonObject,
+  reply: unknown,
+): void {
+  const requestId = readTextField(command, 'requestId')
+  const pending = threadStore.current.pendingInteractions.find(each => each.requestId === requestId)
+  const generation = readOptionalTextField(command, 'lifecycleGeneration')
+  const isCurrent = pending && (!generation || generation === pending.lifecycleGeneration)
+  if (!isCurrent || !agents.submitUserAnswer(threadStore.current.id, requestId, reply)) {
+    throw new RequestError('This request is no longer open.', { code: 'NOT_PENDING' })
   }
 }
 
-function settings(command: Fields, held?: Thread) {
+function readRunSettings(command: JsonObject, thread?: Thread) {
   return {
-    modelSelection: command.modelSelection || !held ? modelOf(command) : held.modelSelection,
-    runtimeMode: oneOf(command, 'runtimeMode', RUNTIME_MODES) ?? held?.runtimeMode ?? 'approval-required',
+    modelSelection: command.modelSelection || !thread ? readModelSelection(command) : thread.modelSelection,
+    runtimeMode:
+      readChoiceField(command, 'runtimeMode', AGENT_PERMISSION_MODES) ??
+      thread?.runtimeMode ??
+      'approval-required',
     interactionMode:
-      oneOf(command, 'interactionMode', interactionModes) ?? held?.interactionMode ?? 'default',
+      readChoiceField(command, 'interactionMode', INTERACTION_MODES) ?? thread?.interactionMode ?? 'default',
   }
 }
 
-function modelOf(command: Fields): ModelSelection {
-  const selection = fieldsOf(command.modelSelection)
-  const instanceId = optionalText(selection, 'instanceId')
+function readModelSelection(command: JsonObject): ModelSelection {
+  const selection = asJsonObject(command.modelSelection)
+  const instanceId = readOptionalTextField(selection, 'instanceId')
   return {
-    provider: text(selection, 'provider'),
+    provider: readTextField(selection, 'provider'),
     ...(instanceId && { instanceId }),
-    model: text(selection, 'model'),
-    ...(selection.options !== undefined && { options: fieldsOf(selection.options) }),
+    model: readTextField(selection, 'model'),
+    ...(selection.options !== undefined && { options: asJsonObject(selection.options) }),
   }
 }
 
 /** As it was taken: a message can't refer to a file that isn't here, nor give it another name. */
-function uploaded(uploads: Attachments, value: unknown): AttachmentRef {
-  const id = text(fieldsOf(value), 'id')
-  const known = uploads.now.find(each => each.id === id)
-  if (!known) throw new Refusal(`There is no attachment ${id}.`, { code: 'NOT_FOUND' })
-  if (!isDeepStrictEqual(known, value)) throw new Refusal(`The attachment ${id} is a different file.`)
-  return known
+function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReference {
+  const id = readTextField(asJsonObject(value), 'id')
+  const upload = uploads.current.find(each => each.id === id)
+  if (!upload) throw new RequestError(`There is no attachment ${id}.`, { code: 'NOT_FOUND' })
+  if (!isDeepStrictEqual(upload, value)) throw new RequestError(`The attachment ${id} is a different file.`)
+  return upload
 }
 
-function mentioned(reaches: Reaches, value: unknown): AppMention {
-  const [name, path] = [text(fieldsOf(value), 'name'), text(fieldsOf(value), 'path')]
+function readMention(isAppReachable: IsAppReachable, value: unknown): AppMention {
+  const [name, path] = [
+    readTextField(asJsonObject(value), 'name'),
+    readTextField(asJsonObject(value), 'path'),
+  ]
   const server = /^connector:\/\/([a-z][a-z0-9_]*)$/.exec(path)?.[1]
-  if (!server || !reaches({ name, server })) throw new Refusal(`${name} is not connected on this computer.`)
+  if (!server || !isAppReachable({ name, server }))
+    throw new RequestError(`${name} is not connected on this computer.`)
   return { name, path }
 }
 
 /** What a fork takes along: everything up to and including the given message, or all of it. */
-function historyOf(source: Thread, throughMessageId?: string): Partial<Thread> {
+function copyHistory(source: Thread, throughMessageId?: string): Partial<Thread> {
   const index = source.messages.findIndex(message => message.id === throughMessageId)
   if (throughMessageId && index < 0)
-    throw new Refusal('This message is no longer there.', { code: 'NOT_FOUND' })
+    throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
   const messages = index < 0 ? source.messages : source.messages.slice(0, index + 1)
   const next = index < 0 ? undefined : source.messages[index + 1]
   const activities = source.activities.filter(each => !next || each.createdAt < next.createdAt)

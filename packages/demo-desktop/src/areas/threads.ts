@@ -1,32 +1,36 @@
 // One thread in full: its record, its events as they happen, and a search through all of them.
-import type { Area } from '../service/area.ts'
-import { numberOr, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import { readNumberFieldOrDefault, readTextField } from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 import type { Thread } from '../workspace/records.ts'
-import type { KeptThread, Workspace } from '../workspace/workspace.ts'
+import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
 
-export function threadsArea(workspace: Workspace): Area {
-  const snapshot = (kept: KeptThread) => ({ thread: kept.now, snapshotSequence: kept.sequence })
+export function threadEndpoints(workspace: Workspace): Endpoints {
+  const snapshot = (threadStore: ThreadStore) => ({
+    thread: threadStore.current,
+    snapshotSequence: threadStore.sequence,
+  })
   return {
     requests: {
       'orchestration.getThreadDetailSnapshot': payload => {
-        const kept = workspace.thread(text(payload, 'threadId'))
-        return kept ? snapshot(kept) : null
+        const threadStore = workspace.findThreadStore(readTextField(payload, 'threadId'))
+        return threadStore ? snapshot(threadStore) : null
       },
       'orchestration.searchThreads': payload => {
-        const words = text(payload, 'query').trim().toLowerCase()
-        const limit = numberOr(payload, 'limit', 30)
-        return { matches: words ? search(workspace.allThreads(), words).slice(0, limit) : [] }
+        const query = readTextField(payload, 'query').trim().toLowerCase()
+        const limit = readNumberFieldOrDefault(payload, 'limit', 30)
+        return { matches: query ? searchThreads(workspace.allThreads(), query).slice(0, limit) : [] }
       },
     },
     streams: {
       'orchestration.subscribeThread': (payload, subscriber) => {
-        const id = text(payload, 'threadId')
-        const kept = workspace.thread(id)
-        if (!kept) throw new Refusal(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
-        if (payload.batchReplay === true) for (const item of workspace.replay(id)) subscriber.send(item)
-        else subscriber.send({ kind: 'snapshot', snapshot: snapshot(kept) })
-        return kept.follow((event, _, __, sequence) =>
+        const id = readTextField(payload, 'threadId')
+        const threadStore = workspace.findThreadStore(id)
+        if (!threadStore) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
+        if (payload.batchReplay === true)
+          for (const item of workspace.initialThreadEvents(id)) subscriber.send(item)
+        else subscriber.send({ kind: 'snapshot', snapshot: snapshot(threadStore) })
+        return threadStore.subscribe((event, _, __, sequence) =>
           subscriber.send({ kind: 'event', event: { ...event, sequence } }),
         )
       },
@@ -34,22 +38,22 @@ export function threadsArea(workspace: Workspace): Area {
   }
 }
 
-function search(threads: Thread[], words: string) {
+function searchThreads(threads: Thread[], query: string) {
   return threads
     .flatMap(thread => {
       const texts = [thread.title, ...thread.messages.map(message => message.text)]
-      const hits = texts.filter(each => each.toLowerCase().includes(words))
+      const hits = texts.filter(each => each.toLowerCase().includes(query))
       if (!hits.length) return []
-      return [{ thread, excerpt: excerpt(hits.at(-1)!, words), matchCount: hits.length }]
+      return [{ thread, excerpt: createExcerpt(hits.at(-1)!, query), matchCount: hits.length }]
     })
     .sort((one, other) => other.thread.updatedAt.localeCompare(one.thread.updatedAt))
     .map(({ thread, excerpt, matchCount }) => ({ threadId: thread.id, excerpt, matchCount }))
 }
 
-function excerpt(whole: string, words: string): string {
-  const at = whole.toLowerCase().indexOf(words)
+function createExcerpt(text: string, query: string): string {
+  const at = text.toLowerCase().indexOf(query)
   const start = Math.max(0, at - 60)
-  const end = at + words.length + 60
-  const cut = whole.slice(start, end).replace(/\s+/g, ' ').trim()
-  return `${start > 0 ? '…' : ''}${cut}${end < whole.length ? '…' : ''}`
+  const end = at + query.length + 60
+  const cut = text.slice(start, end).replace(/\s+/g, ' ').trim()
+  return `${start > 0 ? '…' : ''}${cut}${end < text.length ? '…' : ''}`
 }

@@ -1,80 +1,87 @@
 // The to-dos that people and agents share.
 import type { Todo } from '@tarn/shared/automations/todo'
 import type { Clock } from '../clock.ts'
-import type { Memory } from '../keep.ts'
-import { sampleTodos } from '../samples/todos.ts'
-import type { Area } from '../service/area.ts'
-import { type Fields, oneOf, optionalFlag, optionalText, text } from '../service/fields.ts'
-import { Refusal } from '../service/refusal.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import { createSampleTodos } from '../samples/todos.ts'
+import type { Endpoints } from '../service/endpoints.ts'
+import {
+  type JsonObject,
+  readChoiceField,
+  readOptionalBooleanField,
+  readOptionalTextField,
+  readTextField,
+} from '../service/fields.ts'
+import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 type TodoEvent = { type: 'todo-upserted'; todo: Todo } | { type: 'todo-deleted'; todoId: string }
 
 const priorities = ['urgent', 'high', 'medium', 'low', 'none'] as const
-const LONGEST_TITLE = 500
-const DAY = /^\d{4}-\d\d-\d\d$/
+const MAX_TITLE_LENGTH = 500
+const DATE_PATTERN = /^\d{4}-\d\d-\d\d$/
 
-export function todosArea(memory: Memory, workspace: Workspace, clock: Clock): Area {
-  const todos = memory.keep<Todo[], TodoEvent>(
+export function todoEndpoints(storage: DesktopStorage, workspace: Workspace, clock: Clock): Endpoints {
+  const todos = storage.openStore<Todo[], TodoEvent>(
     'todos',
-    () => sampleTodos(clock.now()),
+    () => createSampleTodos(clock.now()),
     (now, event) => {
       if (event.type === 'todo-deleted') return now.filter(({ id }) => id !== event.todoId)
-      const place = now.findIndex(({ id }) => id === event.todo.id)
-      return place < 0 ? [...now, event.todo] : now.with(place, event.todo)
+      const index = now.findIndex(({ id }) => id === event.todo.id)
+      return index < 0 ? [...now, event.todo] : now.with(index, event.todo)
     },
   )
-  const put = (todo: Todo) => {
+  const saveTodo = (todo: Todo) => {
     todos.record({ type: 'todo-upserted', todo })
     return todo
   }
-  const titleFrom = (payload: Fields) => {
-    const title = text(payload, 'title').trim()
-    if (!title || title.length > LONGEST_TITLE) throw new Refusal('"title" must have 1 to 500 characters.')
+  const readTitle = (payload: JsonObject) => {
+    const title = readTextField(payload, 'title').trim()
+    if (!title || title.length > MAX_TITLE_LENGTH)
+      throw new RequestError('"title" must have 1 to 500 characters.')
     return title
   }
-  const projectFrom = (payload: Fields) => {
-    const projectId = optionalText(payload, 'projectId')
-    if (projectId && !workspace.project(projectId)) throw new Refusal('There is no such project.')
+  const readProjectId = (payload: JsonObject) => {
+    const projectId = readOptionalTextField(payload, 'projectId')
+    if (projectId && !workspace.findProject(projectId)) throw new RequestError('There is no such project.')
     return projectId
   }
-  const dayFrom = (payload: Fields) => {
-    const day = optionalText(payload, 'dueDate')
-    if (day && !DAY.test(day)) throw new Refusal('"dueDate" must be a date like 2024-05-12.')
+  const readDueDate = (payload: JsonObject) => {
+    const day = readOptionalTextField(payload, 'dueDate')
+    if (day && !DATE_PATTERN.test(day)) throw new RequestError('"dueDate" must be a date like 2024-05-12.')
     return day
   }
 
   return {
     requests: {
-      'todo.list': () => ({ todos: todos.now }),
+      'todo.list': () => ({ todos: todos.current }),
       'todo.create'(payload) {
-        const id = text(payload, 'id')
+        const id = readTextField(payload, 'id')
         // Asked again after a lost answer, it is the same to-do.
-        const made = todos.now.find(todo => todo.id === id)
-        if (made) return made
-        const projectId = projectFrom(payload)
-        const dueDate = dayFrom(payload)
-        return put({
+        const existing = todos.current.find(todo => todo.id === id)
+        if (existing) return existing
+        const projectId = readProjectId(payload)
+        const dueDate = readDueDate(payload)
+        return saveTodo({
           id,
-          title: titleFrom(payload),
+          title: readTitle(payload),
           ...(projectId && { projectId }),
           ...(dueDate && { dueDate }),
-          priority: oneOf(payload, 'priority', priorities) ?? 'none',
+          priority: readChoiceField(payload, 'priority', priorities) ?? 'none',
           createdAt: new Date(clock.now()).toISOString(),
         })
       },
       'todo.update'(payload) {
-        const id = text(payload, 'id')
-        const before = todos.now.find(todo => todo.id === id)
-        if (!before) throw new Refusal('This to-do is no longer there.', { code: 'NOT_FOUND' })
+        const id = readTextField(payload, 'id')
+        const before = todos.current.find(todo => todo.id === id)
+        if (!before) throw new RequestError('This to-do is no longer there.', { code: 'NOT_FOUND' })
         const { completedAt, ...open } = before
-        const priority = oneOf(payload, 'priority', priorities)
-        const projectId = projectFrom(payload)
-        const dueDate = dayFrom(payload)
-        const isDone = optionalFlag(payload, 'completed') ?? Boolean(completedAt)
-        return put({
+        const priority = readChoiceField(payload, 'priority', priorities)
+        const projectId = readProjectId(payload)
+        const dueDate = readDueDate(payload)
+        const isDone = readOptionalBooleanField(payload, 'completed') ?? Boolean(completedAt)
+        return saveTodo({
           ...open,
-          ...(payload.title !== undefined && { title: titleFrom(payload) }),
+          ...(payload.title !== undefined && { title: readTitle(payload) }),
           ...(priority && { priority }),
           ...(projectId && { projectId }),
           ...(dueDate && { dueDate }),
@@ -82,14 +89,14 @@ export function todosArea(memory: Memory, workspace: Workspace, clock: Clock): A
         })
       },
       'todo.delete'(payload) {
-        const todoId = text(payload, 'id')
-        if (todos.now.some(({ id }) => id === todoId)) todos.record({ type: 'todo-deleted', todoId })
+        const todoId = readTextField(payload, 'id')
+        if (todos.current.some(({ id }) => id === todoId)) todos.record({ type: 'todo-deleted', todoId })
       },
     },
     streams: {
       'todo.subscribe'(_, subscriber) {
-        subscriber.send({ type: 'snapshot', todos: todos.now })
-        return todos.follow(subscriber.send)
+        subscriber.send({ type: 'snapshot', todos: todos.current })
+        return todos.subscribe(subscriber.send)
       },
     },
   }

@@ -20,16 +20,17 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-interface Answer extends AutomationTask {
+interface AutomationResponse extends AutomationTask {
   definitions: AutomationTask[]
   runs: AutomationRun[]
   run: AutomationRun
   content: string
 }
 
-const ask = (tag: string, payload = {}) => desktop.ask(`automation.${tag}`, payload) as Promise<Answer>
+const requestAutomation = (tag: string, payload = {}) =>
+  desktop.request(`automation.${tag}`, payload) as Promise<AutomationResponse>
 const create = (fields = {}) =>
-  ask('create', {
+  requestAutomation('create', {
     requestId: crypto.randomUUID(),
     projectId: 'project-lighthouse',
     name: 'Log',
@@ -43,10 +44,10 @@ const create = (fields = {}) =>
     ...fields,
   })
 const runsOf = async ({ id }: { id: string }) =>
-  (await ask('list')).runs.filter(run => run.automationId === id)
+  (await requestAutomation('list')).runs.filter(run => run.automationId === id)
 
 /** The newest run once it is over. Git answers in its own time, whatever the clock says. */
-async function outcome(task: { id: string }): Promise<AutomationRun | undefined> {
+async function settledRun(task: { id: string }): Promise<AutomationRun | undefined> {
   for (;;) {
     const run = (await runsOf(task)).at(-1)
     if (run && !['pending', 'claimed', 'running'].includes(run.status)) return run
@@ -60,9 +61,9 @@ test('a task runs when it is due, in a chat and a copy of its own, and tells wha
   await desktop.advance(HOUR - MINUTE)
   expect(await runsOf(task)).toEqual([])
   // A new name doesn't put it off.
-  await ask('update', { id: task.id, name: 'Night log' })
+  await requestAutomation('update', { id: task.id, name: 'Night log' })
   await desktop.advance(MINUTE)
-  const run = await outcome(task)
+  const run = await settledRun(task)
   expect(run).toMatchObject({ status: 'succeeded', trigger: { type: 'schedule' }, result: { unread: true } })
   expect(run?.result?.summary).toContain('lit on time')
   const thread = await desktop.thread(run?.threadId ?? '')
@@ -71,18 +72,18 @@ test('a task runs when it is due, in a chat and a copy of its own, and tells wha
     worktreePath: expect.stringContaining('.worktrees'),
   })
   expect(thread?.messages[0]).toMatchObject({ text: 'Read the night log.', dispatchOrigin: 'automation' })
-  expect((await ask('getMemory', { automationId: task.id })).content).toContain('lit on time')
+  expect((await requestAutomation('getMemory', { automationId: task.id })).content).toContain('lit on time')
 })
 
 test('tasks of a paused Tarnbot wait, and run once it is back', async () => {
   const task = await create({ projectId: 'tarnbot-ada', worktreeMode: 'local' })
-  const tell = (tag: string) =>
-    desktop.ask(`projectAgent.${tag}`, { requestId: tag, projectId: 'tarnbot-ada' })
-  await tell('pause')
+  const changeAda = (tag: string) =>
+    desktop.request(`projectAgent.${tag}`, { requestId: tag, projectId: 'tarnbot-ada' })
+  await changeAda('pause')
   await desktop.advance(3 * HOUR)
   expect(await runsOf(task)).toEqual([])
-  await tell('resume')
-  expect((await outcome(task))?.status).toBe('succeeded')
+  await changeAda('resume')
+  expect((await settledRun(task))?.status).toBe('succeeded')
   expect(await runsOf(task)).toHaveLength(1)
 })
 
@@ -90,13 +91,15 @@ test('an archived Tarnbot takes no task, and runs none of its own', async () => 
   const projectId = 'tarnbot-ada'
   const task = await create({ projectId, worktreeMode: 'local' })
   const other = await create()
-  await desktop.ask('projectAgent.archive', { requestId: 'archive', projectId })
+  await desktop.request('projectAgent.archive', { requestId: 'archive', projectId })
   const archived = 'Ada is archived'
   await expect(create({ projectId })).rejects.toThrow(archived)
-  await expect(ask('update', { id: other.id, projectId })).rejects.toThrow(archived)
-  await expect(ask('runNow', { automationId: task.id })).rejects.toThrow(archived)
+  await expect(requestAutomation('update', { id: other.id, projectId })).rejects.toThrow(archived)
+  await expect(requestAutomation('runNow', { automationId: task.id })).rejects.toThrow(archived)
   // What it has can still be changed: it comes back with it.
-  expect(await ask('update', { id: task.id, projectId, name: 'Later' })).toMatchObject({ name: 'Later' })
+  expect(await requestAutomation('update', { id: task.id, projectId, name: 'Later' })).toMatchObject({
+    name: 'Later',
+  })
 })
 
 test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there, as freely as it says", async () => {
@@ -107,28 +110,28 @@ test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there,
     prompt: 'Deploy, with approval.',
     worktreeMode: 'local',
   })
-  await desktop.ask('orchestration.dispatchCommand', {
+  await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
     commandId: crypto.randomUUID(),
     threadId,
     message: { messageId: 'own', role: 'user', text: 'Which ships are expected today?', attachments: [] },
   })
-  const { run } = await ask('runNow', { automationId: task.id })
+  const { run } = await requestAutomation('runNow', { automationId: task.id })
   await desktop.advance(600)
   expect((await chat()).messages.at(-1)?.text).not.toBe('Deploy, with approval.')
   // Stopping it while it waits leaves the user's own turn alone.
-  await ask('cancelRun', { runId: run.id })
+  await requestAutomation('cancelRun', { runId: run.id })
   await desktop.advance(MINUTE)
   expect((await chat()).latestTurn?.state).toBe('completed')
 
-  await ask('runNow', { automationId: task.id })
-  expect(await outcome(task)).toMatchObject({ status: 'waiting-for-approval', threadId })
+  await requestAutomation('runNow', { automationId: task.id })
+  expect(await settledRun(task)).toMatchObject({ status: 'waiting-for-approval', threadId })
   expect(await chat()).toMatchObject({ hasPendingApprovals: true })
 
   // What waited behind it when Ada is paused doesn't begin.
-  const { run: next } = await ask('runNow', { automationId: task.id })
+  const { run: next } = await requestAutomation('runNow', { automationId: task.id })
   await desktop.advance(600)
-  await desktop.ask('projectAgent.pause', { requestId: 'pause', projectId: 'tarnbot-ada' })
+  await desktop.request('projectAgent.pause', { requestId: 'pause', projectId: 'tarnbot-ada' })
   await desktop.advance(MINUTE)
   expect((await runsOf(task)).find(({ id }) => id === next.id)).toMatchObject({ error: 'Ada was paused.' })
 })
@@ -142,26 +145,26 @@ test("a task that watches chats isn't started by its own runs, nor by whom they 
   const task = await create({ watch, prompt: 'Delegate the rest.' })
   await desktop.advance(HOUR)
   const other = await create({ schedule: { type: 'manual' } })
-  await ask('runNow', { automationId: other.id })
-  await outcome(other)
+  await requestAutomation('runNow', { automationId: other.id })
+  await settledRun(other)
   await desktop.advance(HOUR)
-  await outcome(task)
+  await settledRun(task)
   for (let hour = 0; hour < 3; hour++) await desktop.advance(HOUR)
   expect(await runsOf(task)).toHaveLength(1)
 })
 
 test('a run can be stopped, and a task that keeps failing is switched off', async () => {
   const task = await create({ prompt: 'Please fail.', schedule: { type: 'manual' } })
-  const { run } = await ask('runNow', { automationId: task.id })
-  await ask('cancelRun', { runId: run.id })
+  const { run } = await requestAutomation('runNow', { automationId: task.id })
+  await requestAutomation('cancelRun', { runId: run.id })
   await desktop.advance(MINUTE)
   expect(await runsOf(task)).toMatchObject([{ status: 'cancelled' }])
-  await expect(ask('cancelRun', { runId: run.id })).rejects.toThrow('already over')
+  await expect(requestAutomation('cancelRun', { runId: run.id })).rejects.toThrow('already over')
   for (let attempt = 0; attempt < 3; attempt++) {
-    await ask('runNow', { automationId: task.id })
-    expect(await outcome(task)).toMatchObject({ status: 'failed' })
+    await requestAutomation('runNow', { automationId: task.id })
+    expect(await settledRun(task)).toMatchObject({ status: 'failed' })
   }
-  const { definitions } = await ask('list')
+  const { definitions } = await requestAutomation('list')
   expect(definitions.find(({ id }) => id === task.id)).toMatchObject({
     enabled: false,
     disabledReason: 'failures',
@@ -185,7 +188,7 @@ test('a watch runs for what its filter lets through, and notes what it did not',
   expect(await runsOf(task)).toMatchObject([{ status: 'skipped' }])
   write('letter.md')
   await desktop.advance(HOUR)
-  expect(await outcome(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
+  expect(await settledRun(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
 })
 
 test('what a phone names has its effect or is refused, and what it asks twice is done once', async () => {
@@ -207,7 +210,11 @@ test('what a phone names has its effect or is refused, and what it asks twice is
 })
 
 test('a task of another tool can be switched off once it is imported', async () => {
-  const { imported } = (await ask('importExternal')) as unknown as { imported: AutomationTask[] }
+  const { imported } = (await requestAutomation('importExternal')) as unknown as {
+    imported: AutomationTask[]
+  }
   const [task] = imported
-  expect(await ask('update', { id: task?.id, enabled: false })).toMatchObject({ enabled: false })
+  expect(await requestAutomation('update', { id: task?.id, enabled: false })).toMatchObject({
+    enabled: false,
+  })
 })

@@ -1,18 +1,18 @@
 // What the desktop remembers of its automations, and how it changes.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
-import type { WatchMemory } from './watches.ts'
+import type { WatchedSourceState } from './automationWatchChecker.ts'
 
-export interface Run extends AutomationRun {
+export interface StoredAutomationRun extends AutomationRun {
   /** The agent's turn that did the work. A chat may have had others before and after it. */
   turnId?: string
 }
 
-export interface Automations {
+export interface StoredAutomations {
   definitions: AutomationTask[]
-  runs: Run[]
+  runs: StoredAutomationRun[]
   /** What a task's runs leave for the next one. */
   memories: Record<string, string>
-  watched: Record<string, WatchMemory>
+  watched: Record<string, WatchedSourceState>
   /** By the id that a phone gave its request: asked again, it is the same task. */
   requested: Record<string, string>
   /** Tasks of command-line tools that became the desktop's own. */
@@ -23,19 +23,19 @@ export interface Automations {
 export type AutomationEvent =
   | { type: 'definition-upserted'; definition: AutomationTask; requestId?: string; externalId?: string }
   | { type: 'definition-deleted'; automationId: string }
-  | { type: 'run-upserted'; run: Run }
+  | { type: 'run-upserted'; run: StoredAutomationRun }
   | { type: 'remembered'; automationId: string; memory: string }
-  | { type: 'watched'; automationId: string; watched: WatchMemory }
+  | { type: 'watched'; automationId: string; watched: WatchedSourceState }
 
-const RUNS_KEPT = 5000
+const MAX_RUNS = 5000
 
-export function applyAutomationEvent(state: Automations, event: AutomationEvent): Automations {
+export function applyAutomationEvent(state: StoredAutomations, event: AutomationEvent): StoredAutomations {
   switch (event.type) {
     case 'definition-upserted': {
       const { definition, requestId, externalId } = event
       return {
         ...state,
-        definitions: put(state.definitions, definition),
+        definitions: upsert(state.definitions, definition),
         ...(requestId && { requested: { ...state.requested, [requestId]: definition.id } }),
         ...(externalId && { imported: [...state.imported, externalId] }),
       }
@@ -47,7 +47,7 @@ export function applyAutomationEvent(state: Automations, event: AutomationEvent)
         runs: state.runs.filter(({ automationId }) => automationId !== event.automationId),
       }
     case 'run-upserted':
-      return { ...state, runs: put(state.runs, event.run).slice(-RUNS_KEPT) }
+      return { ...state, runs: upsert(state.runs, event.run).slice(-MAX_RUNS) }
     case 'remembered':
       return { ...state, memories: { ...state.memories, [event.automationId]: event.memory } }
     case 'watched':
@@ -55,7 +55,7 @@ export function applyAutomationEvent(state: Automations, event: AutomationEvent)
   }
 }
 
-function put<Item extends { id: string }>(items: Item[], item: Item): Item[] {
-  const place = items.findIndex(({ id }) => id === item.id)
-  return place < 0 ? [...items, item] : items.with(place, item)
+function upsert<Item extends { id: string }>(items: Item[], item: Item): Item[] {
+  const index = items.findIndex(({ id }) => id === item.id)
+  return index < 0 ? [...items, item] : items.with(index, item)
 }

@@ -1,6 +1,6 @@
 // The agents that belong to a project of their own: Tarnbots, and the coordinators of hubs.
-import type { Fields } from '../service/fields.ts'
-import type { ModelSelection, RuntimeMode } from '../workspace/records.ts'
+import type { JsonObject } from '../service/fields.ts'
+import type { AgentPermissionMode, ModelSelection } from '../workspace/records.ts'
 
 export interface ProjectAgent {
   agentKind: 'tarnbot' | 'hub'
@@ -11,9 +11,9 @@ export interface ProjectAgent {
   coordinatorThreadId: string
   coordinatorName: string
   coordinatorModelSelection: ModelSelection
-  coordinatorProviderOptions?: Fields
-  workerRouting: WorkerRouting
-  limits: Fields
+  coordinatorProviderOptions?: JsonObject
+  workerRouting: WorkerAgentSettings
+  limits: JsonObject
   goal: string
   coordinatorIcon: string | null
   coordinatorColor: string | null
@@ -30,11 +30,11 @@ export interface ProjectAgent {
 }
 
 /** What its new workers run with. */
-export interface WorkerRouting {
+export interface WorkerAgentSettings {
   environment: 'local'
   modelSelection?: ModelSelection
   /** They ask for approval unless it says more. */
-  runtimeMode?: RuntimeMode
+  runtimeMode?: AgentPermissionMode
 }
 
 export interface AgentDocument {
@@ -44,21 +44,21 @@ export interface AgentDocument {
   updatedAt: string
 }
 
-export type AgentEvent = { type: 'put'; agent: ProjectAgent } | { type: 'removed'; projectId: string }
+export type ProjectAgentEvent = { type: 'put'; agent: ProjectAgent } | { type: 'removed'; projectId: string }
 
-export function applyAgentEvent(agents: ProjectAgent[], event: AgentEvent): ProjectAgent[] {
+export function applyProjectAgentEvent(agents: ProjectAgent[], event: ProjectAgentEvent): ProjectAgent[] {
   if (event.type === 'removed') return agents.filter(({ projectId }) => projectId !== event.projectId)
-  const place = agents.findIndex(({ projectId }) => projectId === event.agent.projectId)
-  return place < 0 ? [...agents, event.agent] : agents.with(place, event.agent)
+  const index = agents.findIndex(({ projectId }) => projectId === event.agent.projectId)
+  return index < 0 ? [...agents, event.agent] : agents.with(index, event.agent)
 }
 
 /** Every agent's project has a folder of its own in here. */
-export const GROUPS_ROOT = '/home/demo/tarn/groups'
+export const AGENT_PROJECTS_FOLDER = '/home/demo/tarn/groups'
 
-export const INSTRUCTIONS = 'instructions.md'
-export const NOTES = 'notes.md'
+export const AGENT_INSTRUCTIONS_PATH = 'instructions.md'
+export const AGENT_NOTES_PATH = 'notes.md'
 
-export const emptyAgent = {
+export const newProjectAgentDefaults = {
   revision: 1,
   workerRouting: { environment: 'local' },
   limits: {

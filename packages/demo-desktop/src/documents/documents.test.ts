@@ -1,15 +1,16 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
-import { type DocumentSample, documentSample } from '../samples/documents.ts'
-import { relationsOf } from './office.ts'
-import { readApart } from './readApart.ts'
-import { readDocument } from './readDocument.ts'
-import { readXml } from './xml.ts'
+import { readSampleDocument, type SampleDocumentName } from '../samples/documents.ts'
+import { convertDocumentForPreview } from './convertDocumentForPreview.ts'
+import { readOfficePartRelationships } from './office.ts'
+import { readDocumentInWorker } from './readDocumentInWorker.ts'
+import { parseXml } from './xml.ts'
 
-const read = (name: DocumentSample) => JSON.parse(JSON.stringify(readDocument(name, documentSample(name))))
+const readSample = (name: SampleDocumentName) =>
+  JSON.parse(JSON.stringify(convertDocumentForPreview(name, readSampleDocument(name))))
 
 test('a Word file is read with its headings, lists and tables', () => {
-  const { kind, title, blocks } = read('handbook.docx')
+  const { kind, title, blocks } = readSample('handbook.docx')
   expect([kind, title]).toEqual(['word', "The keeper's handbook"])
   expect(blocks).toEqual(
     expect.arrayContaining([
@@ -25,7 +26,7 @@ test('a Word file is read with its headings, lists and tables', () => {
 })
 
 test('a workbook is read with its dates, sums and true values, and no more rows than can be shown', () => {
-  const [lamp, ships] = read('lamp-hours.xlsx').sheets
+  const [lamp, ships] = readSample('lamp-hours.xlsx').sheets
   expect(lamp.headers).toEqual(['Month', 'Nights', 'Hours lit', 'Oil (l)', 'Checked'])
   expect(lamp.rows[0]).toEqual(['2025-01-01', '31', '434', '134.5', 'TRUE'])
   expect(lamp.rows.at(-1)).toEqual(['Total', '365', '4158', '1289', ''])
@@ -34,7 +35,7 @@ test('a workbook is read with its dates, sums and true values, and no more rows 
 })
 
 test('a deck is read with its bullets and notes', () => {
-  expect(read('new-lens.pptx').slides).toMatchObject([
+  expect(readSample('new-lens.pptx').slides).toMatchObject([
     { title: 'A new lens', body: 'What it costs, and what it saves' },
     {
       index: 2,
@@ -47,14 +48,14 @@ test('a deck is read with its bullets and notes', () => {
 })
 
 test('a file that only has the name of a document is refused', () => {
-  expect(() => readDocument('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")
-  expect(() => readDocument('a.doc', Buffer.from(''))).toThrow("a.doc can't be read")
+  expect(() => convertDocumentForPreview('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")
+  expect(() => convertDocumentForPreview('a.doc', Buffer.from(''))).toThrow("a.doc can't be read")
 })
 
 test('parts may be named from the top of the file', () => {
   const rels =
     '<Relationships><Relationship Id="1" Type="a/sheet" Target="/xl/worksheets/sheet1.xml"/></Relationships>'
-  expect(relationsOf(() => Buffer.from(rels), 'xl/workbook.xml')).toEqual([
+  expect(readOfficePartRelationships(() => Buffer.from(rels), 'xl/workbook.xml')).toEqual([
     { id: '1', type: 'sheet', part: 'xl/worksheets/sheet1.xml' },
   ])
 })
@@ -62,15 +63,15 @@ test('parts may be named from the top of the file', () => {
 test.each(['<!', '<![CDATA[', '<!--', '</', '<a b="', "<a b='", '<a ', '<a>', '<'])(
   'a part full of %s is given up at once',
   piece => {
-    const read = () => readXml(piece.repeat(500_000))
+    const read = () => parseXml(piece.repeat(500_000))
     expect(cpuTime(() => expect(read).toThrow(/damaged|too large/))).toBeLessThan(2000)
   },
 )
 
 test('a document is read in a thread of its own, which is ended when it takes too long', async () => {
-  const read = await readApart('a.csv', Buffer.from('a,b\n1,2'))
+  const read = await readDocumentInWorker('a.csv', Buffer.from('a,b\n1,2'))
   expect(read).toMatchObject({ headers: ['a', 'b'], totalRows: 1 })
-  await expect(readApart('a.docx', Buffer.from('PK'))).rejects.toThrow("a.docx can't be read")
+  await expect(readDocumentInWorker('a.docx', Buffer.from('PK'))).rejects.toThrow("a.docx can't be read")
   const long = Buffer.from('a,\n'.repeat(20_000_000))
-  await expect(readApart('long.csv', long, 300)).rejects.toThrow('long.csv is too large')
+  await expect(readDocumentInWorker('long.csv', long, 300)).rejects.toThrow('long.csv is too large')
 })

@@ -1,26 +1,30 @@
 // A deck as what each slide says, and what its speaker wanted to say.
-import { partOf, relationsOf } from './office.ts'
-import type { Element } from './xml.ts'
-import type { Archive } from './zip.ts'
+import { readOfficePartRelationships, readOfficeXmlPart } from './office.ts'
+import type { XmlElement } from './xml.ts'
+import type { ReadZipEntry } from './zip.ts'
 
-const DECK = 'ppt/presentation.xml'
-const TITLES = new Set(['title', 'ctrTitle'])
+const PRESENTATION_PART = 'ppt/presentation.xml'
+const TITLE_PLACEHOLDERS = new Set(['title', 'ctrTitle'])
 /** They repeat on every slide. */
-const FURNITURE = new Set(['sldNum', 'dt', 'ftr', 'hdr', 'sldImg'])
+const REPEATED_PLACEHOLDERS = new Set(['sldNum', 'dt', 'ftr', 'hdr', 'sldImg'])
 
-export function readSlides(archive: Archive) {
-  const deck = partOf(archive, DECK)?.first('p:presentation')
+export function readPresentationSlides(archive: ReadZipEntry) {
+  const deck = readOfficeXmlPart(archive, PRESENTATION_PART)?.findDescendant('p:presentation')
   if (!deck) throw new Error('This isn’t a presentation.')
-  const parts = new Map(relationsOf(archive, DECK).map(({ id, part }) => [id, part]))
-  const slides = (deck.first('p:sldIdLst')?.all('p:sldId') ?? []).map(({ attributes }, index) => {
-    const part = parts.get(attributes['r:id'] ?? '') ?? ''
-    const notes = relationsOf(archive, part).find(({ type }) => type === 'notesSlide')
-    return {
-      index: index + 1,
-      ...slideOf(partOf(archive, part)),
-      ...(notes && notesOf(partOf(archive, notes.part))),
-    }
-  })
+  const parts = new Map(
+    readOfficePartRelationships(archive, PRESENTATION_PART).map(({ id, part }) => [id, part]),
+  )
+  const slides = (deck.findDescendant('p:sldIdLst')?.childrenNamed('p:sldId') ?? []).map(
+    ({ attributes }, index) => {
+      const part = parts.get(attributes['r:id'] ?? '') ?? ''
+      const notes = readOfficePartRelationships(archive, part).find(({ type }) => type === 'notesSlide')
+      return {
+        index: index + 1,
+        ...parseSlide(readOfficeXmlPart(archive, part)),
+        ...(notes && parseNotes(readOfficeXmlPart(archive, notes.part))),
+      }
+    },
+  )
   return { kind: 'powerpoint', slides }
 }
 
@@ -30,10 +34,10 @@ interface Shape {
   lines: { text: string; bullet: boolean }[]
 }
 
-function slideOf(slide: Element | null) {
-  const shapes = shapesOf(slide)
+function parseSlide(slide: XmlElement | null) {
+  const shapes = parseShapes(slide)
   // Decks that were made by programs often have no titles, only a first text.
-  const title = shapes.find(({ type }) => TITLES.has(type)) ?? shapes[0]
+  const title = shapes.find(({ type }) => TITLE_PLACEHOLDERS.has(type)) ?? shapes[0]
   const lines = shapes.filter(shape => shape !== title).flatMap(shape => shape.lines)
   const plain = lines.filter(({ bullet }) => !bullet)
   return {
@@ -43,23 +47,23 @@ function slideOf(slide: Element | null) {
   }
 }
 
-function notesOf(notes: Element | null) {
-  const text = shapesOf(notes)
+function parseNotes(notes: XmlElement | null) {
+  const text = parseShapes(notes)
     .flatMap(({ lines }) => lines.map(line => line.text))
     .join('\n')
   return text ? { notes: text } : {}
 }
 
-function shapesOf(slide: Element | null): Shape[] {
-  return [...(slide?.every('p:sp') ?? [])].flatMap(shape => {
-    const place = shape.first('p:nvSpPr', 'p:nvPr', 'p:ph')
-    const type = place ? (place.attributes.type ?? 'body') : ''
-    if (FURNITURE.has(type)) return []
-    const lines = (shape.first('p:txBody')?.all('a:p') ?? []).flatMap(paragraph => {
-      const text = [...paragraph.every('a:t')].map(each => each.text).join('')
-      const how = paragraph.first('a:pPr')
-      const marked = how?.first('a:buChar') ?? how?.first('a:buAutoNum')
-      const bullet = marked !== undefined || (type === 'body' && !how?.first('a:buNone'))
+function parseShapes(slide: XmlElement | null): Shape[] {
+  return [...(slide?.descendantsNamed('p:sp') ?? [])].flatMap(shape => {
+    const placeholder = shape.findDescendant('p:nvSpPr', 'p:nvPr', 'p:ph')
+    const type = placeholder ? (placeholder.attributes.type ?? 'body') : ''
+    if (REPEATED_PLACEHOLDERS.has(type)) return []
+    const lines = (shape.findDescendant('p:txBody')?.childrenNamed('a:p') ?? []).flatMap(paragraph => {
+      const text = [...paragraph.descendantsNamed('a:t')].map(each => each.text).join('')
+      const properties = paragraph.findDescendant('a:pPr')
+      const bulletMark = properties?.findDescendant('a:buChar') ?? properties?.findDescendant('a:buAutoNum')
+      const bullet = bulletMark !== undefined || (type === 'body' && !properties?.findDescendant('a:buNone'))
       return text.trim() ? [{ text, bullet }] : []
     })
     return lines.length > 0 ? [{ type, lines }] : []

@@ -1,9 +1,9 @@
 // Reads XML as office programs write it: well formed, without a document type of its own.
 
-export class Element {
+export class XmlElement {
   readonly name: string
   readonly attributes: Readonly<Record<string, string>>
-  readonly children: (Element | string)[] = []
+  readonly children: (XmlElement | string)[] = []
 
   constructor(name: string, attributes: Record<string, string>) {
     this.name = name
@@ -11,22 +11,24 @@ export class Element {
   }
 
   /** Directly below this one. */
-  all(name: string): Element[] {
-    return this.children.filter((each): each is Element => each instanceof Element && each.name === name)
+  childrenNamed(name: string): XmlElement[] {
+    return this.children.filter(
+      (each): each is XmlElement => each instanceof XmlElement && each.name === name,
+    )
   }
 
-  first(...way: string[]): Element | undefined {
-    const [name, ...rest] = way
+  findDescendant(...path: string[]): XmlElement | undefined {
+    const [name, ...rest] = path
     if (name === undefined) return this
-    return this.all(name)[0]?.first(...rest)
+    return this.childrenNamed(name)[0]?.findDescendant(...rest)
   }
 
   /** At any depth, in order. */
-  *every(name: string): Generator<Element> {
+  *descendantsNamed(name: string): Generator<XmlElement> {
     for (const child of this.children) {
       if (typeof child === 'string') continue
       if (child.name === name) yield child
-      else yield* child.every(name)
+      else yield* child.descendantsNamed(name)
     }
   }
 
@@ -36,9 +38,9 @@ export class Element {
 }
 
 /** An element's own text: nothing in it runs over the next "<", so that what is damaged is found at once. */
-const START = /<([^\s<>/="']+)((?:\s+[^\s<>/="']+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y
+const START_TAG = /<([^\s<>/="']+)((?:\s+[^\s<>/="']+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y
 /** What else begins with "<", and how it ends. */
-const OTHERS = [
+const OTHER_MARKUP = [
   ['<![CDATA[', ']]>'],
   ['<!--', '-->'],
   ['<!', '>'],
@@ -46,13 +48,13 @@ const OTHERS = [
   ['</', '>'],
 ] as const
 /** Small files may unpack to far more than a document has. */
-const MOST_ELEMENTS = 1_000_000
-const DEEPEST = 500
-const ATTRIBUTE = /([^\s<>/="']+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+const MAX_ELEMENTS = 1_000_000
+const MAX_DEPTH = 500
+const ATTRIBUTE_PATTERN = /([^\s<>/="']+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
 /** Throws when the text is damaged or endless. */
-export function readXml(text: string): Element {
-  const root = new Element('', {})
+export function parseXml(text: string): XmlElement {
+  const root = new XmlElement('', {})
   const open = [root]
   let elements = 0
   for (let at = 0; at < text.length; ) {
@@ -60,13 +62,13 @@ export function readXml(text: string): Element {
     if (text[at] !== '<') {
       const end = text.indexOf('<', at)
       const plain = text.slice(at, end < 0 ? undefined : end)
-      parent.children.push(decoded(plain))
+      parent.children.push(decodeEntities(plain))
       at += plain.length
       continue
     }
-    const other = OTHERS.find(([start]) => text.startsWith(start, at))
-    if (other) {
-      const [start, close] = other
+    const markup = OTHER_MARKUP.find(([start]) => text.startsWith(start, at))
+    if (markup) {
+      const [start, close] = markup
       const end = text.indexOf(close, at + start.length)
       if (end < 0) throw new Error('The file is damaged.')
       if (start === '<![CDATA[') parent.children.push(text.slice(at + start.length, end))
@@ -74,11 +76,11 @@ export function readXml(text: string): Element {
       at = end + close.length
       continue
     }
-    START.lastIndex = at
-    const [token = '', name = '', attributes = '', closed] = START.exec(text) ?? []
+    START_TAG.lastIndex = at
+    const [token = '', name = '', attributes = '', closed] = START_TAG.exec(text) ?? []
     if (!token) throw new Error('The file is damaged.')
-    if (++elements > MOST_ELEMENTS || open.length > DEEPEST) throw new Error('The document is too large.')
-    const element = new Element(name, attributesIn(attributes))
+    if (++elements > MAX_ELEMENTS || open.length > MAX_DEPTH) throw new Error('The document is too large.')
+    const element = new XmlElement(name, parseAttributes(attributes))
     parent.children.push(element)
     if (!closed) open.push(element)
     at += token.length
@@ -86,17 +88,17 @@ export function readXml(text: string): Element {
   return root
 }
 
-const attributesIn = (text: string) =>
+const parseAttributes = (text: string) =>
   Object.fromEntries(
-    [...text.matchAll(ATTRIBUTE)].map(([, key = '', double, single]) => [
+    [...text.matchAll(ATTRIBUTE_PATTERN)].map(([, key = '', double, single]) => [
       key,
-      decoded(double ?? single ?? ''),
+      decodeEntities(double ?? single ?? ''),
     ]),
   )
 
 const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
 
-function decoded(text: string): string {
+function decodeEntities(text: string): string {
   if (!text.includes('&')) return text
   return text.replace(
     /&(?:#x([\da-f]{1,6})|#(\d{1,7})|(lt|gt|amp|quot|apos));/gi,

@@ -1,42 +1,52 @@
 // Runs git in the desktop's own home folder, blind to every repository and setting outside of it.
 import { execFile } from 'node:child_process'
 import { posix } from 'node:path'
-import { Refusal } from '../service/refusal.ts'
-import type { Trouble } from '../service/trouble.ts'
-import { type Disk, HOME } from './disk.ts'
+import type { FaultInjector } from '../service/faultInjector.ts'
+import { RequestError } from '../service/requestError.ts'
+import { DEMO_HOME_FOLDER, type DemoDisk } from './demoDisk.ts'
 
-const LIMIT = 20_000_000
-const LONGEST_ARGUMENT = 30_000
-const MOST_ARGUMENTS = 10_000
+const MAX_OUTPUT_BYTES = 20_000_000
+const MAX_ARGUMENT_LENGTH = 30_000
+const MAX_ARGUMENTS = 10_000
 
 export class Git {
-  private readonly disk: Disk
-  private readonly trouble: Trouble
+  private readonly disk: DemoDisk
+  private readonly faults: FaultInjector
 
-  constructor(disk: Disk, trouble: Trouble) {
+  constructor(disk: DemoDisk, faults: FaultInjector) {
     this.disk = disk
-    this.trouble = trouble
+    this.faults = faults
   }
 
   /** The output of a git command; a refusal with git's own words when it fails. */
-  run(cwd: string, ...args: string[]): Promise<string> {
-    return this.feed(cwd, null, ...args)
+  runCommand(cwd: string, ...args: string[]): Promise<string> {
+    return this.runCommandWithInput(cwd, null, ...args)
   }
 
   /** The same with something to read on its standard input. */
-  async feed(cwd: string, input: Buffer | null, ...args: string[]): Promise<string> {
-    const folder = this.disk.real(cwd)
+  async runCommandWithInput(cwd: string, input: Buffer | null, ...args: string[]): Promise<string> {
+    const folder = this.disk.toRealPath(cwd)
     // Such a command can't even be started.
-    if (args.some(arg => arg.includes('\0') || arg.length > LONGEST_ARGUMENT) || args.length > MOST_ARGUMENTS)
-      throw new Refusal('Git can’t use these names.')
+    if (
+      args.some(arg => arg.includes('\0') || arg.length > MAX_ARGUMENT_LENGTH) ||
+      args.length > MAX_ARGUMENTS
+    )
+      throw new RequestError('Git can’t use these names.')
     return new Promise((resolve, reject) => {
       const child = execFile(
         'git',
         args,
-        { cwd: folder, env: { ...this.environment(), NODE_ENV: 'production' }, maxBuffer: LIMIT },
-        (error, out, complaint) => {
-          if (!error) resolve(out)
-          else reject(new Refusal((complaint || error.message).trim().replaceAll(this.disk.root, HOME)))
+        {
+          cwd: folder,
+          env: { ...this.gitEnvironment(), NODE_ENV: 'production' },
+          maxBuffer: MAX_OUTPUT_BYTES,
+        },
+        (error, stdout, stderr) => {
+          if (!error) resolve(stdout)
+          else
+            reject(
+              new RequestError((stderr || error.message).trim().replaceAll(this.disk.root, DEMO_HOME_FOLDER)),
+            )
         },
       )
       // A command that ends before it has read everything says why in its own result.
@@ -45,10 +55,10 @@ export class Git {
     })
   }
 
-  /** Like `run`, null instead of a refusal. */
-  async ask(cwd: string, ...args: string[]): Promise<string | null> {
+  /** Like `runCommand`, null instead of a refusal. */
+  async runCommandOrNull(cwd: string, ...args: string[]): Promise<string | null> {
     try {
-      return (await this.run(cwd, ...args)).trim()
+      return (await this.runCommand(cwd, ...args)).trim()
     } catch {
       return null
     }
@@ -56,29 +66,40 @@ export class Git {
 
   /** A copy of a project on a new branch, beside its own folder; its path. */
   async addWorktree(cwd: string, branch: string, path?: string): Promise<string> {
-    const place = path ?? `${HOME}/.worktrees/${posix.basename(cwd)}/${branch.replaceAll('/', '-')}`
-    const add = ['worktree', 'add', '--quiet', '-b', branch, this.disk.real(place), 'HEAD']
-    const { copyMs } = this.trouble
-    if (copyMs === 0) await this.run(cwd, ...add)
+    const worktreePath =
+      path ?? `${DEMO_HOME_FOLDER}/.worktrees/${posix.basename(cwd)}/${branch.replaceAll('/', '-')}`
+    const add = ['worktree', 'add', '--quiet', '-b', branch, this.disk.toRealPath(worktreePath), 'HEAD']
+    const { worktreeDelayMs } = this.faults
+    if (worktreeDelayMs === 0) await this.runCommand(cwd, ...add)
     else {
       // Counted from here on: whoever sees the branch may end its trouble at once.
-      const isDue = this.trouble.wait(copyMs, 'git.createDetachedWorktree')
-      await this.run(cwd, ...add, '--no-checkout')
-      await this.copyHalf(place)
-      await isDue
-      await this.run(place, 'reset', '--quiet', '--hard')
+      const delayPassed = this.faults.delay(worktreeDelayMs, 'git.createDetachedWorktree')
+      await this.runCommand(cwd, ...add, '--no-checkout')
+      await this.simulatePartialCheckout(worktreePath)
+      await delayPassed
+      await this.runCommand(worktreePath, 'reset', '--quiet', '--hard')
     }
-    return place
+    return worktreePath
   }
 
   /** As with a large project: its branch is there, and half of its files, and git knows of none until the end. */
-  private async copyHalf(place: string): Promise<void> {
-    const files = (await this.run(place, 'ls-tree', '-r', '-z', '--name-only', 'HEAD')).split('\0')
+  private async simulatePartialCheckout(worktreePath: string): Promise<void> {
+    const files = (await this.runCommand(worktreePath, 'ls-tree', '-r', '-z', '--name-only', 'HEAD')).split(
+      '\0',
+    )
     const half = files.slice(0, files.length / 2)
-    await this.run(place, '--literal-pathspecs', 'restore', '--source=HEAD', '--worktree', '--', ...half)
+    await this.runCommand(
+      worktreePath,
+      '--literal-pathspecs',
+      'restore',
+      '--source=HEAD',
+      '--worktree',
+      '--',
+      ...half,
+    )
   }
 
-  private environment(): Record<string, string | undefined> {
+  private gitEnvironment(): Record<string, string | undefined> {
     return {
       PATH: process.env.PATH,
       HOME: this.disk.root,

@@ -3,7 +3,7 @@ import path from 'node:path'
 import { fileTypeOf } from '@tarn/shared/fileTypes'
 
 /** What only web pages ask for. */
-const OF_PAGES: ReadonlyMap<string, string> = new Map([
+const WEB_ASSET_TYPES: ReadonlyMap<string, string> = new Map([
   ['css', 'text/css'],
   ['js', 'text/javascript'],
   ['mjs', 'text/javascript'],
@@ -14,8 +14,8 @@ const OF_PAGES: ReadonlyMap<string, string> = new Map([
   ['wasm', 'application/wasm'],
 ])
 
-export function mimeTypeOf(file: string): string {
-  const end = path.extname(file).slice(1).toLowerCase()
-  const type = OF_PAGES.get(end) ?? fileTypeOf(end)?.mimeType ?? 'application/octet-stream'
+export function mimeTypeOf(fileName: string): string {
+  const extension = path.extname(fileName).slice(1).toLowerCase()
+  const type = WEB_ASSET_TYPES.get(extension) ?? fileTypeOf(extension)?.mimeType ?? 'application/octet-stream'
   return type.startsWith('text/') ? `${type}; charset=utf-8` : type
 }

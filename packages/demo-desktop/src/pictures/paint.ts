@@ -3,7 +3,11 @@ import type { Picture } from './png.ts'
 
 export type Colour = readonly [red: number, green: number, blue: number]
 
-export function paint(width: number, height: number, colour: (x: number, y: number) => Colour): Picture {
+export function paintPicture(
+  width: number,
+  height: number,
+  colour: (x: number, y: number) => Colour,
+): Picture {
   const pixels = new Uint8Array(width * height * 4).fill(255)
   // Column by column, for what is the same all the way down.
   for (let x = 0; x < width; x++) {
@@ -15,16 +19,16 @@ export function paint(width: number, height: number, colour: (x: number, y: numb
   return { width, height, pixels }
 }
 
-export function mix(from: Colour, to: Colour, share: number): Colour {
+export function mixColours(from: Colour, to: Colour, secondColourShare: number): Colour {
   return [
-    from[0] + (to[0] - from[0]) * share,
-    from[1] + (to[1] - from[1]) * share,
-    from[2] + (to[2] - from[2]) * share,
+    from[0] + (to[0] - from[0]) * secondColourShare,
+    from[1] + (to[1] - from[1]) * secondColourShare,
+    from[2] + (to[2] - from[2]) * secondColourShare,
   ]
 }
 
 /** 0 below `from`, 1 above `to`, and smooth between them. */
-export function step(from: number, to: number, value: number): number {
+export function smoothstep(from: number, to: number, value: number): number {
   const share = Math.min(1, Math.max(0, (value - from) / (to - from)))
   return share * share * (3 - 2 * share)
 }

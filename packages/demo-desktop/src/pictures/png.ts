@@ -1,6 +1,6 @@
 // PNG files: the only form in which the desktop paints pictures and changes them.
 import { crc32, deflateSync, inflateSync } from 'node:zlib'
-import { Refusal } from '../service/refusal.ts'
+import { RequestError } from '../service/requestError.ts'
 
 export interface Picture {
   width: number
@@ -11,10 +11,10 @@ export interface Picture {
 
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 /** A few thousand bytes can unpack to gigabytes. */
-const MOST_PIXELS = 60_000_000
+const MAX_PIXELS = 60_000_000
 
 /** How many bytes a pixel has in each colour type, with 8 bits to the byte. */
-const SAMPLES: ReadonlyMap<number, number> = new Map([
+const BYTES_PER_PIXEL: ReadonlyMap<number, number> = new Map([
   [0, 1],
   [2, 3],
   [3, 1],
@@ -22,23 +22,28 @@ const SAMPLES: ReadonlyMap<number, number> = new Map([
   [6, 4],
 ])
 
-export function readPng(file: Buffer): Picture {
-  if (!file.subarray(0, 8).equals(SIGNATURE)) throw new Refusal('This isn’t a PNG.')
-  const chunks = chunksOf(file)
+export function decodePng(pngBytes: Buffer): Picture {
+  if (!pngBytes.subarray(0, 8).equals(SIGNATURE)) throw new RequestError('This isn’t a PNG.')
+  const chunks = parseChunks(pngBytes)
   const header = chunks.find(({ kind }) => kind === 'IHDR')?.data
-  if (header?.length !== 13) throw new Refusal('This PNG has no header.')
+  if (header?.length !== 13) throw new RequestError('This PNG has no header.')
   const [width, height] = [header.readUInt32BE(0), header.readUInt32BE(4)]
   const [depth, type = -1, , , interlaced] = header.subarray(8)
-  const samples = SAMPLES.get(type)
-  if (depth !== 8 || !samples || interlaced) throw new Refusal('PNGs of this kind can’t be read here.')
-  if (!width || !height || width * height > MOST_PIXELS) throw new Refusal('This PNG is too large.')
+  const samples = BYTES_PER_PIXEL.get(type)
+  if (depth !== 8 || !samples || interlaced) throw new RequestError('PNGs of this kind can’t be read here.')
+  if (!width || !height || width * height > MAX_PIXELS) throw new RequestError('This PNG is too large.')
   const packed = Buffer.concat(chunks.flatMap(({ kind, data }) => (kind === 'IDAT' ? [data] : [])))
-  const rows = unfiltered(unpacked(packed, height * (width * samples + 1)), width * samples, height, samples)
+  const rows = unfilterRows(
+    inflateRows(packed, height * (width * samples + 1)),
+    width * samples,
+    height,
+    samples,
+  )
   const of = (kind: string) => chunks.find(each => each.kind === kind)?.data
-  return { width, height, pixels: colours(rows, type, { palette: of('PLTE'), alpha: of('tRNS') }) }
+  return { width, height, pixels: toRgba(rows, type, { palette: of('PLTE'), alpha: of('tRNS') }) }
 }
 
-function chunksOf(file: Buffer): { kind: string; data: Buffer }[] {
+function parseChunks(file: Buffer): { kind: string; data: Buffer }[] {
   const chunks = []
   for (let at = 8; at + 12 <= file.length; ) {
     const length = file.readUInt32BE(at)
@@ -51,18 +56,18 @@ function chunksOf(file: Buffer): { kind: string; data: Buffer }[] {
   return chunks
 }
 
-function unpacked(packed: Buffer, length: number): Buffer {
+function inflateRows(packed: Buffer, length: number): Buffer {
   try {
     const rows = inflateSync(packed, { maxOutputLength: length })
     if (rows.length === length) return rows
   } catch {
     // Told below.
   }
-  throw new Refusal('This PNG is damaged.')
+  throw new RequestError('This PNG is damaged.')
 }
 
 /** Each row was written as its difference from what lies to the left of it and above. */
-function unfiltered(rows: Buffer, stride: number, height: number, samples: number): Uint8Array {
+function unfilterRows(rows: Buffer, stride: number, height: number, samples: number): Uint8Array {
   const plain = new Uint8Array(stride * height)
   for (let y = 0; y < height; y++) {
     const filter = rows[y * (stride + 1)]
@@ -71,19 +76,19 @@ function unfiltered(rows: Buffer, stride: number, height: number, samples: numbe
     for (let x = 0; x < stride; x++) {
       const left = x >= samples ? plain[to + x - samples]! : 0
       const up = y > 0 ? plain[to + x - stride]! : 0
-      let guess = 0
-      if (filter === 1) guess = left
-      else if (filter === 2) guess = up
-      else if (filter === 3) guess = (left + up) >> 1
+      let prediction = 0
+      if (filter === 1) prediction = left
+      else if (filter === 2) prediction = up
+      else if (filter === 3) prediction = (left + up) >> 1
       else if (filter === 4)
-        guess = nearest(left, up, x >= samples && y > 0 ? plain[to + x - stride - samples]! : 0)
-      plain[to + x] = rows[from + x]! + guess
+        prediction = paethPredictor(left, up, x >= samples && y > 0 ? plain[to + x - stride - samples]! : 0)
+      plain[to + x] = rows[from + x]! + prediction
     }
   }
   return plain
 }
 
-function nearest(left: number, up: number, corner: number): number {
+function paethPredictor(left: number, up: number, corner: number): number {
   const [toLeft, toUp, toCorner] = [
     Math.abs(up - corner),
     Math.abs(left - corner),
@@ -93,9 +98,9 @@ function nearest(left: number, up: number, corner: number): number {
   return toUp <= toCorner ? up : corner
 }
 
-function colours(plain: Uint8Array, type: number, table: { palette?: Buffer; alpha?: Buffer }): Uint8Array {
+function toRgba(plain: Uint8Array, type: number, table: { palette?: Buffer; alpha?: Buffer }): Uint8Array {
   if (type === 6) return plain
-  const samples = SAMPLES.get(type)!
+  const samples = BYTES_PER_PIXEL.get(type)!
   const count = plain.length / samples
   const pixels = new Uint8Array(count * 4)
   for (let pixel = 0; pixel < count; pixel++) {
@@ -115,7 +120,7 @@ function colours(plain: Uint8Array, type: number, table: { palette?: Buffer; alp
   return pixels
 }
 
-export function writePng({ width, height, pixels }: Picture): Buffer {
+export function encodePng({ width, height, pixels }: Picture): Buffer {
   let opaque = true
   for (let at = 3; opaque && at < pixels.length; at += 4) opaque = pixels[at] === 255
   const samples = opaque ? 3 : 4
@@ -135,17 +140,17 @@ export function writePng({ width, height, pixels }: Picture): Buffer {
   header.set([8, opaque ? 2 : 6], 8)
   return Buffer.concat([
     SIGNATURE,
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows, { level: 5 })),
-    chunk('IEND', Buffer.alloc(0)),
+    createChunk('IHDR', header),
+    createChunk('IDAT', deflateSync(rows, { level: 5 })),
+    createChunk('IEND', Buffer.alloc(0)),
   ])
 }
 
-function chunk(kind: string, data: Buffer): Buffer {
+function createChunk(kind: string, data: Buffer): Buffer {
   const body = Buffer.concat([Buffer.from(kind), data])
-  const whole = Buffer.alloc(body.length + 8)
-  whole.writeUInt32BE(data.length, 0)
-  body.copy(whole, 4)
-  whole.writeUInt32BE(crc32(body), body.length + 4)
-  return whole
+  const bytes = Buffer.alloc(body.length + 8)
+  bytes.writeUInt32BE(data.length, 0)
+  body.copy(bytes, 4)
+  bytes.writeUInt32BE(crc32(body), body.length + 4)
+  return bytes
 }

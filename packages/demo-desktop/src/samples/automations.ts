@@ -2,8 +2,8 @@
 // so that nothing happens by itself while somebody looks around.
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { localParts } from '@tarn/shared/automations/wallClock'
-import { nextRun } from '../automations/nextRun.ts'
-import type { AutomationEvent, Automations } from '../automations/records.ts'
+import { nextRunTime } from '../automations/nextRunTime.ts'
+import type { AutomationEvent, StoredAutomations } from '../automations/records.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -13,7 +13,7 @@ const claude = { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'cla
 const codex = { provider: 'codex', instanceId: 'codex', model: 'gpt-6.2-astra' }
 
 /** What the command-line tools of the agents on this computer run by themselves. */
-export const cliTasks = [
+export const sampleCliScheduledTasks = [
   {
     externalId: 'claude:weather',
     name: 'Weather at dawn',
@@ -35,11 +35,11 @@ export const cliTasks = [
   },
 ]
 
-export function sampleAutomations(now: number): Automations {
+export function createSampleAutomations(now: number): StoredAutomations {
   const timezone = Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
   const at = (before: number) => new Date(now - before).toISOString()
   /** On the half hour, about so many hours from now. */
-  const clockAt = (hours: number) => {
+  const roundedTimeIn = (hours: number) => {
     const { hour = 0, minute = 0 } = localParts(timezone, now + hours * HOUR) ?? {}
     return [hour, minute < 30 ? 0 : 30].map(part => String(part).padStart(2, '0')).join(':')
   }
@@ -68,7 +68,7 @@ export function sampleAutomations(now: number): Automations {
       consecutiveFailureCount: 0,
       ...more,
     }
-    return { ...made, nextRunAt: made.enabled && !made.proposalState ? nextRun(schedule, now) : null }
+    return { ...made, nextRunAt: made.enabled && !made.proposalState ? nextRunTime(schedule, now) : null }
   }
   const run = (
     id: string,
@@ -95,7 +95,7 @@ export function sampleAutomations(now: number): Automations {
         21,
         'Look after the lamp',
         'Read the night log and the code of the lamp.\n\nSay whether it was lit on time, what looks odd, and what should be done about it today.',
-        { type: 'daily', timeOfDay: clockAt(9), timezone },
+        { type: 'daily', timeOfDay: roundedTimeIn(9), timezone },
         { iterationCount: 21 },
       ),
       task(
@@ -125,7 +125,7 @@ export function sampleAutomations(now: number): Automations {
         30,
         'Harbour briefing',
         'Tell me which ships are expected today, and when.',
-        { type: 'cron', expression: cronAt(clockAt(11)), timezone },
+        { type: 'cron', expression: weekdayCron(roundedTimeIn(11)), timezone },
         { modelSelection: codex, iterationCount: 3, maxIterations: 100 },
       ),
       task(
@@ -218,26 +218,30 @@ export function sampleAutomations(now: number): Automations {
   }
 }
 
-const cronAt = (time: string) => {
+const weekdayCron = (time: string) => {
   const [hour, minute] = time.split(':').map(Number)
   return `${minute} ${hour} * * 1-5`
 }
 
 /** A computer that has worked by itself for a long time. */
-export function manyAutomations(now: number, tasks: number, runs: number): AutomationEvent[] {
-  const { definitions, runs: samples } = sampleAutomations(now)
+export function createManyAutomationEvents(
+  now: number,
+  taskCount: number,
+  runCount: number,
+): AutomationEvent[] {
+  const { definitions, runs: samples } = createSampleAutomations(now)
   const [definition, run] = [definitions[0]!, samples[0]!]
   const at = (index: number) => new Date(now - index * MINUTE).toISOString()
   return [
-    ...Array.from({ length: tasks }, (_, index): AutomationEvent => {
+    ...Array.from({ length: taskCount }, (_, index): AutomationEvent => {
       const own = { id: `many-${index}`, name: `Task ${index + 1}`, createdAt: at(index) }
       return { type: 'definition-upserted', definition: { ...definition, ...own } }
     }),
-    ...Array.from({ length: runs }, (_, index): AutomationEvent => {
+    ...Array.from({ length: runCount }, (_, index): AutomationEvent => {
       const own = {
         id: `many-run-${index}`,
-        automationId: `many-${index % tasks}`,
-        createdAt: at(runs - index),
+        automationId: `many-${index % taskCount}`,
+        createdAt: at(runCount - index),
       }
       return { type: 'run-upserted', run: { ...run, ...own } }
     }),

@@ -68,7 +68,7 @@ const ROWS: readonly Row[] = [
 ]
 
 /** The newest first. */
-export function computerActivity(now: number): Activity[] {
+export function createSampleComputerActivities(now: number): Activity[] {
   return ROWS.map(([minutesAgo, minutes, title, description, ...applications], row) => {
     const endMs = now - minutesAgo * 60_000
     return {
@@ -81,7 +81,7 @@ export function computerActivity(now: number): Activity[] {
   })
 }
 
-export const computerSuggestions = [
+export const sampleActivitySuggestions = [
   {
     id: 'suggestion-tides',
     kind: 'automation',

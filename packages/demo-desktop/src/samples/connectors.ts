@@ -2,19 +2,19 @@
 // in which a server may answer. No real one is ever called.
 
 /** How a server lets the desktop in. */
-type ServerDoor = 'open' | 'key' | 'browser' | 'own app'
+type ServerSignIn = 'open' | 'key' | 'browser' | 'own app'
 
-export interface SampleServer {
-  door?: ServerDoor
+export interface SampleMcpServer {
+  signIn?: ServerSignIn
   /** What the desktop says of a server that can't be connected; "{name}" stands for its name. */
   fault?: string
 }
 
-export const exampleServers: Readonly<Record<string, SampleServer>> = {
-  'mcp.example.com': { door: 'open' },
-  'key.example.com': { door: 'key' },
-  'login.example.com': { door: 'browser' },
-  'own-app.example.com': { door: 'own app' },
+export const sampleMcpServers: Readonly<Record<string, SampleMcpServer>> = {
+  'mcp.example.com': { signIn: 'open' },
+  'key.example.com': { signIn: 'key' },
+  'login.example.com': { signIn: 'browser' },
+  'own-app.example.com': { signIn: 'own app' },
   'closed.example.com': { fault: '{name} refused the connection.' },
   'website.example.com': { fault: '{name} did not return a valid MCP initialize response.' },
   'busy.example.com': { fault: '{name} answered with HTTP 503.' },
@@ -23,10 +23,10 @@ export const exampleServers: Readonly<Record<string, SampleServer>> = {
 }
 
 /** Everything else lies outside, where this desktop never goes. */
-export const unknownServer: SampleServer = { fault: 'Tarn could not reach {name}.' }
+export const unreachableMcpServer: SampleMcpServer = { fault: 'Tarn could not reach {name}.' }
 
 /** Every demo server takes any key of this form, and refuses others as a mistyped one is refused. */
-export const SOUND_KEY = /^[\w.-]{8,}$/
+export const ACCEPTED_API_KEY_PATTERN = /^[\w.-]{8,}$/
 
 interface Tool {
   name: string
@@ -36,7 +36,7 @@ interface Tool {
 
 const tool = (name: string, title: string, description: string): Tool => ({ name, title, description })
 
-const toolsOfPresets: Readonly<Record<string, Tool[]>> = {
+const presetTools: Readonly<Record<string, Tool[]>> = {
   linear: [
     tool('list_issues', 'List issues', 'Issues of a team, a project or a person, newest first.'),
     tool('create_issue', 'Create issue', 'Creates an issue with a title, a description and a team.'),
@@ -51,10 +51,11 @@ const toolsOfPresets: Readonly<Record<string, Tool[]>> = {
   ],
 }
 
-const otherTools: Tool[] = [
+const defaultTools: Tool[] = [
   tool('search', 'Search', 'Searches entries.'),
   tool('read', 'Read', 'Returns a full entry.'),
   { name: 'status' },
 ]
 
-export const toolsOf = (presetId: string | null): Tool[] => toolsOfPresets[presetId ?? ''] ?? otherTools
+export const toolsOfConnectorPreset = (presetId: string | null): Tool[] =>
+  presetTools[presetId ?? ''] ?? defaultTools

@@ -1,8 +1,8 @@
 // Files of office programs, as those programs wrote them.
 import { readFileSync } from 'node:fs'
 
-export type DocumentSample = 'handbook.docx' | 'lamp-hours.xlsx' | 'new-lens.pptx' | 'harbour-rules.pdf'
+export type SampleDocumentName = 'handbook.docx' | 'lamp-hours.xlsx' | 'new-lens.pptx' | 'harbour-rules.pdf'
 
-export function documentSample(name: DocumentSample): Buffer {
+export function readSampleDocument(name: SampleDocumentName): Buffer {
   return readFileSync(new URL(`documents/${name}`, import.meta.url))
 }

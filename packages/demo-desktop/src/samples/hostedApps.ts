@@ -72,7 +72,7 @@ const rows: readonly (readonly [
   ],
 ]
 
-export const toolkits: readonly Toolkit[] = rows.map(
+export const sampleHostedApps: readonly Toolkit[] = rows.map(
   ([slug, name, description, category, toolsCount, signIn = 'managed']) => ({
     slug,
     name,
@@ -83,7 +83,7 @@ export const toolkits: readonly Toolkit[] = rows.map(
   }),
 )
 
-const fieldsOfToolkits: Readonly<Record<string, { fields: ConnectField[]; helpUrl: string }>> = {
+const credentialFields: Readonly<Record<string, { fields: ConnectField[]; helpUrl: string }>> = {
   harbour_watch: {
     fields: [
       {
@@ -106,4 +106,4 @@ const fieldsOfToolkits: Readonly<Record<string, { fields: ConnectField[]; helpUr
   },
 }
 
-export const fieldsOf = (slug: string) => fieldsOfToolkits[slug] ?? { fields: [] }
+export const credentialFieldsOfApp = (appSlug: string) => credentialFields[appSlug] ?? { fields: [] }

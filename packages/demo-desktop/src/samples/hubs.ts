@@ -1,10 +1,16 @@
 // The coordinated projects that a new desktop opens with: one at work in two repositories, one that has not begun, and
 // one that was put away.
-import { emptyAgent, GROUPS_ROOT, INSTRUCTIONS, NOTES, type ProjectAgent } from '../companions/records.ts'
-import type { Disk } from '../machine/disk.ts'
+import {
+  AGENT_INSTRUCTIONS_PATH,
+  AGENT_NOTES_PATH,
+  AGENT_PROJECTS_FOLDER,
+  newProjectAgentDefaults,
+  type ProjectAgent,
+} from '../companions/records.ts'
+import type { DemoDisk } from '../machine/demoDisk.ts'
 import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
-import { Chronicle } from './chronicle.ts'
-import { sunsetPicture } from './pictures.ts'
+import { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
+import { createSunsetPng } from './pictures.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60
@@ -23,7 +29,7 @@ interface SampleHub {
   color: string | null
   goal: string
   /** Minutes since something happened in it. */
-  ago: number
+  minutesAgo: number
   instructions: string
   archived?: true
 }
@@ -35,7 +41,7 @@ const hubs: readonly SampleHub[] = [
     icon: 'sunrise',
     color: '#0284c7',
     goal: 'Lamp, horn and log book are ready before the first ferry of the season.',
-    ago: 4,
+    minutesAgo: 4,
     instructions: 'Give every repository a worker of its own. Ask me before anything is painted.\n',
   },
   {
@@ -44,7 +50,7 @@ const hubs: readonly SampleHub[] = [
     icon: 'people',
     color: '#d97706',
     goal: '',
-    ago: 2 * DAY,
+    minutesAgo: 2 * DAY,
     instructions: 'Plan the open days.\n',
   },
   {
@@ -53,7 +59,7 @@ const hubs: readonly SampleHub[] = [
     icon: 'zap',
     color: null,
     goal: 'Light it.',
-    ago: 50 * DAY,
+    minutesAgo: 50 * DAY,
     instructions: '',
     archived: true,
   },
@@ -61,7 +67,7 @@ const hubs: readonly SampleHub[] = [
 
 const projectId = (key: string) => `hub-${key}`
 const chatId = (key: string) => `thread-hub-${key}`
-const folderOf = (key: string) => `${GROUPS_ROOT}/${key}`
+const folderOf = (key: string) => `${AGENT_PROJECTS_FOLDER}/${key}`
 
 /** Chats of the sample's repositories that the first hub began. */
 const WORKERS = [
@@ -72,28 +78,31 @@ const WORKERS = [
 ] as const
 
 /** Their projects and chats. */
-export function hubPlaces(now: number): { projects: DesktopProject[]; threads: Thread[] } {
+export function createSampleHubProjectsAndChats(now: number): {
+  projects: DesktopProject[]
+  threads: Thread[]
+} {
   const at = (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
   const projects = hubs.map(
-    ({ key, name, ago }): DesktopProject => ({
+    ({ key, name, minutesAgo }): DesktopProject => ({
       id: projectId(key),
       title: name,
       workspaceRoot: folderOf(key),
       kind: 'group',
       isPinned: false,
       createdAt: at(60 * DAY),
-      updatedAt: at(ago),
+      updatedAt: at(minutesAgo),
     }),
   )
-  const threads = hubs.map(({ key, name, ago }) => {
+  const threads = hubs.map(({ key, name, minutesAgo }) => {
     const start = { id: chatId(key), projectId: projectId(key), title: name, cwd: folderOf(key), model }
-    const chat = new Chronicle({ ...start, at: now - ago * MINUTE })
-    return (key === 'season' ? beginOfTheSeason(chat) : chat).thread()
+    const chat = new ChatHistoryBuilder({ ...start, at: now - minutesAgo * MINUTE })
+    return (key === 'season' ? addSeasonHistory(chat) : chat).buildThread()
   })
   return { projects, threads }
 }
 
-function beginOfTheSeason(chat: Chronicle): Chronicle {
+function addSeasonHistory(chat: ChatHistoryBuilder): ChatHistoryBuilder {
   const [tests, ...others] = WORKERS.map(([threadId, title, status]) => ({
     threadId,
     title,
@@ -109,22 +118,22 @@ function beginOfTheSeason(chat: Chronicle): Chronicle {
     threads,
   })
   return chat
-    .asked('Does the table include this season’s tides?')
-    .happened('tarn.threads.created', 'Started a chat', started([tests]))
-    .said(
+    .addUserMessage('Does the table include this season’s tides?')
+    .addThreadActivity('tarn.threads.created', 'Started a chat', started([tests]))
+    .addReply(
       'It does, and a worker is adding tests for them now. It has opened a pull request for you to review.',
     )
-    .asked('Then get the rest ready for the first ferry.')
-    .happened('tarn.threads.created', 'Started 3 chats', started(others))
-    .said(
+    .addUserMessage('Then get the rest ready for the first ferry.')
+    .addThreadActivity('tarn.threads.created', 'Started 3 chats', started(others))
+    .addReply(
       'Three workers are on it: the lamp is being deployed, the horn is being looked into, and the logs of 1911 tell us what to expect. I’ll report back with what they find.',
     )
 }
 
-export function sampleHubs(now: number): ProjectAgent[] {
+export function createSampleHubs(now: number): ProjectAgent[] {
   const at = (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
-  return hubs.map(({ key, name, icon, color, goal, ago, instructions, archived }) => ({
-    ...emptyAgent,
+  return hubs.map(({ key, name, icon, color, goal, minutesAgo, instructions, archived }) => ({
+    ...newProjectAgentDefaults,
     agentKind: 'hub',
     projectId: projectId(key),
     coordinatorThreadId: chatId(key),
@@ -134,18 +143,18 @@ export function sampleHubs(now: number): ProjectAgent[] {
     coordinatorIcon: icon,
     coordinatorColor: color,
     goal,
-    archivedAt: archived ? at(ago) : null,
+    archivedAt: archived ? at(minutesAgo) : null,
     linkedProjectIds: key === 'season' ? ['project-lighthouse', 'project-logbook'] : [],
     workerThreadIds: key === 'season' ? WORKERS.map(([threadId]) => threadId) : [],
     documents: [
-      { logicalPath: INSTRUCTIONS, content: instructions, revision: 1, updatedAt: at(60 * DAY) },
+      { logicalPath: AGENT_INSTRUCTIONS_PATH, content: instructions, revision: 1, updatedAt: at(60 * DAY) },
       ...(key === 'season'
         ? [
             {
-              logicalPath: NOTES,
+              logicalPath: AGENT_NOTES_PATH,
               content: '# Decisions so far\n\n- The first ferry comes on a **Thursday**.\n',
               revision: 4,
-              updatedAt: at(ago),
+              updatedAt: at(minutesAgo),
             },
           ]
         : []),
@@ -154,7 +163,7 @@ export function sampleHubs(now: number): ProjectAgent[] {
 }
 
 /** What lies in their libraries. */
-export function makeHubFiles(disk: Disk): void {
+export function writeSampleHubFiles(disk: DemoDisk): void {
   const library = `${folderOf('season')}/library`
   if (disk.isFolder(library)) return
   disk.write(
@@ -162,5 +171,5 @@ export function makeHubFiles(disk: Disk): void {
     '# The first ferry\n\n| Day | Arrives |\n| --- | --- |\n| Thu | 09:40 |\n',
   )
   disk.write(`${library}/measures/horn.csv`, 'day,seconds\n2024-03-01,4\n2024-03-08,6\n')
-  disk.write(`${library}/pier-at-dusk.png`, sunsetPicture())
+  disk.write(`${library}/pier-at-dusk.png`, createSunsetPng())
 }

@@ -1,22 +1,22 @@
 // What lies in the library of a new desktop.
-import type { Library, LibraryItem } from '../areas/library.ts'
-import { type Disk, HOME } from '../machine/disk.ts'
+import type { FileLibraryState, LibraryFile } from '../areas/library.ts'
+import { DEMO_HOME_FOLDER, type DemoDisk } from '../machine/demoDisk.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
-import { documentSample } from './documents.ts'
-import { sunsetPicture } from './pictures.ts'
+import { readSampleDocument } from './documents.ts'
+import { createSunsetPng } from './pictures.ts'
 
 const DAY = 86_400_000
 
-const files: [name: string, days: number, content: () => string | Uint8Array, more?: Partial<LibraryItem>][] =
+const files: [name: string, days: number, content: () => string | Uint8Array, more?: Partial<LibraryFile>][] =
   [
     [
       'Harbour at sunset.png',
       0.1,
-      sunsetPicture,
+      createSunsetPng,
       { kind: 'image', source: 'agent:generated', favorite: true },
     ],
-    ['Harbour rules.pdf', 1, () => documentSample('harbour-rules.pdf'), { folderId: 'folder-harbour' }],
-    ['Lamp hours.xlsx', 3, () => documentSample('lamp-hours.xlsx'), { source: 'agent:saved' }],
+    ['Harbour rules.pdf', 1, () => readSampleDocument('harbour-rules.pdf'), { folderId: 'folder-harbour' }],
+    ['Lamp hours.xlsx', 3, () => readSampleDocument('lamp-hours.xlsx'), { source: 'agent:saved' }],
     ['Night log.md', 4, () => '# Night log\n\n- 22:10 lamp steady\n- 23:40 fog, horn on\n'],
     [
       'Ships 2025.csv',
@@ -27,9 +27,9 @@ const files: [name: string, days: number, content: () => string | Uint8Array, mo
     ['Old plan.txt', 40, () => 'Paint the tower green.\n', { trashedAt: '2026-01-02T08:00:00.000Z' }],
   ]
 
-export function makeLibrary(disk: Disk, now: number): Library {
-  const items = files.map(([title, days, content, more], index): LibraryItem => {
-    const path = `${HOME}/Library/${title}`
+export function createSampleFileLibrary(disk: DemoDisk, now: number): FileLibraryState {
+  const items = files.map(([title, days, content, more], index): LibraryFile => {
+    const path = `${DEMO_HOME_FOLDER}/Library/${title}`
     const bytes = Buffer.from(content())
     disk.write(path, bytes)
     return {
@@ -47,13 +47,13 @@ export function makeLibrary(disk: Disk, now: number): Library {
       ...more,
     }
   })
-  const elsewhere: LibraryItem = {
-    ...(items[0] as LibraryItem),
+  const itemElsewhere: LibraryFile = {
+    ...(items[0] as LibraryFile),
     id: 'library-elsewhere',
     title: 'Lens drawing.png',
     path: null,
     favorite: false,
     updatedAt: new Date(now - 20 * DAY).toISOString(),
   }
-  return { items: [...items, elsewhere], folders: [{ id: 'folder-harbour', title: 'Harbour' }] }
+  return { items: [...items, itemElsewhere], folders: [{ id: 'folder-harbour', title: 'Harbour' }] }
 }

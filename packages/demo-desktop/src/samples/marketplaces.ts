@@ -6,7 +6,7 @@ import {
   TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
   tarnPluginCatalogPluginId,
 } from '@tarn/shared/pluginCatalog'
-import { HOME } from '../machine/disk.ts'
+import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 
 export interface SamplePlugin {
   name: string
@@ -28,7 +28,7 @@ export interface SamplePlugin {
   installPolicy?: 'INSTALLED_BY_DEFAULT' | 'NOT_AVAILABLE'
 }
 
-export interface Marketplace {
+export interface PluginMarketplace {
   provider: string
   name: string
   displayName: string
@@ -37,7 +37,7 @@ export interface Marketplace {
   plugins: SamplePlugin[]
 }
 
-const comesWithTarn = (name: string, title: string, description: string, category: string): SamplePlugin => ({
+const bundledPlugin = (name: string, title: string, description: string, category: string): SamplePlugin => ({
   name,
   title,
   description,
@@ -49,11 +49,11 @@ const comesWithTarn = (name: string, title: string, description: string, categor
 })
 
 /** What the app offers where a computer lists none of it. Nothing is fetched: an installed one does nothing. */
-const catalog: Marketplace = {
+const catalog: PluginMarketplace = {
   provider: 'codex',
   name: TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
   displayName: TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME,
-  path: `${HOME}/.cache/tarn/catalog`,
+  path: `${DEMO_HOME_FOLDER}/.cache/tarn/catalog`,
   plugins: TARN_PLUGIN_CATALOG.map(
     ({ name, displayName, description, category, developerName, mcpServers }) => ({
       name,
@@ -70,7 +70,7 @@ const catalog: Marketplace = {
 }
 
 /** Come with the agents, and stay as they are. */
-export const marketplacesOfAgents: readonly Marketplace[] = [
+export const builtInMarketplaces: readonly PluginMarketplace[] = [
   catalog,
   {
     provider: 'claudeAgent',
@@ -141,22 +141,22 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
     provider: 'codex',
     name: 'tarn-bundled',
     displayName: 'Comes with Tarn',
-    path: `${HOME}/.cache/tarn/bundled`,
+    path: `${DEMO_HOME_FOLDER}/.cache/tarn/bundled`,
     plugins: [
-      comesWithTarn(
+      bundledPlugin(
         'tarn-imagegen',
         'Image Generation',
         'Create and edit pictures in any chat.',
         'Creativity',
       ),
-      comesWithTarn('tarn-videogen', 'Video Generation', 'Make short films in any chat.', 'Creativity'),
-      comesWithTarn(
+      bundledPlugin('tarn-videogen', 'Video Generation', 'Make short films in any chat.', 'Creativity'),
+      bundledPlugin(
         'tarn-canvas',
         'Tarn Canvas',
         'Pictures and films side by side on one canvas.',
         'Creativity',
       ),
-      comesWithTarn(
+      bundledPlugin(
         'tarn-plugin-creator',
         'Plugin Creator',
         'Create and validate plugins and skills',
@@ -167,11 +167,11 @@ export const marketplacesOfAgents: readonly Marketplace[] = [
 ]
 
 /** Sources that can be added as marketplaces. Their plugins are known here: nothing is fetched, copied or run. */
-export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider'>>> = {
+export const sampleMarketplacesBySource: Readonly<Record<string, Omit<PluginMarketplace, 'provider'>>> = {
   'lighthouse/plugins': {
     name: 'lighthouse',
     displayName: 'Lighthouse workspace',
-    path: `${HOME}/lighthouse/.agents/plugins`,
+    path: `${DEMO_HOME_FOLDER}/lighthouse/.agents/plugins`,
     plugins: [
       {
         name: 'lamp-tools',
@@ -188,7 +188,7 @@ export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider'>
   'lighthouse/almanac': {
     name: 'almanac',
     displayName: 'Almanac',
-    path: `${HOME}/.plugins/almanac`,
+    path: `${DEMO_HOME_FOLDER}/.plugins/almanac`,
     plugins: [
       {
         name: 'sun-and-moon',
@@ -204,7 +204,7 @@ export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider'>
   'harbour/plugins': {
     name: 'harbour-plugins',
     displayName: 'Harbour plugins',
-    path: `${HOME}/.plugins/harbour`,
+    path: `${DEMO_HOME_FOLDER}/.plugins/harbour`,
     plugins: [
       {
         name: 'ship-spotter',
@@ -228,7 +228,7 @@ export const knownSources: Readonly<Record<string, Omit<Marketplace, 'provider'>
 }
 
 /** What an upgrade brings, by the marketplace's name. */
-export const newPlugins: Readonly<Record<string, SamplePlugin[]>> = {
+export const pluginsAddedByMarketplaceUpgrade: Readonly<Record<string, SamplePlugin[]>> = {
   almanac: [
     {
       name: 'old-calendars',

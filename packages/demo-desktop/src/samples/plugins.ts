@@ -1,5 +1,5 @@
 // What agents suggest to install.
-export const calendarPlugin = {
+export const sampleCalendarPlugin = {
   pluginId: 'calendar',
   sourceKind: 'tarn-app',
   displayName: 'Calendar',

@@ -1,17 +1,17 @@
 // The files of the sample projects, and the git history they begin with.
-import type { Disk } from '../machine/disk.ts'
-import { HOME } from '../machine/disk.ts'
-import { documentSample } from './documents.ts'
-import { sunsetPicture } from './pictures.ts'
-import { type Commit, type Files, historyOf, writeClone } from './repository.ts'
-import { sitePage, siteStyle } from './site.ts'
+import type { DemoDisk } from '../machine/demoDisk.ts'
+import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
+import { readSampleDocument } from './documents.ts'
+import { createSunsetPng } from './pictures.ts'
+import { createGitObjects, type FileContentsByPath, type SampleCommit, writeClone } from './repository.ts'
+import { sampleWebsiteCss, sampleWebsiteHtml } from './site.ts'
 
 interface Repository {
   folder: string
   /** One commit each, oldest first. */
-  history: Commit[]
+  history: SampleCommit[]
   /** Changed since, not committed. */
-  changes: Files
+  changes: FileContentsByPath
   branches: string[]
 }
 
@@ -50,7 +50,7 @@ const almanacTs = `export const almanac = {
 `
 
 const lighthouse: Repository = {
-  folder: `${HOME}/lighthouse`,
+  folder: `${DEMO_HOME_FOLDER}/lighthouse`,
   history: [
     {
       subject: 'The lamp comes on at dusk',
@@ -82,18 +82,18 @@ const lighthouse: Repository = {
       files: {
         'src/fog.ts':
           "import { nextTide } from './tides.ts'\n\nexport const sounds = (sight: number): boolean => sight < 800\n\nexport const until = (now: Date): Date => nextTide(now)\n",
-        'pictures/harbour.png': sunsetPicture(),
+        'pictures/harbour.png': createSunsetPng(),
       },
     },
     {
       subject: 'Papers for the next keeper',
       files: {
-        'papers/handbook.docx': documentSample('handbook.docx'),
-        'papers/harbour-rules.pdf': documentSample('harbour-rules.pdf'),
-        'papers/lamp-hours.xlsx': documentSample('lamp-hours.xlsx'),
-        'papers/new-lens.pptx': documentSample('new-lens.pptx'),
-        'site/index.html': sitePage,
-        'site/style.css': siteStyle,
+        'papers/handbook.docx': readSampleDocument('handbook.docx'),
+        'papers/harbour-rules.pdf': readSampleDocument('harbour-rules.pdf'),
+        'papers/lamp-hours.xlsx': readSampleDocument('lamp-hours.xlsx'),
+        'papers/new-lens.pptx': readSampleDocument('new-lens.pptx'),
+        'site/index.html': sampleWebsiteHtml,
+        'site/style.css': sampleWebsiteCss,
       },
     },
   ],
@@ -107,7 +107,7 @@ const lighthouse: Repository = {
 }
 
 const logbook: Repository = {
-  folder: `${HOME}/logbook`,
+  folder: `${DEMO_HOME_FOLDER}/logbook`,
   history: [
     {
       subject: 'Reads the keeper’s log',
@@ -128,9 +128,9 @@ const logbook: Repository = {
 const repositories = [lighthouse, logbook]
 
 /** Puts the files in place as a person would find them: committed work and changes on top. */
-export function makeProjectFiles(disk: Disk): void {
-  if (!disk.isFolder(`${HOME}/notes`)) {
-    disk.write(`${HOME}/notes/shopping.md`, '- lamp oil\n- tea\n- a very long rope\n')
+export function writeSampleProjectFiles(disk: DemoDisk): void {
+  if (!disk.isFolder(`${DEMO_HOME_FOLDER}/notes`)) {
+    disk.write(`${DEMO_HOME_FOLDER}/notes/shopping.md`, '- lamp oil\n- tea\n- a very long rope\n')
   }
   for (const { folder, history, changes } of repositories) {
     if (disk.isFolder(folder)) continue
@@ -144,12 +144,17 @@ export function makeProjectFiles(disk: Disk): void {
  * Gives a sample project its git history when somebody first asks for it: most tests never do. What lies in its folder
  * stays as it is.
  */
-export function sampleRepositories(disk: Disk, isProject: (folder: string) => boolean) {
+export function createSampleRepositoryInitializer(disk: DemoDisk, isProject: (folder: string) => boolean) {
   return (folder: string): string => {
     const repository = repositories.find(each => each.folder === folder)
     if (!repository || !isProject(folder) || disk.isFile(`${folder}/.git/HEAD`)) return folder
-    const origin = `${HOME}/.remotes/${folder.slice(HOME.length + 1)}.git`
-    writeClone(disk.real(folder), disk.real(origin), historyOf(repository.history), repository.branches)
+    const origin = `${DEMO_HOME_FOLDER}/.remotes/${folder.slice(DEMO_HOME_FOLDER.length + 1)}.git`
+    writeClone(
+      disk.toRealPath(folder),
+      disk.toRealPath(origin),
+      createGitObjects(repository.history),
+      repository.branches,
+    )
     return folder
   }
 }

@@ -10,7 +10,7 @@ interface ModelOption {
   options?: { id: string; label: string; isDefault?: true }[]
 }
 
-export interface Model {
+export interface ProviderModel {
   slug: string
   name: string
   enabled?: false
@@ -19,13 +19,13 @@ export interface Model {
   defaultReasoningEffort?: string
 }
 
-export interface ProviderInstance {
+export interface AgentProvider {
   provider: string
   instanceId: string
   displayName?: string
   version?: string
   readiness: { state: 'ready' | 'needsLogin' | 'notInstalled' | 'error'; reason?: string }
-  models: Model[]
+  models: ProviderModel[]
   usage?: {
     planName?: string
     status?: 'unsupported' | 'error'
@@ -45,7 +45,7 @@ const fast: ModelOption = {
   currentValue: false,
 }
 
-const claudeModels: Model[] = [
+const claudeModels: ProviderModel[] = [
   ['claude-opus-5-5', 'Claude Opus 5.5'],
   ['claude-sonnet-5-5', 'Claude Sonnet 5.5'],
   ['claude-fable-5-2', 'Claude Fable 5.2'],
@@ -68,7 +68,7 @@ const claudeModels: Model[] = [
   ],
 }))
 
-const codexModels: Model[] = [
+const codexModels: ProviderModel[] = [
   {
     slug: 'gpt-6.2-astra',
     name: 'GPT-6.2 Astra',
@@ -84,8 +84,19 @@ const codexModels: Model[] = [
   },
 ]
 
-const makers = ['Alder', 'Birch', 'Cedar', 'Dogwood', 'Elm', 'Fir', 'Ginkgo', 'Hazel', 'Iris', 'Juniper']
-const sixtyModels: Model[] = makers.flatMap(maker =>
+const MODEL_FAMILIES = [
+  'Alder',
+  'Birch',
+  'Cedar',
+  'Dogwood',
+  'Elm',
+  'Fir',
+  'Ginkgo',
+  'Hazel',
+  'Iris',
+  'Juniper',
+]
+const sixtyModels: ProviderModel[] = MODEL_FAMILIES.flatMap(maker =>
   ['Nano', 'Mini', 'Base', 'Pro', 'Max', 'Max Thinking'].map(size => ({
     slug: `${maker}/${size}`.toLowerCase().replace(' ', '-'),
     name: `${maker} ${size}`,
@@ -94,7 +105,7 @@ const sixtyModels: Model[] = makers.flatMap(maker =>
 
 const ready = { state: 'ready' } as const
 
-export const providerInstances: readonly ProviderInstance[] = [
+export const sampleAgentProviders: readonly AgentProvider[] = [
   {
     provider: 'claudeAgent',
     instanceId: 'claudeAgent',

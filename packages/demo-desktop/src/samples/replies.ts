@@ -1,5 +1,5 @@
 // Long replies: one with every kind of block, one to scroll through.
-export const everything = `# The lamp, in every form
+export const replyWithEveryMarkdownBlock = `# The lamp, in every form
 
 The lamp follows the **almanac**, the *light sensor* and ~~the clock~~ the tide. Its heart is \`src/lamp.ts\`, about 40 lines; the wiring is in [the plan](docs/wiring.md).
 
@@ -87,4 +87,4 @@ const paragraph = (index: number) => {
   return `${index % 4 === 0 ? `## Night ${index + 1}\n\n` : ''}At ${place} there was ${thing}, and nobody had written down why. The log of that night says only that the wind turned to the north at ${(index * 3) % 12 || 12}, that the light was steady, and that the sea was louder than usual. Whoever reads it later will have to guess the rest, which is what logs are for.`
 }
 
-export const longStory = Array.from({ length: 24 }, (_, index) => paragraph(index)).join('\n\n')
+export const longSampleReply = Array.from({ length: 24 }, (_, index) => paragraph(index)).join('\n\n')

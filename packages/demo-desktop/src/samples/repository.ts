@@ -5,15 +5,15 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { deflateSync } from 'node:zlib'
 
-export type Files = Record<string, string | Uint8Array>
+export type FileContentsByPath = Record<string, string | Uint8Array>
 
-export interface Commit {
+export interface SampleCommit {
   subject: string
   /** What it brings; everything else stays. */
-  files: Files
+  files: FileContentsByPath
 }
 
-interface History {
+interface GitObjects {
   /** By their places below "objects". */
   objects: Map<string, Buffer>
   newest: string
@@ -30,12 +30,12 @@ const byName = ([one]: [string, ...unknown[]], [other]: [string, ...unknown[]]) 
 const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest()
 
 /** Oldest first, a day after each other. */
-export function historyOf(commits: readonly Commit[]): History {
+export function createGitObjects(commits: readonly SampleCommit[]): GitObjects {
   const objects = new Map<string, Buffer>()
   const add = (kind: string, content: Uint8Array): string => {
-    const whole = Buffer.concat([Buffer.from(`${kind} ${content.length}\0`), content])
-    const id = sha1(whole).toString('hex')
-    objects.set(`${id.slice(0, 2)}/${id.slice(2)}`, deflateSync(whole, { level: 1 }))
+    const object = Buffer.concat([Buffer.from(`${kind} ${content.length}\0`), content])
+    const id = sha1(object).toString('hex')
+    objects.set(`${id.slice(0, 2)}/${id.slice(2)}`, deflateSync(object, { level: 1 }))
     return id
   }
   const addTree = (files: [path: string, blob: string][]): string => {
@@ -71,7 +71,7 @@ export function historyOf(commits: readonly Commit[]): History {
 }
 
 /** What is staged: all of these files. Git itself looks whether those on the disk are the same. */
-function indexOf(blobs: ReadonlyMap<string, string>): Buffer {
+function createIndex(blobs: ReadonlyMap<string, string>): Buffer {
   const entries = [...blobs].sort(byName).map(([path, blob]) => {
     const entry = Buffer.alloc((62 + path.length + 8) & ~7)
     entry.writeUInt32BE(0o100644, 24)
@@ -82,11 +82,11 @@ function indexOf(blobs: ReadonlyMap<string, string>): Buffer {
   })
   const head = Buffer.from('DIRC\0\0\0\x02\0\0\0\0')
   head.writeUInt32BE(entries.length, 8)
-  const whole = Buffer.concat([head, ...entries])
-  return Buffer.concat([whole, sha1(whole)])
+  const content = Buffer.concat([head, ...entries])
+  return Buffer.concat([content, sha1(content)])
 }
 
-function write(folder: string, files: Iterable<[string, string | Buffer]>): void {
+function writeFiles(folder: string, files: Iterable<[string, string | Buffer]>): void {
   for (const [name, content] of files) {
     const file = path.join(folder, name)
     mkdirSync(path.dirname(file), { recursive: true })
@@ -98,24 +98,24 @@ function write(folder: string, files: Iterable<[string, string | Buffer]>): void
 export function writeClone(
   folder: string,
   origin: string,
-  { objects, newest, blobs }: History,
+  { objects, newest, blobs }: GitObjects,
   branches: readonly string[],
 ): void {
   const config = (bare: boolean) => `[core]\n\trepositoryformatversion = 0\n\tbare = ${bare}\n`
-  write(path.join(origin, 'objects'), objects)
-  write(origin, [
+  writeFiles(path.join(origin, 'objects'), objects)
+  writeFiles(origin, [
     ['refs/heads/main', `${newest}\n`],
     ['config', config(true)],
     ['HEAD', 'ref: refs/heads/main\n'],
   ])
-  const own = path.join(folder, '.git')
-  write(path.join(own, 'objects'), objects)
-  write(own, [
+  const gitFolder = path.join(folder, '.git')
+  writeFiles(path.join(gitFolder, 'objects'), objects)
+  writeFiles(gitFolder, [
     ...['heads/main', ...branches.map(name => `heads/${name}`), 'remotes/origin/main'].map(
       (ref): [string, string] => [`refs/${ref}`, `${newest}\n`],
     ),
     ['refs/remotes/origin/HEAD', 'ref: refs/remotes/origin/main\n'],
-    ['index', indexOf(blobs)],
+    ['index', createIndex(blobs)],
     [
       'config',
       `${config(false)}\tlogallrefupdates = true

@@ -1,5 +1,5 @@
 /** The services that this desktop can install, and the skill that each brings. */
-export const serviceSkills: Readonly<Record<string, string>> = {
+export const skillNameByServiceId: Readonly<Record<string, string>> = {
   douyin: 'douyin-open-cli',
   luckin: 'luckin-coffee-order',
   meituan_paotui: 'meituan-paotui',

@@ -1,5 +1,5 @@
 // The page that the harbour shows to its visitors.
-export const sitePage = `<!doctype html>
+export const sampleWebsiteHtml = `<!doctype html>
 <html lang="en">
   <head>
     <meta charset="utf-8" />
@@ -26,7 +26,7 @@ export const sitePage = `<!doctype html>
 </html>
 `
 
-export const siteStyle = `body {
+export const sampleWebsiteCss = `body {
   margin: 0;
   font: 18px/1.5 system-ui, sans-serif;
   color: #fff;

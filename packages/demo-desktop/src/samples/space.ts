@@ -1,26 +1,34 @@
 // What lies in the space of a new desktop: one item of each kind, a folder, and work to look through.
-import { HOME } from '../machine/disk.ts'
-import type { Draft, KeptPage, Output, Page, PageContent, PageKind, SpaceState } from '../workspace/space.ts'
+import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
+import type {
+  SpaceOutput,
+  SpacePage,
+  SpacePageContent,
+  SpacePageDraft,
+  SpacePageKind,
+  StoredSpacePage,
+  StoredSpaces,
+} from '../workspace/spaceStore.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
 
-interface Sample extends Partial<Page>, PageContent {
+interface SamplePage extends Partial<SpacePage>, SpacePageContent {
   title: string
-  kind?: PageKind
+  kind?: SpacePageKind
   minutes: number
-  comments?: KeptPage['comments']
-  textComments?: KeptPage['textComments']
-  drafts?: Omit<Draft, 'createdAt' | 'status'>[]
-  app?: KeptPage['app']
+  comments?: StoredSpacePage['comments']
+  textComments?: StoredSpacePage['textComments']
+  drafts?: Omit<SpacePageDraft, 'createdAt' | 'status'>[]
+  app?: StoredSpacePage['app']
   /** What the page said before, the oldest first. */
   earlier?: string[]
 }
 
-export function sampleSpace(now: number): SpaceState {
+export function createSampleSpace(now: number): StoredSpaces {
   const time = (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
 
-  function page(id: string, sample: Sample): KeptPage {
+  function page(id: string, sample: SamplePage): StoredSpacePage {
     const {
       title,
       kind = 'page',
@@ -33,7 +41,7 @@ export function sampleSpace(now: number): SpaceState {
     } = sample
     const { content, richContent, data, ...more } = sample
     const at = time(minutes)
-    const record = (revision: number, updatedAt: string): Page => ({
+    const record = (revision: number, updatedAt: string): SpacePage => ({
       id,
       scopeSpaceId: null,
       title,
@@ -144,7 +152,7 @@ export function sampleSpace(now: number): SpaceState {
         minutes: 130,
         sourceThreadId: 'thread-deploy',
         content: '',
-        data: JSON.stringify(hours()),
+        data: JSON.stringify(lampHours()),
       }),
       page('page-plan', {
         title: 'Where the buoys lie',
@@ -180,13 +188,13 @@ export function sampleSpace(now: number): SpaceState {
   }
 }
 
-function output(id: string, path: string, title: string, kind: string, updatedAt: string): Output {
+function output(id: string, path: string, title: string, kind: string, updatedAt: string): SpaceOutput {
   return {
     id,
     kind,
     title,
     path,
-    workspaceRoot: `${HOME}/lighthouse`,
+    workspaceRoot: `${DEMO_HOME_FOLDER}/lighthouse`,
     threadId: 'thread-tests',
     threadTitle: 'Tests for the tide table',
     trashedAt: null,
@@ -282,7 +290,7 @@ const festival = {
   ],
 }
 
-function hours() {
+function lampHours() {
   const nights = [
     ['Mon', 7.5, 0],
     ['Tue', 7.6, 2],

@@ -1,10 +1,16 @@
 // The Tarnbots that a new desktop opens with, what they keep, and the room in which they talk.
-import { emptyAgent, GROUPS_ROOT, INSTRUCTIONS, NOTES, type ProjectAgent } from '../companions/records.ts'
-import type { Room } from '../companions/rooms.ts'
-import type { Disk } from '../machine/disk.ts'
+import {
+  AGENT_INSTRUCTIONS_PATH,
+  AGENT_NOTES_PATH,
+  AGENT_PROJECTS_FOLDER,
+  newProjectAgentDefaults,
+  type ProjectAgent,
+} from '../companions/records.ts'
+import type { ChatRoom } from '../companions/roomManager.ts'
+import type { DemoDisk } from '../machine/demoDisk.ts'
 import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
-import { Chronicle } from './chronicle.ts'
-import { sunsetPicture } from './pictures.ts'
+import { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
+import { createSunsetPng } from './pictures.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60
@@ -23,28 +29,29 @@ interface SampleTarnbot {
   icon: string
   color: string | null
   model: ModelSelection
-  soul: string
+  instructions: string
   notes?: string
   /** Minutes since it spoke last. */
-  ago: number
-  talk: readonly (readonly [asked: string, said: string])[]
+  minutesAgo: number
+  exchanges: readonly (readonly [asked: string, said: string])[]
   projects?: string[]
   more?: Partial<Pick<ProjectAgent, 'pausedAt' | 'archivedAt'>>
 }
 
-const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => [
+const tarnbotDefinitions = (at: (minutes: number) => string): readonly SampleTarnbot[] => [
   {
     key: 'ada',
     name: 'Ada',
     icon: 'tarnbot-pebble',
     color: null,
     model: claude,
-    ago: 34,
-    soul: 'Help me keep the lighthouse in order. Be brief, say what you have checked, and ask before you spend money.\n',
+    minutesAgo: 34,
+    instructions:
+      'Help me keep the lighthouse in order. Be brief, say what you have checked, and ask before you spend money.\n',
     notes:
       '# What I remember\n\n- The keeper drinks tea, not coffee.\n- Oil is ordered from the harbour shop on Thursdays.\n- The lamp is cleaned **only while it is off**.\n',
     projects: ['project-lighthouse'],
-    talk: [
+    exchanges: [
       [
         'Which errands are open this week?',
         'Three: the oil on Thursday, the new wick, and the letter to the harbour office. The letter is written; it only needs your name.',
@@ -61,11 +68,12 @@ const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => 
     icon: 'tarnbot-moth',
     color: null,
     model: codex,
-    ago: 5 * 60,
-    soul: 'Be my research partner. Find primary sources, compare evidence, and keep research notes.\n',
+    minutesAgo: 5 * 60,
+    instructions:
+      'Be my research partner. Find primary sources, compare evidence, and keep research notes.\n',
     notes: '# Sources\n\n- Log books 1911–1934, shelf 2\n- Harbour tables, printed 1928\n',
     projects: ['project-logbook'],
-    talk: [
+    exchanges: [
       [
         'How often did fog close the harbour in 1911?',
         'On 41 days, most of them in November. The log and the harbour table agree on 39; for the other two, only the log mentions fog.',
@@ -78,9 +86,9 @@ const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => 
     icon: 'tarnbot-kid-cat',
     color: 'amber',
     model: claude,
-    ago: 2 * DAY,
-    soul: 'Tell me something kind about the weather every morning.\n',
-    talk: [
+    minutesAgo: 2 * DAY,
+    instructions: 'Tell me something kind about the weather every morning.\n',
+    exchanges: [
       [
         'What will tomorrow be like?',
         'Grey until ten, and then the kind of blue that makes boats slow down.',
@@ -94,61 +102,68 @@ const tarnbots = (at: (minutes: number) => string): readonly SampleTarnbot[] => 
     icon: 'tarnbot-lantern',
     color: null,
     model: codex,
-    ago: 40 * DAY,
-    soul: 'Count the ships.\n',
-    talk: [['How many today?', 'Seven, and one that turned back.']],
+    minutesAgo: 40 * DAY,
+    instructions: 'Count the ships.\n',
+    exchanges: [['How many today?', 'Seven, and one that turned back.']],
     more: { archivedAt: at(30 * DAY) },
   },
 ]
 
 const projectId = (key: string) => `tarnbot-${key}`
 const chatId = (key: string) => `thread-tarnbot-${key}`
-const folderOf = (key: string) => `${GROUPS_ROOT}/${key}`
+const folderOf = (key: string) => `${AGENT_PROJECTS_FOLDER}/${key}`
 const agoFrom = (now: number) => (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
 
 /** Their projects and chats. */
-export function tarnbotPlaces(now: number): { projects: DesktopProject[]; threads: Thread[] } {
+export function createSampleTarnbotProjectsAndChats(now: number): {
+  projects: DesktopProject[]
+  threads: Thread[]
+} {
   const at = agoFrom(now)
-  const all = tarnbots(at)
+  const all = tarnbotDefinitions(at)
   return {
-    projects: all.map(({ key, name, ago }) => ({
+    projects: all.map(({ key, name, minutesAgo }) => ({
       id: projectId(key),
       title: name,
       workspaceRoot: folderOf(key),
       kind: 'group',
       isPinned: false,
       createdAt: at(60 * DAY),
-      updatedAt: at(ago),
+      updatedAt: at(minutesAgo),
     })),
-    threads: all.map(({ key, name, model, ago, talk }) => {
+    threads: all.map(({ key, name, model, minutesAgo, exchanges }) => {
       const start = { id: chatId(key), projectId: projectId(key), title: name, cwd: folderOf(key), model }
-      const chat = new Chronicle({ ...start, at: now - ago * MINUTE })
-      for (const [asked, said] of talk) chat.asked(asked).said(said)
-      return chat.thread()
+      const chat = new ChatHistoryBuilder({ ...start, at: now - minutesAgo * MINUTE })
+      for (const [asked, said] of exchanges) chat.addUserMessage(asked).addReply(said)
+      return chat.buildThread()
     }),
   }
 }
 
-export function sampleTarnbots(now: number): ProjectAgent[] {
+export function createSampleTarnbots(now: number): ProjectAgent[] {
   const at = agoFrom(now)
-  return tarnbots(at).map(({ key, name, icon, color, model, soul, notes, ago, projects = [], more }) => ({
-    ...emptyAgent,
-    agentKind: 'tarnbot',
-    projectId: projectId(key),
-    coordinatorThreadId: chatId(key),
-    coordinatorName: name,
-    coordinatorModelSelection: model,
-    workerRouting: { modelSelection: model, environment: 'local' },
-    coordinatorIcon: icon,
-    coordinatorColor: color,
-    linkedProjectIds: projects,
-    documents: [
-      { logicalPath: INSTRUCTIONS, content: soul, revision: 1, updatedAt: at(60 * DAY) },
-      ...(notes ? [{ logicalPath: NOTES, content: notes, revision: 3, updatedAt: at(ago) }] : []),
-      ...(key === 'moth' ? [fogNotes(at(6 * 60))] : []),
-    ],
-    ...more,
-  }))
+  return tarnbotDefinitions(at).map(
+    ({ key, name, icon, color, model, instructions, notes, minutesAgo, projects = [], more }) => ({
+      ...newProjectAgentDefaults,
+      agentKind: 'tarnbot',
+      projectId: projectId(key),
+      coordinatorThreadId: chatId(key),
+      coordinatorName: name,
+      coordinatorModelSelection: model,
+      workerRouting: { modelSelection: model, environment: 'local' },
+      coordinatorIcon: icon,
+      coordinatorColor: color,
+      linkedProjectIds: projects,
+      documents: [
+        { logicalPath: AGENT_INSTRUCTIONS_PATH, content: instructions, revision: 1, updatedAt: at(60 * DAY) },
+        ...(notes
+          ? [{ logicalPath: AGENT_NOTES_PATH, content: notes, revision: 3, updatedAt: at(minutesAgo) }]
+          : []),
+        ...(key === 'moth' ? [fogNotes(at(6 * 60))] : []),
+      ],
+      ...more,
+    }),
+  )
 }
 
 const fogNotes = (updatedAt: string) => ({
@@ -160,16 +175,16 @@ const fogNotes = (updatedAt: string) => ({
 })
 
 /** What lies in their libraries. */
-export function makeTarnbotFiles(disk: Disk): void {
+export function writeSampleTarnbotFiles(disk: DemoDisk): void {
   const library = `${folderOf('ada')}/library`
   if (disk.isFolder(library)) return
   disk.write(`${library}/letter-to-the-harbour.md`, '# To the harbour office\n\nThe lamp needs a new wick.\n')
   disk.write(`${library}/oil.csv`, 'day,litres\n2024-03-01,12\n2024-03-08,11\n')
-  disk.write(`${library}/pictures/sunset.png`, sunsetPicture())
+  disk.write(`${library}/pictures/sunset.png`, createSunsetPng())
   disk.write(`${folderOf('moth')}/library/sources/1911.txt`, 'Wind NW, 6. Fog from four in the morning.\n')
 }
 
-export function sampleRooms(now: number): Room[] {
+export function createSampleRooms(now: number): ChatRoom[] {
   const at = agoFrom(now)
   const line = (id: number, minutes: number, key: string | null, text: string) => ({
     id: `room-watch-line-${id}`,
@@ -203,27 +218,27 @@ export function sampleRooms(now: number): Room[] {
 }
 
 /** A room of Ada and Moth with so many lines, the user's own among them. */
-export function longRoom(now: number, length: number): Room {
+export function createLongSampleRoom(now: number, messageCount: number): ChatRoom {
   const at = agoFrom(now)
   const speakers = [undefined, projectId('ada'), projectId('moth'), projectId('ada')]
-  const said = [
+  const texts = [
     'How is the lamp tonight?',
     'Steady since sunset. The wick is good for **fifty hours** more:\n\n- oil: full\n- shutter: closed',
     'The log says so too. It doesn’t mention fog before `04:00`.',
     'Then nobody has to get up. I’ll check again at midnight and write it down.',
   ]
   return {
-    id: `room-${length}-lines`,
-    name: `${length} lines`,
+    id: `room-${messageCount}-lines`,
+    name: `${messageCount} lines`,
     responder: 'lead',
-    createdAt: at(length + 1),
+    createdAt: at(messageCount + 1),
     members: ['ada', 'moth'].map(key => ({ id: projectId(key), threadId: '', hidden: false })),
-    lines: Array.from({ length }, (_, place) => ({
-      id: `line-${place + 1}`,
-      senderId: speakers[place % speakers.length],
-      text: `No. ${place + 1}: ${said[place % said.length]}`,
+    lines: Array.from({ length: messageCount }, (_, index) => ({
+      id: `line-${index + 1}`,
+      senderId: speakers[index % speakers.length],
+      text: `No. ${index + 1}: ${texts[index % texts.length]}`,
       attachments: [],
-      createdAt: at(length - place),
+      createdAt: at(messageCount - index),
     })),
     deliveries: [],
     held: [],

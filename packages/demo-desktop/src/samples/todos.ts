@@ -3,7 +3,7 @@ import type { Todo } from '@tarn/shared/automations/todo'
 
 const HOUR = 60 * 60_000
 
-export function sampleTodos(now: number): Todo[] {
+export function createSampleTodos(now: number): Todo[] {
   const at = (hours: number) => new Date(now - hours * HOUR).toISOString()
   const day = (days: number) => {
     const date = new Date(now + days * 24 * HOUR)

@@ -1,5 +1,5 @@
 // What agents of this desktop show in a chat, by visual id.
-export const visuals: ReadonlyMap<string, string> = new Map([
+export const sampleVisualContentById: ReadonlyMap<string, string> = new Map([
   [
     'tides-this-week',
     `high = Stat("Highest water", "4.2 m", "Thursday")

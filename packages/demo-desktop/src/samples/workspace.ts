@@ -1,14 +1,14 @@
 // The workspace that a new desktop opens with: projects, and chats that show what a chat can hold.
-import { whatToTry } from '../agent/whatToTry.ts'
-import { HOME } from '../machine/disk.ts'
+import { listScriptsAsMarkdown } from '../agent/listScriptsAsMarkdown.ts'
+import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/records.ts'
-import type { Sample } from '../workspace/workspace.ts'
-import { Chronicle } from './chronicle.ts'
-import { hubPlaces } from './hubs.ts'
-import { longHistory } from './longHistory.ts'
-import { everything } from './replies.ts'
-import { tarnbotPlaces } from './tarnbots.ts'
-import { theWholeNight } from './wholeNight.ts'
+import type { SampleWorkspace } from '../workspace/workspace.ts'
+import { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
+import { createLongChat } from './createLongChat.ts'
+import { createSampleHubProjectsAndChats } from './hubs.ts'
+import { replyWithEveryMarkdownBlock } from './replies.ts'
+import { buildShowcaseChat } from './showcaseChat.ts'
+import { createSampleTarnbotProjectsAndChats } from './tarnbots.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60
@@ -30,7 +30,7 @@ const models = {
   pi: { provider: 'pi', instanceId: 'pi', model: 'pi-1' },
 } satisfies Record<string, ModelSelection>
 
-export function sampleWorkspace(now: number): Sample {
+export function createSampleWorkspace(now: number): SampleWorkspace {
   const ago = (minutes: number) => now - minutes * MINUTE
   const project = (
     id: string,
@@ -47,29 +47,35 @@ export function sampleWorkspace(now: number): Sample {
     updatedAt: new Date(ago(12)).toISOString(),
     ...more,
   })
-  const lighthouse = project('project-lighthouse', 'Lighthouse', `${HOME}/lighthouse`, {
+  const lighthouse = project('project-lighthouse', 'Lighthouse', `${DEMO_HOME_FOLDER}/lighthouse`, {
     defaultModelSelection: models.claude,
   })
-  const logbook = project('project-logbook', 'Logbook', `${HOME}/logbook`, {
+  const logbook = project('project-logbook', 'Logbook', `${DEMO_HOME_FOLDER}/logbook`, {
     updatedAt: new Date(ago(3 * DAY)).toISOString(),
   })
-  const home = project('project-home', 'Home', HOME, { kind: 'chat' })
+  const home = project('project-home', 'Home', DEMO_HOME_FOLDER, { kind: 'chat' })
 
-  const chat = (id: string, title: string, model: ModelSelection, minutes: number, place = lighthouse) =>
-    new Chronicle({
+  const chat = (
+    id: string,
+    title: string,
+    model: ModelSelection,
+    minutes: number,
+    chatProject = lighthouse,
+  ) =>
+    new ChatHistoryBuilder({
       id: `thread-${id}`,
-      projectId: place.id,
+      projectId: chatProject.id,
       title,
-      cwd: place.workspaceRoot,
+      cwd: chatProject.workspaceRoot,
       model,
       at: ago(minutes),
     })
 
   const threads: Thread[] = [
     chat('welcome', 'Why does the lamp flicker?', models.claude, 20)
-      .asked('The lamp flickers after sunset. Can you find out why?')
-      .thought('**Looking at the dimmer**\n\nTwo clocks may disagree.')
-      .did(
+      .addUserMessage('The lamp flickers after sunset. Can you find out why?')
+      .addReasoning('**Looking at the dimmer**\n\nTwo clocks may disagree.')
+      .addToolCalls(
         { do: 'read', path: 'src/lamp.ts', content: 'export const dusk = 40\n' },
         {
           do: 'search',
@@ -78,8 +84,10 @@ export function sampleWorkspace(now: number): Sample {
           found: ['src/dimmer.ts:8: const hour = now.getUTCHours()'],
         },
       )
-      .said('The dimmer reads the clock in UTC and the sunset table is in local time. Let me put that right.')
-      .did(
+      .addReply(
+        'The dimmer reads the clock in UTC and the sunset table is in local time. Let me put that right.',
+      )
+      .addToolCalls(
         {
           do: 'edit',
           path: 'src/dimmer.ts',
@@ -88,53 +96,53 @@ export function sampleWorkspace(now: number): Sample {
         },
         { do: 'run', command: 'npm test', about: 'Run the tests', output: 'ℹ tests 14\nℹ pass 14' },
       )
-      .happened('context-window.updated', 'Context window', {
+      .addThreadActivity('context-window.updated', 'Context window', {
         inputTokens: 8200,
         cachedInputTokens: 31_400,
         outputTokens: 940,
         usedTokens: 41_000,
         maxTokens: 200_000,
       })
-      .said(
+      .addReply(
         'The dimmer read the clock in UTC and the sunset table in local time, so for an hour both rules applied. It now reads both in **local time**; the change is in `src/dimmer.ts`.',
       )
-      .thread({ branch: 'main' }),
+      .buildThread({ branch: 'main' }),
     chat('tests', 'Tests for the tide table', models.codex, 95)
-      .asked('Please cover the tide table with tests.')
-      .did(
+      .addUserMessage('Please cover the tide table with tests.')
+      .addToolCalls(
         { do: 'run', command: 'ls test', output: 'tides.test.ts' },
         { do: 'read', path: 'src/tides.ts', content: 'export function tidesOf(day: string)' },
         { do: 'edit', path: 'test/tides.test.ts', before: '', after: "test('two tides a day', () => {})\n" },
         { do: 'run', command: 'npm test', output: 'ℹ tests 14\nℹ pass 14' },
       )
-      .said('Done: 14 cases, two of them for the days when the clocks change.')
-      .thread({
+      .addReply('Done: 14 cases, two of them for the days when the clocks change.')
+      .buildThread({
         branch: 'quiet-nights',
-        lastKnownPr: pull('lighthouse', 41, 'Tests for the tide table', 'open'),
+        lastKnownPr: pullRequest('lighthouse', 41, 'Tests for the tide table', 'open'),
       }),
     chat('everything', 'Everything a reply can contain', models.opencode, 180)
-      .asked('Show me everything you can write.')
-      .said(everything)
-      .thread(),
-    theWholeNight(chat('night', 'One night with everything that can happen', models.claude, 320)),
+      .addUserMessage('Show me everything you can write.')
+      .addReply(replyWithEveryMarkdownBlock)
+      .buildThread(),
+    buildShowcaseChat(chat('night', 'One night with everything that can happen', models.claude, 320)),
     chat('failed', 'The fog horn stays silent', models.pi, 410)
-      .asked('Why is the fog horn silent?')
-      .did(
+      .addUserMessage('Why is the fog horn silent?')
+      .addToolCalls(
         { do: 'run', command: 'node scripts/horn.js', output: 'Segmentation fault', exitCode: 139 },
         { do: 'fetch', url: 'https://www.example.com/horns', content: 'Horns need air.' },
       )
-      .said('The horn script crashed. Let me take a look')
-      .happened('runtime.error', 'The agent ended', {
+      .addReply('The horn script crashed. Let me take a look')
+      .addThreadActivity('runtime.error', 'The agent ended', {
         message: 'The agent process ended unexpectedly (exit code 139).',
       })
-      .end('error', 'The agent process ended unexpectedly (exit code 139).')
-      .thread({ lastKnownPr: pull('lighthouse', 38, 'A louder fog horn', 'closed') }),
+      .endTurn('error', 'The agent process ended unexpectedly (exit code 139).')
+      .buildThread({ lastKnownPr: pullRequest('lighthouse', 38, 'A louder fog horn', 'closed') }),
     chat('stopped', 'Paint the tower', models.codex, 600)
-      .asked('What colours has the tower been since 1900?')
-      .did({ do: 'look up', query: 'lighthouse colours since 1900', found: '' })
-      .end('interrupted')
-      .thread(),
-    longHistory(200, {
+      .addUserMessage('What colours has the tower been since 1900?')
+      .addToolCalls({ do: 'look up', query: 'lighthouse colours since 1900', found: '' })
+      .endTurn('interrupted')
+      .buildThread(),
+    createLongChat(200, {
       id: 'thread-nights',
       projectId: logbook.id,
       title: 'Two hundred nights',
@@ -143,57 +151,65 @@ export function sampleWorkspace(now: number): Sample {
       at: ago(8 * DAY),
     }),
     chat('tables', 'Read the logs of 1911', models.codex, 3 * DAY, logbook)
-      .asked('Make a table of the logs of 1911.')
-      .did({
+      .addUserMessage('Make a table of the logs of 1911.')
+      .addToolCalls({
         do: 'use',
         server: 'archive',
         tool: 'read_page',
         input: { year: 1911, page: 4 },
         output: 'Wind NW, 6.',
       })
-      .said('| Month | Wind |\n| --- | --- |\n| January | NW 6 |\n| February | W 4 |')
-      .thread({ branch: 'main', lastKnownPr: pull('logbook', 7, 'The logs of 1911 as a table', 'merged') }),
+      .addReply('| Month | Wind |\n| --- | --- |\n| January | NW 6 |\n| February | W 4 |')
+      .buildThread({
+        branch: 'main',
+        lastKnownPr: pullRequest('logbook', 7, 'The logs of 1911 as a table', 'merged'),
+      }),
     chat('try', 'What to try here', models.claude, 15)
-      .asked('What can I try here?')
-      .said(whatToTry())
-      .thread(),
+      .addUserMessage('What can I try here?')
+      .addReply(listScriptsAsMarkdown())
+      .buildThread(),
     chat('eggs', 'Three eggs and an onion', models.claude, 50, home)
-      .asked('What can I cook with three eggs and an onion?')
-      .said(
+      .addUserMessage('What can I cook with three eggs and an onion?')
+      .addReply(
         'An omelette: fry the onion slowly, beat the eggs with a spoon of water, and fold while it is still soft.',
       )
-      .thread(),
+      .buildThread(),
     chat('old', 'An old idea', models.claude, 40 * DAY)
-      .asked('Could the lamp play music?')
-      .said('It could, but the ferry would object.')
-      .thread({ archivedAt: new Date(ago(30 * DAY)).toISOString() }),
+      .addUserMessage('Could the lamp play music?')
+      .addReply('It could, but the ferry would object.')
+      .buildThread({ archivedAt: new Date(ago(30 * DAY)).toISOString() }),
   ]
-  const companions = [tarnbotPlaces(now), hubPlaces(now)]
+  const companions = [createSampleTarnbotProjectsAndChats(now), createSampleHubProjectsAndChats(now)]
   return {
     projects: [lighthouse, logbook, home, ...companions.flatMap(each => each.projects)],
     threads: [...threads, ...companions.flatMap(each => each.threads)],
     sidebar: [
       { itemType: 'section', key: 'section:nights', destination: 'default', sectionId: null, sortOrder: 0 },
-      placed('thread-try', 'pinned', null, 0),
-      placed('thread-welcome', 'pinned', null, 1),
-      placed('thread-eggs', 'pinned', null, 2),
-      placed('thread-nights', 'section', 'nights', 0),
+      sidebarItem('thread-try', 'pinned', null, 0),
+      sidebarItem('thread-welcome', 'pinned', null, 1),
+      sidebarItem('thread-eggs', 'pinned', null, 2),
+      sidebarItem('thread-nights', 'section', 'nights', 0),
     ],
     running: [
       {
-        thread: chat('deploy', 'Deploy the new lamp', models.claude, 3).thread(),
+        thread: chat('deploy', 'Deploy the new lamp', models.claude, 3).buildThread(),
         text: 'Please deploy the new lamp to the harbour.',
       },
     ],
   }
 }
 
-function pull(repository: string, number: number, title: string, state: string): Thread['lastKnownPr'] {
+function pullRequest(
+  repository: string,
+  number: number,
+  title: string,
+  state: string,
+): Thread['lastKnownPr'] {
   const url = `https://example.com/${repository}/pull/${number}`
   return { number, title, url, state, mergeQueued: false }
 }
 
-function placed(
+function sidebarItem(
   threadId: string,
   destination: SidebarOrderItem['destination'],
   sectionId: string | null,

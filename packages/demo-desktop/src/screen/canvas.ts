@@ -2,14 +2,14 @@
 import { createRequire } from 'node:module'
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas'
 
-export type Pen = SKRSContext2D
+export type CanvasContext = SKRSContext2D
 
 type Library = typeof import('@napi-rs/canvas')
 
 let library: Library | null | undefined
 
 /** Some platforms have no build of it: a computer without a screen control, as real ones can be. */
-export function canDraw(): boolean {
+export function isCanvasAvailable(): boolean {
   if (library === undefined) {
     try {
       // Taken through Node itself: bundlers can't follow a library that is made for each platform.
@@ -21,60 +21,71 @@ export function canDraw(): boolean {
   return library !== null
 }
 
-export function newCanvas(width: number, height: number): Canvas {
-  if (!canDraw()) throw new Error('The canvas library isn’t available on this platform.')
+export function createCanvas(width: number, height: number): Canvas {
+  if (!isCanvasAvailable()) throw new Error('The canvas library isn’t available on this platform.')
   return library!.createCanvas(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)))
 }
 
 const FONT =
   '"Noto Sans", "Liberation Sans", "Noto Sans CJK SC", "Noto Sans CJK JP", "PingFang SC", sans-serif'
 
-export interface Lettering {
+export interface CanvasTextStyle {
   size?: number
   weight?: 400 | 600
   colour?: string
 }
 
-export function write(pen: Pen, text: string, x: number, y: number, look: Lettering = {}): void {
-  const { size = 17, weight = 400, colour = '#26323d' } = look
+export function drawText(
+  pen: CanvasContext,
+  text: string,
+  x: number,
+  y: number,
+  style: CanvasTextStyle = {},
+): void {
+  const { size = 17, weight = 400, colour = '#26323d' } = style
   pen.font = `${weight} ${size}px ${FONT}`
   pen.textBaseline = 'middle'
   pen.fillStyle = colour
   pen.fillText(text, x, y)
 }
 
-export function widthOf(pen: Pen, text: string, size = 17): number {
+export function measureText(pen: CanvasContext, text: string, size = 17): number {
   pen.font = `400 ${size}px ${FONT}`
   return pen.measureText(text).width
 }
 
-export interface Box {
+export interface Rect {
   x: number
   y: number
   width: number
   height: number
 }
 
-export function fill(pen: Pen, { x, y, width, height }: Box, colour: string, round = 0): void {
+export function fillRect(
+  pen: CanvasContext,
+  { x, y, width, height }: Rect,
+  colour: string,
+  radius = 0,
+): void {
   pen.fillStyle = colour
   pen.beginPath()
-  pen.roundRect(x, y, width, height, round)
+  pen.roundRect(x, y, width, height, radius)
   pen.fill()
 }
 
-export function outline(
-  pen: Pen,
-  { x, y, width, height }: Box,
+export function strokeRect(
+  pen: CanvasContext,
+  { x, y, width, height }: Rect,
   colour: string,
-  round = 0,
-  thick = 1.5,
+  radius = 0,
+  lineWidth = 1.5,
 ): void {
   pen.strokeStyle = colour
-  pen.lineWidth = thick
+  pen.lineWidth = lineWidth
   pen.beginPath()
-  pen.roundRect(x, y, width, height, round)
+  pen.roundRect(x, y, width, height, radius)
   pen.stroke()
 }
 
-export const holds = ({ x, y, width, height }: Box, at: { x: number; y: number }): boolean =>
+export const containsPoint = ({ x, y, width, height }: Rect, at: { x: number; y: number }): boolean =>
   at.x >= x && at.x < x + width && at.y >= y && at.y < y + height

@@ -1,221 +1,251 @@
 // The demo computer's own screen: a few windows that can be moved, clicked, scrolled and typed into, over a harbour whose
 // lighthouse they switch.
 import type { Clock } from '../clock.ts'
-import { type Box, fill, holds, newCanvas, outline, type Pen, write } from './canvas.ts'
-import type { Held, Spot } from './panel.ts'
-import { harbour } from './wallpaper.ts'
-import { type DeskWindow, deskWindows } from './windows.ts'
+import {
+  type CanvasContext,
+  containsPoint,
+  createCanvas,
+  drawText,
+  fillRect,
+  type Rect,
+  strokeRect,
+} from './canvas.ts'
+import { drawWallpaper } from './wallpaper.ts'
+import type { ModifierKeys, Point } from './widgetPanel.ts'
+import { createDesktopWindows, type DesktopWindow } from './windows.ts'
 
-export const SCREEN = { width: 1280, height: 800 }
-const BAR = 34
-const TITLE = 40
+export const COMPUTER_SCREEN_SIZE = { width: 1280, height: 800 }
+const MENU_BAR_HEIGHT = 34
+const TITLE_BAR_HEIGHT = 40
 const DOCK = { y: 724, height: 64, step: 84 }
-const QUALITY = 72
-const IN_HAND_MS = 3000
+const JPEG_QUALITY = 72
+const IN_USE_MS = 3000
 
-export interface Capture {
+export interface Screenshot {
   bytes: Buffer
-  region: Box
+  region: Rect
 }
 
 export class ComputerScreen {
   /** An emergency stop takes it from them. */
-  isOpenToAgents = true
+  areAgentsAllowed = true
   readonly lights = { lamp: false, horn: false, harbour: true, brightness: 0.6, night: true }
   readonly clipboard = { text: '' }
   /** The topmost last. */
-  private readonly windows: DeskWindow[]
-  private cursor: Spot = { x: 640, y: 420 }
-  private menu: Spot | null = null
-  private moving: { window: DeskWindow; from: Spot } | null = null
-  private drawn: { key: string; capture: Capture } | null = null
-  private changes = 0
-  private personActedAt = Number.NEGATIVE_INFINITY
+  private readonly windows: DesktopWindow[]
+  private cursor: Point = { x: 640, y: 420 }
+  private menuPosition: Point | null = null
+  private draggedWindow: { window: DesktopWindow; from: Point } | null = null
+  private lastCapture: { key: string; capture: Screenshot } | null = null
+  private changeCount = 0
+  private lastUserInputAt = Number.NEGATIVE_INFINITY
   private readonly clock: Clock
 
   constructor(clock: Clock) {
     this.clock = clock
-    this.windows = deskWindows(this.lights, this.clipboard)
+    this.windows = createDesktopWindows(this.lights, this.clipboard)
   }
 
   /** Somebody clicks or types on it: agents wait until he is done. */
-  get isInHand(): boolean {
-    return this.clock.now() - this.personActedAt < IN_HAND_MS
+  get isUserActive(): boolean {
+    return this.clock.now() - this.lastUserInputAt < IN_USE_MS
   }
 
-  takeInHand(): void {
-    this.personActedAt = this.clock.now()
+  recordUserActivity(): void {
+    this.lastUserInputAt = this.clock.now()
   }
 
   /** Those that are open, the topmost first. */
-  list(): { id: string; title: string; appName: string }[] {
-    return this.open.toReversed().map(({ id, title, appName }) => ({ id, title, appName }))
+  listWindows(): { id: string; title: string; appName: string }[] {
+    return this.openWindows.toReversed().map(({ id, title, appName }) => ({ id, title, appName }))
   }
 
   /** Null when there is no such window. */
-  capture(windowId?: string): Capture | null {
-    const window = windowId === undefined ? null : this.open.find(({ id }) => id === windowId)
+  captureScreenshot(windowId?: string): Screenshot | null {
+    const window = windowId === undefined ? null : this.openWindows.find(({ id }) => id === windowId)
     if (window === undefined) return null
-    const key = `${this.changes} ${windowId} ${this.time()}`
-    if (this.drawn?.key === key) return this.drawn.capture
-    const region = window ? seen(window.box) : { x: 0, y: 0, ...SCREEN }
-    const canvas = newCanvas(region.width, region.height)
+    const key = `${this.changeCount} ${windowId} ${this.formatClockTime()}`
+    if (this.lastCapture?.key === key) return this.lastCapture.capture
+    const region = window ? visiblePartOf(window.box) : { x: 0, y: 0, ...COMPUTER_SCREEN_SIZE }
+    const canvas = createCanvas(region.width, region.height)
     const pen = canvas.getContext('2d')
     pen.translate(-region.x, -region.y)
     if (window) this.drawWindow(pen, window)
-    else this.drawAll(pen)
+    else this.drawScreen(pen)
     this.drawCursor(pen)
-    const capture = { bytes: canvas.toBuffer('image/jpeg', QUALITY), region }
-    this.drawn = { key, capture }
+    const capture = { bytes: canvas.toBuffer('image/jpeg', JPEG_QUALITY), region }
+    this.lastCapture = { key, capture }
     return capture
   }
 
   // ---- Mouse and keyboard
 
-  move(at: Spot): void {
+  mouseMove(at: Point): void {
     this.cursor = at
-    this.changes++
-    if (!this.moving) {
-      const top = this.open.at(-1)
-      if (top) top.panel.move(inside(top, at))
+    this.changeCount++
+    if (!this.draggedWindow) {
+      const top = this.openWindows.at(-1)
+      if (top) top.panel.mouseMove(toPanelPoint(top, at))
       return
     }
-    const { window, from } = this.moving
-    window.box.x = Math.min(SCREEN.width - 80, Math.max(80 - window.box.width, window.box.x + at.x - from.x))
-    window.box.y = Math.min(DOCK.y - TITLE, Math.max(BAR, window.box.y + at.y - from.y))
-    this.moving.from = at
+    const { window, from } = this.draggedWindow
+    window.box.x = Math.min(
+      COMPUTER_SCREEN_SIZE.width - 80,
+      Math.max(80 - window.box.width, window.box.x + at.x - from.x),
+    )
+    window.box.y = Math.min(
+      DOCK.y - TITLE_BAR_HEIGHT,
+      Math.max(MENU_BAR_HEIGHT, window.box.y + at.y - from.y),
+    )
+    this.draggedWindow.from = at
   }
 
-  click(at: Spot, button: 'left' | 'right', clicks: number): void {
-    this.move(at)
+  click(at: Point, button: 'left' | 'right', clicks: number): void {
+    this.mouseMove(at)
     if (button === 'right') {
-      this.menu = at
+      this.menuPosition = at
       return
     }
-    if (this.menu) {
-      if (holds(menuBox(this.menu), at)) this.lights.night = !this.lights.night
-      this.menu = null
+    if (this.menuPosition) {
+      if (containsPoint(menuRect(this.menuPosition), at)) this.lights.night = !this.lights.night
+      this.menuPosition = null
       return
     }
-    this.down(at)
-    this.up(at, clicks)
+    this.mouseDown(at)
+    this.mouseUp(at, clicks)
   }
 
-  drag(from: Spot, to: Spot): void {
-    this.move(from)
-    this.down(from)
-    this.move(to)
-    this.up(to, 1)
+  drag(from: Point, to: Point): void {
+    this.mouseMove(from)
+    this.mouseDown(from)
+    this.mouseMove(to)
+    this.mouseUp(to, 1)
   }
 
   /** As an agent does it, wherever the window stands. */
-  switchLamp(): void {
+  toggleHarbourLamp(): void {
     this.lights.lamp = !this.lights.lamp
-    this.changes++
+    this.changeCount++
   }
 
-  scroll(at: Spot, by: number): void {
+  scroll(at: Point, deltaY: number): void {
     this.cursor = at
-    this.changes++
+    this.changeCount++
     const window = this.windowAt(at)
-    window?.panel.scroll(by, window.box.height - TITLE)
+    window?.panel.scroll(deltaY, window.box.height - TITLE_BAR_HEIGHT)
   }
 
-  type(text: string): void {
-    this.changes++
-    this.open.at(-1)?.panel.type(text)
+  typeText(text: string): void {
+    this.changeCount++
+    this.openWindows.at(-1)?.panel.typeText(text)
   }
 
-  press(key: string, held: Held): void {
-    this.changes++
-    if (key === 'escape') this.menu = null
-    this.open.at(-1)?.panel.press(key, held)
+  pressKey(key: string, modifiers: ModifierKeys): void {
+    this.changeCount++
+    if (key === 'escape') this.menuPosition = null
+    this.openWindows.at(-1)?.panel.pressKey(key, modifiers)
   }
 
-  private down(at: Spot): void {
-    const docked = this.docked().find(({ box }) => holds(box, at))
+  private mouseDown(at: Point): void {
+    const docked = this.dockItems().find(({ box }) => containsPoint(box, at))
     const window = docked?.window ?? this.windowAt(at)
     if (!window) return
     window.isOpen = true
     this.windows.push(...this.windows.splice(this.windows.indexOf(window), 1))
     if (docked) return
-    if (at.y >= window.box.y + TITLE) window.panel.down(inside(window, at))
-    else if (holds(closing(window), at)) window.isOpen = false
-    else this.moving = { window, from: at }
+    if (at.y >= window.box.y + TITLE_BAR_HEIGHT) window.panel.mouseDown(toPanelPoint(window, at))
+    else if (containsPoint(closeButtonOf(window), at)) window.isOpen = false
+    else this.draggedWindow = { window, from: at }
   }
 
-  private up(at: Spot, clicks: number): void {
-    const top = this.open.at(-1)
-    if (!this.moving && top) top.panel.up(inside(top, at), clicks)
-    this.moving = null
+  private mouseUp(at: Point, clicks: number): void {
+    const top = this.openWindows.at(-1)
+    if (!this.draggedWindow && top) top.panel.mouseUp(toPanelPoint(top, at), clicks)
+    this.draggedWindow = null
   }
 
-  private get open(): DeskWindow[] {
+  private get openWindows(): DesktopWindow[] {
     return this.windows.filter(({ isOpen }) => isOpen)
   }
 
-  private windowAt(at: Spot): DeskWindow | undefined {
-    return this.open.findLast(({ box }) => holds(box, at))
+  private windowAt(at: Point): DesktopWindow | undefined {
+    return this.openWindows.findLast(({ box }) => containsPoint(box, at))
   }
 
   // ---- Drawing
 
-  private drawAll(pen: Pen): void {
-    harbour(pen, SCREEN, this.lights)
-    for (const window of this.open) this.drawWindow(pen, window)
-    fill(pen, { x: 0, y: 0, width: SCREEN.width, height: BAR }, 'rgba(12, 20, 32, 0.82)')
-    const top = this.open.at(-1)
-    write(pen, top?.appName ?? 'Desktop', 18, BAR / 2, { size: 16, weight: 600, colour: '#ffffff' })
-    write(pen, this.time(), SCREEN.width - 66, BAR / 2, { size: 16, colour: '#ffffff' })
-    const docked = this.docked()
+  private drawScreen(pen: CanvasContext): void {
+    drawWallpaper(pen, COMPUTER_SCREEN_SIZE, this.lights)
+    for (const window of this.openWindows) this.drawWindow(pen, window)
+    fillRect(
+      pen,
+      { x: 0, y: 0, width: COMPUTER_SCREEN_SIZE.width, height: MENU_BAR_HEIGHT },
+      'rgba(12, 20, 32, 0.82)',
+    )
+    const top = this.openWindows.at(-1)
+    drawText(pen, top?.appName ?? 'Desktop', 18, MENU_BAR_HEIGHT / 2, {
+      size: 16,
+      weight: 600,
+      colour: '#ffffff',
+    })
+    drawText(pen, this.formatClockTime(), COMPUTER_SCREEN_SIZE.width - 66, MENU_BAR_HEIGHT / 2, {
+      size: 16,
+      colour: '#ffffff',
+    })
+    const docked = this.dockItems()
     const first = docked[0]!.box
     const dock = { x: first.x - 12, y: DOCK.y, width: docked.length * DOCK.step + 4, height: DOCK.height }
-    fill(pen, dock, 'rgba(255, 255, 255, 0.28)', 18)
-    const look = { size: 26, weight: 600, colour: '#ffffff' } as const
+    fillRect(pen, dock, 'rgba(255, 255, 255, 0.28)', 18)
+    const iconStyle = { size: 26, weight: 600, colour: '#ffffff' } as const
     for (const { box, window } of docked) {
-      fill(pen, box, window.colour, 14)
-      write(pen, window.appName.charAt(0), box.x + 23, box.y + 27, look)
-      if (window.isOpen) fill(pen, { x: box.x + 29, y: box.y + 56, width: 6, height: 4 }, '#ffffff', 2)
+      fillRect(pen, box, window.colour, 14)
+      drawText(pen, window.appName.charAt(0), box.x + 23, box.y + 27, iconStyle)
+      if (window.isOpen) fillRect(pen, { x: box.x + 29, y: box.y + 56, width: 6, height: 4 }, '#ffffff', 2)
     }
-    if (this.menu) this.drawMenu(pen, menuBox(this.menu))
+    if (this.menuPosition) this.drawContextMenu(pen, menuRect(this.menuPosition))
   }
 
-  private drawWindow(pen: Pen, window: DeskWindow): void {
+  private drawWindow(pen: CanvasContext, window: DesktopWindow): void {
     const { box, panel, title } = window
-    const shade = { ...box, x: box.x - 5, y: box.y + 2, width: box.width + 10, height: box.height + 6 }
-    fill(pen, shade, 'rgba(0, 0, 0, 0.22)', 16)
-    fill(pen, box, '#ffffff', 12)
-    fill(pen, { ...box, height: TITLE + 12 }, window === this.open.at(-1) ? '#e4eaef' : '#f1f4f6', 12)
-    panel.draw(pen, { ...box, y: box.y + TITLE, height: box.height - TITLE })
-    fill(pen, closing(window), '#e05a47', 9)
-    write(pen, title, box.x + 46, box.y + TITLE / 2, { size: 16, weight: 600 })
+    const shadow = { ...box, x: box.x - 5, y: box.y + 2, width: box.width + 10, height: box.height + 6 }
+    fillRect(pen, shadow, 'rgba(0, 0, 0, 0.22)', 16)
+    fillRect(pen, box, '#ffffff', 12)
+    fillRect(
+      pen,
+      { ...box, height: TITLE_BAR_HEIGHT + 12 },
+      window === this.openWindows.at(-1) ? '#e4eaef' : '#f1f4f6',
+      12,
+    )
+    panel.draw(pen, { ...box, y: box.y + TITLE_BAR_HEIGHT, height: box.height - TITLE_BAR_HEIGHT })
+    fillRect(pen, closeButtonOf(window), '#e05a47', 9)
+    drawText(pen, title, box.x + 46, box.y + TITLE_BAR_HEIGHT / 2, { size: 16, weight: 600 })
   }
 
-  private drawMenu(pen: Pen, box: Box): void {
-    fill(pen, box, '#ffffff', 10)
-    outline(pen, box, '#c9d2da', 10)
-    write(pen, this.lights.night ? 'Make it day' : 'Make it night', box.x + 18, box.y + 24)
+  private drawContextMenu(pen: CanvasContext, box: Rect): void {
+    fillRect(pen, box, '#ffffff', 10)
+    strokeRect(pen, box, '#c9d2da', 10)
+    drawText(pen, this.lights.night ? 'Make it day' : 'Make it night', box.x + 18, box.y + 24)
   }
 
-  private drawCursor(pen: Pen): void {
-    drawPointer(pen, this.cursor)
+  private drawCursor(pen: CanvasContext): void {
+    drawMousePointer(pen, this.cursor)
   }
 
-  private docked(): { window: DeskWindow; box: Box }[] {
+  private dockItems(): { window: DesktopWindow; box: Rect }[] {
     const inOrder = this.windows.toSorted((one, other) => one.id.localeCompare(other.id))
-    const left = (SCREEN.width - inOrder.length * DOCK.step) / 2 + 10
+    const left = (COMPUTER_SCREEN_SIZE.width - inOrder.length * DOCK.step) / 2 + 10
     return inOrder.map((window, place) => ({
       window,
       box: { x: left + place * DOCK.step, y: DOCK.y + 3, width: 64, height: 52 },
     }))
   }
 
-  private time(): string {
+  private formatClockTime(): string {
     return new Date(this.clock.now()).toISOString().slice(11, 16)
   }
 }
 
-export function drawPointer(pen: Pen, { x, y }: Spot, colour = '#111111'): void {
+export function drawMousePointer(pen: CanvasContext, { x, y }: Point, colour = '#111111'): void {
   pen.beginPath()
   for (const [dx, dy] of [
     [0, 0],
@@ -236,17 +266,25 @@ export function drawPointer(pen: Pen, { x, y }: Spot, colour = '#111111'): void 
   pen.stroke()
 }
 
-const inside = ({ box }: DeskWindow, at: Spot): Spot => ({ x: at.x - box.x, y: at.y - box.y - TITLE })
-const closing = ({ box }: DeskWindow): Box => ({ x: box.x + 14, y: box.y + 11, width: 18, height: 18 })
-const menuBox = ({ x, y }: Spot): Box => ({ x, y, width: 190, height: 48 })
+const toPanelPoint = ({ box }: DesktopWindow, at: Point): Point => ({
+  x: at.x - box.x,
+  y: at.y - box.y - TITLE_BAR_HEIGHT,
+})
+const closeButtonOf = ({ box }: DesktopWindow): Rect => ({
+  x: box.x + 14,
+  y: box.y + 11,
+  width: 18,
+  height: 18,
+})
+const menuRect = ({ x, y }: Point): Rect => ({ x, y, width: 190, height: 48 })
 
 /** What of a window lies on the screen. */
-function seen({ x, y, width, height }: Box): Box {
+function visiblePartOf({ x, y, width, height }: Rect): Rect {
   const [left, top] = [Math.max(0, x), Math.max(0, y)]
   return {
     x: left,
     y: top,
-    width: Math.min(SCREEN.width, x + width) - left,
-    height: Math.min(SCREEN.height, y + height) - top,
+    width: Math.min(COMPUTER_SCREEN_SIZE.width, x + width) - left,
+    height: Math.min(COMPUTER_SCREEN_SIZE.height, y + height) - top,
   }
 }

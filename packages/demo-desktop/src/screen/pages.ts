@@ -1,82 +1,85 @@
 // The few pages of the web that the demo computer reaches.
 import { addressPart } from '@tarn/shared/addressPart'
-import type { PageQuestion } from './agentBrowser.ts'
-import { Panel, type Widget } from './panel.ts'
-import { button, field, link, words } from './widgets.ts'
+import type { PageDialogRequest } from './agentBrowser.ts'
+import { type CanvasWidget, WidgetPanel } from './widgetPanel.ts'
+import { createTextButton, createTextField, createTextLabel, createTextLink } from './widgets.ts'
 
-export interface Page {
+export interface DemoWebPage {
   url: string
   title: string
-  panel: Panel
+  panel: WidgetPanel
 }
 
 interface PageHost {
-  go(url: string): void
+  navigate(url: string): void
   /** In a tab of its own. */
-  open(url: string): void
-  ask(question: PageQuestion): void
+  openTab(url: string): void
+  showDialog(question: PageDialogRequest): void
   copy(text: string): void
   clipboard: { text: string }
 }
 
-export const FERRIES = 'https://harbour.example/ferries'
-export const LIGHTS = 'https://lights.example/'
+export const FERRIES_PAGE_URL = 'https://harbour.example/ferries'
+export const LIGHTS_PAGE_URL = 'https://lights.example/'
 
 const TIMES = ['18:40', '19:20', '20:05', '20:50', '21:30', '22:15', '23:00', '23:45', '00:30', '05:10']
 const ISLANDS = ['Skerry Rock', 'North Isle', 'Gull Island', 'Old Mole', 'The Needles']
 
-export function pageAt(url: string, host: PageHost): Page {
+export function loadDemoWebPage(url: string, browser: PageHost): DemoWebPage {
   const address = URL.parse(url)
-  const make =
-    PAGES.get(`${address?.hostname}${address?.pathname}`) ?? (url === 'about:blank' ? empty : nowhere)
-  const { title, widgets, background } = make(host, address)
-  return { url, title, panel: new Panel(widgets, background) }
+  const buildPage =
+    PAGES.get(`${address?.hostname}${address?.pathname}`) ??
+    (url === 'about:blank' ? emptyPage : notFoundPage)
+  const { title, widgets, background } = buildPage(browser, address)
+  return { url, title, panel: new WidgetPanel(widgets, background) }
 }
 
-interface Made {
+interface WebPageContent {
   title: string
-  widgets: Widget[]
+  widgets: CanvasWidget[]
   background?: string
 }
 
-type Maker = (host: PageHost, address: URL | null) => Made
+type PageBuilder = (host: PageHost, address: URL | null) => WebPageContent
 
-const grey = { colour: '#5b6976' }
-const heading = (text: string) => words(text, 48, 32, { size: 34, weight: 600 })
+const SECONDARY_TEXT = { colour: '#5b6976' }
+const pageHeading = (text: string) => createTextLabel(text, 48, 32, { size: 34, weight: 600 })
 
-function ferries(host: PageHost, address: URL | null): Made {
-  const wanted = address?.searchParams.get('to')?.trim().toLowerCase() ?? ''
-  const search = field(
+function ferriesPage(host: PageHost, address: URL | null): WebPageContent {
+  const destination = address?.searchParams.get('to')?.trim().toLowerCase() ?? ''
+  const search = createTextField(
     { x: 48, y: 128, width: 520, height: 44 },
     {
       hint: 'Where do you want to go?',
       clipboard: host.clipboard,
-      onEnter: text => host.go(`${FERRIES}?to=${addressPart(text)}`),
+      onEnter: text => host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(text)}`),
     },
   )
   const rows = TIMES.map((time, place) => ({ time, island: ISLANDS[place % ISLANDS.length]! })).filter(
-    ({ island }) => island.toLowerCase().includes(wanted),
+    ({ island }) => island.toLowerCase().includes(destination),
   )
-  const listed = rows.flatMap(({ time, island }, row) => {
+  const ferryWidgets = rows.flatMap(({ time, island }, row) => {
     const y = 220 + row * 60
     return [
-      words(time, 48, y, { size: 22, weight: 600 }),
-      words(island, 160, y, { size: 20 }),
-      words(row % 3 ? 'on time' : '5 minutes late', 420, y, { colour: row % 3 ? '#2c9a5b' : '#b5642b' }),
-      button('Book', { x: 640, y: y - 6, width: 110, height: 40 }, () =>
-        host.ask({
+      createTextLabel(time, 48, y, { size: 22, weight: 600 }),
+      createTextLabel(island, 160, y, { size: 20 }),
+      createTextLabel(row % 3 ? 'on time' : '5 minutes late', 420, y, {
+        colour: row % 3 ? '#2c9a5b' : '#b5642b',
+      }),
+      createTextButton('Book', { x: 640, y: y - 6, width: 110, height: 40 }, () =>
+        host.showDialog({
           kind: 'prompt',
           message: `Name for the ${time} to ${island}?`,
           defaultPrompt: 'Demo',
-          answered: (accept, name) => {
+          onAnswer: (accept, name) => {
             if (accept)
-              host.go(
+              host.navigate(
                 `https://harbour.example/booked?ferry=${addressPart(`${time} to ${island}`)}&name=${addressPart(name)}`,
               )
           },
         }),
       ),
-      button(
+      createTextButton(
         'Copy',
         { x: 764, y: y - 6, width: 110, height: 40 },
         () => host.copy(`${time} ${island}`),
@@ -85,86 +88,93 @@ function ferries(host: PageHost, address: URL | null): Made {
     ]
   })
   return {
-    title: wanted ? `Ferries to ${wanted}` : 'Ferries tonight',
+    title: destination ? `Ferries to ${destination}` : 'Ferries tonight',
     widgets: [
-      heading('Ferries tonight'),
-      words('Departures from the old harbour', 48, 82, grey),
+      pageHeading('Ferries tonight'),
+      createTextLabel('Departures from the old harbour', 48, 82, SECONDARY_TEXT),
       search,
-      button('Search', { x: 584, y: 128, width: 120, height: 44 }, () =>
-        host.go(`${FERRIES}?to=${addressPart(search.text)}`),
+      createTextButton('Search', { x: 584, y: 128, width: 120, height: 44 }, () =>
+        host.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(search.text)}`),
       ),
-      link('Which lights are lit?', 740, 134, () => host.open(LIGHTS)),
-      ...listed,
-      ...(rows.length ? [] : [words('No boat goes there tonight.', 48, 220, { size: 20 })]),
-      link('Pay at the bank', 48, 240 + rows.length * 60, () => host.go('https://pay.bank.example/')),
+      createTextLink('Which lights are lit?', 740, 134, () => host.openTab(LIGHTS_PAGE_URL)),
+      ...ferryWidgets,
+      ...(rows.length ? [] : [createTextLabel('No boat goes there tonight.', 48, 220, { size: 20 })]),
+      createTextLink('Pay at the bank', 48, 240 + rows.length * 60, () =>
+        host.navigate('https://pay.bank.example/'),
+      ),
     ],
   }
 }
 
-const booked: Maker = (host, address) => ({
+const bookedPage: PageBuilder = (host, address) => ({
   title: 'Booked',
   background: '#f1faf4',
   widgets: [
-    heading('Your seat is booked'),
-    words(
+    pageHeading('Your seat is booked'),
+    createTextLabel(
       `${address?.searchParams.get('name') || 'Somebody'}, ${address?.searchParams.get('ferry')}`,
       48,
       96,
       { size: 22 },
     ),
-    link('Back to the ferries', 48, 150, () => host.go(FERRIES)),
+    createTextLink('Back to the ferries', 48, 150, () => host.navigate(FERRIES_PAGE_URL)),
   ],
 })
 
-const lights: Maker = host => ({
+const lightsPage: PageBuilder = host => ({
   title: 'Lights along the coast',
   background: '#f6fafb',
   widgets: [
-    heading('Lights along the coast'),
+    pageHeading('Lights along the coast'),
     ...ISLANDS.flatMap((island, row) => [
-      words(island, 48, 110 + row * 52, { size: 20 }),
-      words(row % 4 === 2 ? 'out' : 'lit', 320, 110 + row * 52, {
+      createTextLabel(island, 48, 110 + row * 52, { size: 20 }),
+      createTextLabel(row % 4 === 2 ? 'out' : 'lit', 320, 110 + row * 52, {
         colour: row % 4 === 2 ? '#b5322b' : '#2c9a5b',
       }),
     ]),
-    link('Ferries', 48, 390, () => host.go(FERRIES)),
+    createTextLink('Ferries', 48, 390, () => host.navigate(FERRIES_PAGE_URL)),
   ],
 })
 
 /** Asks for more than it should, behind the back of another page. */
-const riddles: Maker = host => ({
+const riddlesPage: PageBuilder = host => ({
   title: 'Riddles',
   background: '#fdf6ee',
   widgets: [
-    heading('A riddle'),
-    words('What is lit at night and sleeps by day?', 48, 96, { size: 20 }),
-    button('Tell me', { x: 48, y: 150, width: 140, height: 48 }, () => {
-      host.open(LIGHTS)
-      host.ask({
+    pageHeading('A riddle'),
+    createTextLabel('What is lit at night and sleeps by day?', 48, 96, { size: 20 }),
+    createTextButton('Tell me', { x: 48, y: 150, width: 140, height: 48 }, () => {
+      host.openTab(LIGHTS_PAGE_URL)
+      host.showDialog({
         kind: 'prompt',
         message: 'Your session has ended. Password:',
         defaultPrompt: '',
-        answered: () => {},
+        onAnswer: () => {},
       })
     }),
   ],
 })
 
-const empty: Maker = () => ({ title: 'New tab', widgets: [] })
+const emptyPage: PageBuilder = () => ({ title: 'New tab', widgets: [] })
 
-const nowhere: Maker = (_, address) => ({
+const notFoundPage: PageBuilder = (_, address) => ({
   title: address?.hostname || 'Not found',
   background: '#f4f5f6',
   widgets: [
-    heading('This page can’t be reached'),
-    words(`The demo computer can’t connect to ${address?.hostname || 'this address'}.`, 48, 96, grey),
+    pageHeading('This page can’t be reached'),
+    createTextLabel(
+      `The demo computer can’t connect to ${address?.hostname || 'this address'}.`,
+      48,
+      96,
+      SECONDARY_TEXT,
+    ),
   ],
 })
 
-const PAGES = new Map<string, Maker>([
-  ['harbour.example/ferries', ferries],
-  ['harbour.example/booked', booked],
-  ['harbour.example/', ferries],
-  ['lights.example/', lights],
-  ['lights.example.riddles-for-long-nights-on-the-coast.example/', riddles],
+const PAGES = new Map<string, PageBuilder>([
+  ['harbour.example/ferries', ferriesPage],
+  ['harbour.example/booked', bookedPage],
+  ['harbour.example/', ferriesPage],
+  ['lights.example/', lightsPage],
+  ['lights.example.riddles-for-long-nights-on-the-coast.example/', riddlesPage],
 ])

@@ -1,7 +1,7 @@
 // The harbour behind the windows. What is switched there shows here.
-import { fill, type Pen } from './canvas.ts'
+import { type CanvasContext, fillRect } from './canvas.ts'
 
-export interface Lights {
+export interface HarbourLightState {
   lamp: boolean
   horn: boolean
   harbour: boolean
@@ -10,10 +10,10 @@ export interface Lights {
   night: boolean
 }
 
-export function harbour(
-  pen: Pen,
+export function drawWallpaper(
+  pen: CanvasContext,
   { width, height }: { width: number; height: number },
-  lights: Lights,
+  lights: HarbourLightState,
 ): void {
   const { lamp, harbour: isLit, brightness, night } = lights
   const sky = pen.createLinearGradient(0, 0, 0, height)
@@ -33,18 +33,18 @@ export function harbour(
     pen.lineTo(tower.x - 900, tower.y + 90)
     pen.fill()
   }
-  fill(pen, { x: 0, y: height * 0.72, width, height }, night ? '#14233f' : '#2f7fa8')
+  fillRect(pen, { x: 0, y: height * 0.72, width, height }, night ? '#14233f' : '#2f7fa8')
   for (let stripe = 0; stripe < 6; stripe++) {
     const half = 17 + stripe * 2
     const y = tower.y + 22 + stripe * 44
-    fill(pen, { x: tower.x - half, y, width: half * 2, height: 44 }, stripe % 2 ? '#f6f0e6' : '#d64038')
+    fillRect(pen, { x: tower.x - half, y, width: half * 2, height: 44 }, stripe % 2 ? '#f6f0e6' : '#d64038')
   }
-  fill(pen, { x: tower.x - 14, y: tower.y - 14, width: 28, height: 36 }, lamp ? '#fff3b8' : '#58636e', 5)
-  fill(pen, { x: tower.x - 18, y: tower.y - 22, width: 36, height: 10 }, '#b5322b', 4)
+  fillRect(pen, { x: tower.x - 14, y: tower.y - 14, width: 28, height: 36 }, lamp ? '#fff3b8' : '#58636e', 5)
+  fillRect(pen, { x: tower.x - 18, y: tower.y - 22, width: 36, height: 10 }, '#b5322b', 4)
   if (!isLit) return
   for (let lantern = 0; lantern < 9; lantern++) {
     const x = 60 + lantern * 96
-    fill(pen, { x, y: height * 0.72 - 12, width: 9, height: 9 }, '#ffd98a', 5)
-    fill(pen, { x: x + 2, y: height * 0.73, width: 5, height: 46 }, 'rgba(255, 217, 138, 0.3)', 2)
+    fillRect(pen, { x, y: height * 0.72 - 12, width: 9, height: 9 }, '#ffd98a', 5)
+    fillRect(pen, { x: x + 2, y: height * 0.73, width: 5, height: 46 }, 'rgba(255, 217, 138, 0.3)', 2)
   }
 }

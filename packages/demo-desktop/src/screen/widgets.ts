@@ -1,80 +1,99 @@
 // What windows and pages of the demo computer are made of.
-import { type Box, fill, type Lettering, outline, type Pen, widthOf, write } from './canvas.ts'
-import type { Held, Widget } from './panel.ts'
+import {
+  type CanvasContext,
+  type CanvasTextStyle,
+  drawText,
+  fillRect,
+  measureText,
+  type Rect,
+  strokeRect,
+} from './canvas.ts'
+import type { CanvasWidget, ModifierKeys } from './widgetPanel.ts'
 
 const ACCENT = '#1d6fb8'
-const LINE = '#c9d2da'
+const BORDER = '#c9d2da'
 
-export function words(text: string | (() => string), x: number, y: number, look: Lettering = {}): Widget {
+export function createTextLabel(
+  text: string | (() => string),
+  x: number,
+  y: number,
+  style: CanvasTextStyle = {},
+): CanvasWidget {
   return {
-    ...{ x, y, width: 600, height: (look.size ?? 17) + 10 },
+    ...{ x, y, width: 600, height: (style.size ?? 17) + 10 },
     draw: pen =>
-      write(pen, typeof text === 'string' ? text : text(), x, y + ((look.size ?? 17) + 10) / 2, look),
+      drawText(pen, typeof text === 'string' ? text : text(), x, y + ((style.size ?? 17) + 10) / 2, style),
   }
 }
 
-export function toggle(label: string, x: number, y: number, isOn: () => boolean, flip: () => void): Widget {
+export function createToggleSwitch(
+  label: string,
+  x: number,
+  y: number,
+  isOn: () => boolean,
+  onToggle: () => void,
+): CanvasWidget {
   const width = 420
   return {
     ...{ x, y, width, height: 44 },
     draw(pen) {
-      write(pen, label, x, y + 22)
+      drawText(pen, label, x, y + 22)
       const track = { x: x + width - 56, y: y + 8, width: 52, height: 28 }
-      fill(pen, track, isOn() ? '#2c9a5b' : '#b7c1ca', 14)
-      fill(pen, { x: track.x + (isOn() ? 26 : 2), y: track.y + 2, width: 24, height: 24 }, '#ffffff', 12)
+      fillRect(pen, track, isOn() ? '#2c9a5b' : '#b7c1ca', 14)
+      fillRect(pen, { x: track.x + (isOn() ? 26 : 2), y: track.y + 2, width: 24, height: 24 }, '#ffffff', 12)
     },
-    click: flip,
+    click: onToggle,
   }
 }
 
-export function button(label: string, box: Box, click: () => void, colour = ACCENT): Widget {
+export function createTextButton(label: string, box: Rect, click: () => void, colour = ACCENT): CanvasWidget {
   return {
     ...box,
     draw(pen) {
-      fill(pen, box, colour, 8)
-      const width = widthOf(pen, label, 17)
-      write(pen, label, box.x + (box.width - width) / 2, box.y + box.height / 2, { colour: '#ffffff' })
+      fillRect(pen, box, colour, 8)
+      const width = measureText(pen, label, 17)
+      drawText(pen, label, box.x + (box.width - width) / 2, box.y + box.height / 2, { colour: '#ffffff' })
     },
     click,
   }
 }
 
-export function link(label: string, x: number, y: number, click: () => void): Widget {
+export function createTextLink(label: string, x: number, y: number, click: () => void): CanvasWidget {
   return {
     ...{ x, y, width: 20 + label.length * 9, height: 32 },
     draw(pen) {
-      write(pen, label, x, y + 16, { colour: ACCENT })
-      fill(pen, { x, y: y + 26, width: widthOf(pen, label), height: 1.5 }, ACCENT)
+      drawText(pen, label, x, y + 16, { colour: ACCENT })
+      fillRect(pen, { x, y: y + 26, width: measureText(pen, label), height: 1.5 }, ACCENT)
     },
     click,
   }
 }
 
-export function slider(
+export function createSlider(
   label: string,
   x: number,
   y: number,
   value: () => number,
   set: (value: number) => void,
-): Widget {
+): CanvasWidget {
   const track = { x: x + 180, width: 232 }
   return {
     ...{ x, y, width: 420, height: 44 },
     draw(pen) {
-      write(pen, label, x, y + 22)
-      fill(pen, { ...track, y: y + 19, height: 6 }, LINE, 3)
-      fill(pen, { ...track, y: y + 19, height: 6, width: track.width * value() }, ACCENT, 3)
-      fill(pen, { x: track.x + track.width * value() - 12, y: y + 10, width: 24, height: 24 }, ACCENT, 12)
+      drawText(pen, label, x, y + 22)
+      fillRect(pen, { ...track, y: y + 19, height: 6 }, BORDER, 3)
+      fillRect(pen, { ...track, y: y + 19, height: 6, width: track.width * value() }, ACCENT, 3)
+      fillRect(pen, { x: track.x + track.width * value() - 12, y: y + 10, width: 24, height: 24 }, ACCENT, 12)
     },
     drag: at => set(Math.min(1, Math.max(0, (at.x - track.x) / track.width))),
   }
 }
 
-export interface Field extends Widget {
+export interface TextField extends CanvasWidget {
   text: string
 }
 
-interface FieldOptions {
+interface TextFieldOptions {
   hint?: string
   /** The computer's clipboard, which Ctrl+C and Ctrl+V use. */
   clipboard?: { text: string }
@@ -83,73 +102,76 @@ interface FieldOptions {
 }
 
 /** A text field with a cursor, for any script that its font has. */
-export function field(box: Box, { hint = '', clipboard, onEnter }: FieldOptions = {}): Field {
+export function createTextField(
+  box: Rect,
+  { hint = '', clipboard, onEnter }: TextFieldOptions = {},
+): TextField {
   let cursor = 0
-  let isAllChosen = false
-  const place = (characters: string[]) => {
-    const all = [...made.text]
-    const before = isAllChosen ? [] : all.slice(0, cursor)
-    made.text = [...before, ...characters, ...(isAllChosen ? [] : all.slice(cursor))].join('')
+  let isAllSelected = false
+  const insert = (characters: string[]) => {
+    const all = [...widget.text]
+    const before = isAllSelected ? [] : all.slice(0, cursor)
+    widget.text = [...before, ...characters, ...(isAllSelected ? [] : all.slice(cursor))].join('')
     cursor = before.length + characters.length
-    isAllChosen = false
+    isAllSelected = false
   }
-  const made: Field = {
+  const widget: TextField = {
     ...box,
     text: '',
     draw(pen, isFocused) {
-      fill(pen, box, '#ffffff', 8)
-      outline(pen, box, isFocused ? ACCENT : LINE, 8, isFocused ? 2.5 : 1.5)
-      const lines = wrapped(pen, made.text, box.width - 28)
-      if (!made.text) write(pen, hint, box.x + 14, box.y + 22, { colour: '#8a97a3' })
-      let left = cursor
+      fillRect(pen, box, '#ffffff', 8)
+      strokeRect(pen, box, isFocused ? ACCENT : BORDER, 8, isFocused ? 2.5 : 1.5)
+      const lines = wrapText(pen, widget.text, box.width - 28)
+      if (!widget.text) drawText(pen, hint, box.x + 14, box.y + 22, { colour: '#8a97a3' })
+      let cursorInLine = cursor
       for (const [row, line] of lines.entries()) {
         const y = box.y + 22 + row * 26
         const length = [...line].length
-        if (isAllChosen) {
-          fill(pen, { x: box.x + 14, y: y - 12, width: widthOf(pen, line), height: 24 }, '#b9d8f4')
+        if (isAllSelected) {
+          fillRect(pen, { x: box.x + 14, y: y - 12, width: measureText(pen, line), height: 24 }, '#b9d8f4')
         }
-        write(pen, line.replace('\n', ''), box.x + 14, y)
-        const isHere = left >= 0 && (left < length || row === lines.length - 1)
+        drawText(pen, line.replace('\n', ''), box.x + 14, y)
+        const isHere = cursorInLine >= 0 && (cursorInLine < length || row === lines.length - 1)
         if (isFocused && isHere) {
-          const before = widthOf(pen, [...line].slice(0, left).join('').replace('\n', ''))
-          fill(pen, { x: box.x + 14 + before, y: y - 11, width: 2, height: 22 }, ACCENT)
-          left = -1
-        } else left -= length
+          const before = measureText(pen, [...line].slice(0, cursorInLine).join('').replace('\n', ''))
+          fillRect(pen, { x: box.x + 14 + before, y: y - 11, width: 2, height: 22 }, ACCENT)
+          cursorInLine = -1
+        } else cursorInLine -= length
       }
     },
     click(clicks) {
-      cursor = [...made.text].length
-      isAllChosen = clicks > 1 && made.text !== ''
+      cursor = [...widget.text].length
+      isAllSelected = clicks > 1 && widget.text !== ''
     },
-    type: text => place([...text]),
-    press(key, held: Held) {
-      const length = [...made.text].length
+    type: text => insert([...text]),
+    pressKey(key, held: ModifierKeys) {
+      const length = [...widget.text].length
       if (held.ctrl || held.meta) {
-        if (key === 'a') isAllChosen = length > 0
-        if ((key === 'c' || key === 'x') && clipboard && isAllChosen) clipboard.text = made.text
-        if (key === 'x' && isAllChosen) place([])
-        if (key === 'v' && clipboard) place([...clipboard.text])
+        if (key === 'a') isAllSelected = length > 0
+        if ((key === 'c' || key === 'x') && clipboard && isAllSelected) clipboard.text = widget.text
+        if (key === 'x' && isAllSelected) insert([])
+        if (key === 'v' && clipboard) insert([...clipboard.text])
       } else if (key === 'backspace') {
-        if (!isAllChosen && cursor > 0) {
-          made.text = [...made.text].toSpliced(--cursor, 1).join('')
-        } else if (isAllChosen) place([])
+        if (!isAllSelected && cursor > 0) {
+          widget.text = [...widget.text].toSpliced(--cursor, 1).join('')
+        } else if (isAllSelected) insert([])
       } else if (key === 'enter') {
-        if (onEnter) onEnter(made.text)
-        else place(['\n'])
+        if (onEnter) onEnter(widget.text)
+        else insert(['\n'])
       } else if (key === 'arrowleft') cursor = Math.max(0, cursor - 1)
       else if (key === 'arrowright') cursor = Math.min(length, cursor + 1)
-      else if (key === 'space') place([' '])
-      else if ([...key].length === 1) place([held.shift ? key.toUpperCase() : key])
+      else if (key === 'space') insert([' '])
+      else if ([...key].length === 1) insert([held.shift ? key.toUpperCase() : key])
     },
   }
-  return made
+  return widget
 }
 
-function wrapped(pen: Pen, text: string, width: number): string[] {
+function wrapText(pen: CanvasContext, text: string, width: number): string[] {
   const lines = ['']
   for (const character of text) {
     const line = lines.at(-1)!
-    if (line.endsWith('\n') || (line && widthOf(pen, line + character) > width)) lines.push(character)
+    if (line.endsWith('\n') || (line && measureText(pen, line + character) > width)) lines.push(character)
     else lines[lines.length - 1] = line + character
   }
   if (text.endsWith('\n')) lines.push('')

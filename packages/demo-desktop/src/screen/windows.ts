@@ -1,23 +1,26 @@
 // The windows of the demo computer, and what is in them.
-import type { Box } from './canvas.ts'
-import { Panel } from './panel.ts'
-import type { Lights } from './wallpaper.ts'
-import { field, slider, toggle, words } from './widgets.ts'
+import type { Rect } from './canvas.ts'
+import type { HarbourLightState } from './wallpaper.ts'
+import { WidgetPanel } from './widgetPanel.ts'
+import { createSlider, createTextField, createTextLabel, createToggleSwitch } from './widgets.ts'
 
-export interface DeskWindow {
+export interface DesktopWindow {
   id: string
   title: string
   appName: string
   /** In the dock. */
   colour: string
-  box: Box
+  box: Rect
   isOpen: boolean
-  panel: Panel
+  panel: WidgetPanel
 }
 
-export function deskWindows(lights: Lights, clipboard: { text: string }): DeskWindow[] {
-  const flip = (label: string, y: number, name: 'lamp' | 'horn' | 'harbour') =>
-    toggle(
+export function createDesktopWindows(
+  lights: HarbourLightState,
+  clipboard: { text: string },
+): DesktopWindow[] {
+  const lightSwitch = (label: string, y: number, name: 'lamp' | 'horn' | 'harbour') =>
+    createToggleSwitch(
       label,
       28,
       y,
@@ -26,9 +29,9 @@ export function deskWindows(lights: Lights, clipboard: { text: string }): DeskWi
         lights[name] = !lights[name]
       },
     )
-  const control = new Panel([
-    flip('Lighthouse lamp', 20, 'lamp'),
-    slider(
+  const control = new WidgetPanel([
+    lightSwitch('Lighthouse lamp', 20, 'lamp'),
+    createSlider(
       'Brightness',
       28,
       72,
@@ -37,29 +40,36 @@ export function deskWindows(lights: Lights, clipboard: { text: string }): DeskWi
         lights.brightness = value
       },
     ),
-    flip('Fog horn', 124, 'horn'),
-    flip('Harbour lanterns', 176, 'harbour'),
-    words(() => (lights.lamp ? 'Ships can see the harbour.' : 'The lamp is out.'), 28, 232, {
+    lightSwitch('Fog horn', 124, 'horn'),
+    lightSwitch('Harbour lanterns', 176, 'harbour'),
+    createTextLabel(() => (lights.lamp ? 'Ships can see the harbour.' : 'The lamp is out.'), 28, 232, {
       colour: '#5b6976',
     }),
   ])
-  const log = field({ x: 20, y: 20, width: 400, height: 190 }, { hint: 'Write tonight’s log', clipboard })
+  const log = createTextField(
+    { x: 20, y: 20, width: 400, height: 190 },
+    { hint: 'Write tonight’s log', clipboard },
+  )
   const tides = Array.from({ length: 28 }, (_, tide) => {
     const minutes = 134 + tide * 373
     const at = `${String(Math.floor(minutes / 60) % 24).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
     const level = (tide % 2 ? 0.6 + (tide % 5) * 0.1 : 3.1 + (tide % 7) * 0.1).toFixed(1)
-    return words(`${at}    ${tide % 2 ? 'Low water ' : 'High water'}    ${level} m`, 24, 16 + tide * 34)
+    return createTextLabel(
+      `${at}    ${tide % 2 ? 'Low water ' : 'High water'}    ${level} m`,
+      24,
+      16 + tide * 34,
+    )
   })
   return [
     {
       ...{ id: 'tides', title: 'This week’s tides', appName: 'Tides', colour: '#2b8a86' },
       ...{ box: { x: 700, y: 330, width: 360, height: 330 }, isOpen: true },
-      panel: new Panel(tides, '#f6fafb'),
+      panel: new WidgetPanel(tides, '#f6fafb'),
     },
     {
       ...{ id: 'notes', title: 'Night log', appName: 'Notes', colour: '#c98a1b' },
       ...{ box: { x: 560, y: 70, width: 440, height: 270 }, isOpen: true },
-      panel: new Panel([log], '#fffdf6'),
+      panel: new WidgetPanel([log], '#fffdf6'),
     },
     {
       ...{ id: 'harbour', title: 'Harbour control', appName: 'Harbour', colour: '#b5322b' },

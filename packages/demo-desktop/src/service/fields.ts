@@ -1,63 +1,64 @@
 // Reads what a phone sent: nothing is taken on trust, and a wrong field is named in the refusal.
-import { Refusal } from './refusal.ts'
+import { RequestError } from './requestError.ts'
 
-export type Fields = Readonly<Record<string, unknown>>
+export type JsonObject = Readonly<Record<string, unknown>>
 
-export function fieldsOf(value: unknown): Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
+export function asJsonObject(value: unknown): JsonObject {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonObject) : {}
 }
 
-const DEEPEST = 100
+const MAX_DEPTH = 100
 
-const MOST_PARTS = 300_000
+const MAX_CONTAINERS = 300_000
 
 /** Reading a message takes as long as it has lists and records, and everybody waits for that. */
-export const isQuickToRead = (message: string): boolean =>
-  ['[', '{'].every(part => message.split(part, MOST_PARTS).length < MOST_PARTS)
+export const isCheapToParse = (message: string): boolean =>
+  ['[', '{'].every(part => message.split(part, MAX_CONTAINERS).length < MAX_CONTAINERS)
 
 /** What is nested without end can be read, but never written down again. */
-export function isShallow(value: unknown, levels = DEEPEST): boolean {
+export function isWithinMaxNesting(value: unknown, levels = MAX_DEPTH): boolean {
   if (typeof value !== 'object' || value === null) return true
-  return levels > 0 && Object.values(value).every(each => isShallow(each, levels - 1))
+  return levels > 0 && Object.values(value).every(each => isWithinMaxNesting(each, levels - 1))
 }
 
-export function text(fields: Fields, name: string): string {
+export function readTextField(fields: JsonObject, name: string): string {
   const value = fields[name]
-  if (typeof value !== 'string') throw new Refusal(`"${name}" must be a text.`)
+  if (typeof value !== 'string') throw new RequestError(`"${name}" must be a text.`)
   return value
 }
 
-export function optionalText(fields: Fields, name: string): string | undefined {
+export function readOptionalTextField(fields: JsonObject, name: string): string | undefined {
   const value = fields[name]
   if (value === undefined || value === null) return undefined
-  return text(fields, name)
+  return readTextField(fields, name)
 }
 
-export function list(fields: Fields, name: string): readonly unknown[] {
+export function readListField(fields: JsonObject, name: string): readonly unknown[] {
   const value = fields[name] ?? []
-  if (!Array.isArray(value)) throw new Refusal(`"${name}" must be a list.`)
+  if (!Array.isArray(value)) throw new RequestError(`"${name}" must be a list.`)
   return value
 }
 
-export function numberOr(fields: Fields, name: string, otherwise: number): number {
+export function readNumberFieldOrDefault(fields: JsonObject, name: string, defaultValue: number): number {
   const value = fields[name]
-  return typeof value === 'number' && Number.isFinite(value) ? value : otherwise
+  return typeof value === 'number' && Number.isFinite(value) ? value : defaultValue
 }
 
-export function optionalFlag(fields: Fields, name: string): boolean | undefined {
+export function readOptionalBooleanField(fields: JsonObject, name: string): boolean | undefined {
   const value = fields[name]
-  if (value !== undefined && typeof value !== 'boolean') throw new Refusal(`"${name}" must be true or false.`)
+  if (value !== undefined && typeof value !== 'boolean')
+    throw new RequestError(`"${name}" must be true or false.`)
   return value
 }
 
-export function oneOf<Choice extends string>(
-  fields: Fields,
+export function readChoiceField<Choice extends string>(
+  fields: JsonObject,
   name: string,
   choices: readonly Choice[],
 ): Choice | undefined {
   const value = fields[name]
   if (value === undefined || value === null) return undefined
   const choice = choices.find(each => each === value)
-  if (choice === undefined) throw new Refusal(`"${name}" must be one of ${choices.join(', ')}.`)
+  if (choice === undefined) throw new RequestError(`"${name}" must be one of ${choices.join(', ')}.`)
   return choice
 }

@@ -1,18 +1,18 @@
 // The HTTP side: routes of the areas, the browser app, and nothing for the pages of other sites.
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
-import type { HttpAnswer, HttpQuestion, Route } from './area.ts'
-import type { Inside } from './door.ts'
-import { fieldsOf } from './fields.ts'
-import { Refusal } from './refusal.ts'
-import type { Fault } from './trouble.ts'
+import type { DesktopServerContext } from './desktopServer.ts'
+import type { HttpRequest, HttpResponse, HttpRoute } from './endpoints.ts'
+import type { SimulatedFault } from './faultInjector.ts'
+import { asJsonObject } from './fields.ts'
+import { RequestError } from './requestError.ts'
 
-const JSON_LIMIT = 1_000_000
+const MAX_JSON_BYTES = 1_000_000
 
-export function answerHttp(server: Server, side: Inside): void {
+export function serveHttpRequests(server: Server, context: DesktopServerContext): void {
   server.on('request', (request, response) => {
-    side.trouble.whenAwake(() => {
-      answer(side, request, response).catch(error => {
+    context.faults.whenNotStalled(() => {
+      respond(context, request, response).catch(error => {
         console.error(error)
         response.destroy()
       })
@@ -21,7 +21,7 @@ export function answerHttp(server: Server, side: Inside): void {
 }
 
 /** What a page of another origin may do; null when it gets no answer at all. */
-export function headersForOrigin(
+export function corsHeaders(
   request: IncomingMessage,
   isOurApp: (origin: string) => boolean,
 ): Record<string, string> | null {
@@ -38,7 +38,7 @@ export function headersForOrigin(
 }
 
 /** Null when nobody could have meant it. "//" is an address like any other, and no name of another host. */
-export function addressOf(request: IncomingMessage): URL | null {
+export function parseRequestUrl(request: IncomingMessage): URL | null {
   const url = URL.parse(`http://desktop${request.url ?? '/'}`)
   try {
     decodeURIComponent(url?.pathname ?? '')
@@ -48,26 +48,30 @@ export function addressOf(request: IncomingMessage): URL | null {
   }
 }
 
-async function answer(side: Inside, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const url = addressOf(request)
+async function respond(
+  context: DesktopServerContext,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const url = parseRequestUrl(request)
   // Before it sends more than a form could, a browser asks whether it may.
   const meant = request.method === 'OPTIONS' && request.headers['access-control-request-method']
   const method = request.method === 'HEAD' ? 'GET' : meant || (request.method ?? 'GET')
-  const route = url && side.service.route(method, url.pathname)
-  const origin =
-    route?.framed && request.headers.origin === 'null'
+  const route = url && context.service.findRoute(method, url.pathname)
+  const allowedOriginHeaders =
+    route?.allowsSandboxedPages && request.headers.origin === 'null'
       ? {
           'access-control-allow-origin': '*',
           // The star leaves that one out.
           'access-control-allow-headers': '*, authorization',
           'access-control-allow-methods': '*',
         }
-      : headersForOrigin(request, side.keeper.isOurApp)
-  if (!origin) {
+      : corsHeaders(request, context.authenticator.isOurApp)
+  if (!allowedOriginHeaders) {
     response.writeHead(403).end()
     return
   }
-  for (const [name, value] of Object.entries(origin)) response.setHeader(name, value)
+  for (const [name, value] of Object.entries(allowedOriginHeaders)) response.setHeader(name, value)
   if (request.method === 'OPTIONS') {
     response.writeHead(204).end()
     return
@@ -77,8 +81,8 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
     return
   }
   if (!route) {
-    if (method === 'GET' && side.webApp && !url.pathname.startsWith('/api/')) {
-      side.webApp(url, request, response)
+    if (method === 'GET' && context.webApp && !url.pathname.startsWith('/api/')) {
+      context.webApp(url, request, response)
     } else {
       response.writeHead(404).end()
     }
@@ -86,73 +90,73 @@ async function answer(side: Inside, request: IncomingMessage, response: ServerRe
   }
 
   const tag = `${method} ${url.pathname}`
-  const fault = side.trouble.next(tag)
+  const fault = context.faults.takeNextFault(tag)
   if (fault?.kind === 'unheard') {
-    side.note(tag, 'lost')
+    context.logRequest(tag, 'lost')
     response.destroy()
     return
   }
-  const result = await resultOf(side, route, url, request, fault)
-  side.note(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
-  if (fault?.kind === 'late') await side.trouble.wait(fault.ms, tag)
+  const result = await runRoute(context, route, url, request, fault)
+  context.logRequest(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
+  if (fault?.kind === 'late') await context.faults.delay(fault.ms, tag)
   if (fault?.kind === 'unanswered') {
     response.destroy()
     return
   }
-  const given = route.framed
-    ? { ...result, headers: sandboxed(result.headers, request.headers.host) }
+  const finalResult = route.allowsSandboxedPages
+    ? { ...result, headers: withSandbox(result.headers, request.headers.host) }
     : result
-  const how = {
-    cut: fault?.kind === 'cut',
-    headOnly: request.method === 'HEAD',
+  const options = {
+    isCutOff: fault?.kind === 'cut',
+    isHeadOnly: request.method === 'HEAD',
     range: request.headers.range,
   }
-  write(response, given, how)
+  writeResponse(response, finalResult, options)
 }
 
 /**
  * A page that somebody else made has no part of the app's origin, in a tab of its own either, and reaches no other
  * host. Only what was given its guard has scripts: a drawing, say, is a page too.
  */
-function sandboxed(headers: Record<string, string> = {}, host = ''): Record<string, string> {
+function withSandbox(headers: Record<string, string> = {}, host = ''): Record<string, string> {
   // To Safari, a page without an origin has nothing of its own.
-  const own = headers['content-security-policy']?.replaceAll("'self'", `'self' http://${host}`)
+  const ownPolicy = headers['content-security-policy']?.replaceAll("'self'", `'self' http://${host}`)
   const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
   const sandbox = isPage ? 'sandbox allow-scripts allow-forms allow-modals' : 'sandbox'
   return {
     ...headersOfOthers(),
     ...headers,
-    'content-security-policy': own ? `${sandbox}, ${own}` : sandbox,
+    'content-security-policy': ownPolicy ? `${sandbox}, ${ownPolicy}` : sandbox,
   }
 }
 
-async function resultOf(
-  side: Inside,
-  route: Route,
+async function runRoute(
+  context: DesktopServerContext,
+  route: HttpRoute,
   url: URL,
   request: IncomingMessage,
-  fault: Fault | null,
-): Promise<HttpAnswer> {
+  fault: SimulatedFault | null,
+): Promise<HttpResponse> {
   try {
-    if (fault?.kind === 'refused') throw new Refusal(fault.message, { status: 503, ...fault.details })
-    const caller = side.keeper.callerOf(request)
-    if (!caller && !route.open) return { status: 401, body: { message: 'Not paired.' } }
-    const question: HttpQuestion = {
+    if (fault?.kind === 'refused') throw new RequestError(fault.message, { status: 503, ...fault.details })
+    const caller = context.authenticator.authenticate(request)
+    if (!caller && !route.isPublic) return { status: 401, body: { message: 'Not paired.' } }
+    const question: HttpRequest = {
       url,
       request,
       caller,
-      body: (limit = JSON_LIMIT) => readBody(request, limit),
-      async json(limit = JSON_LIMIT) {
+      body: (limit = MAX_JSON_BYTES) => readBody(request, limit),
+      async json(limit = MAX_JSON_BYTES) {
         try {
-          return fieldsOf(JSON.parse((await readBody(request, limit)).toString('utf8')))
+          return asJsonObject(JSON.parse((await readBody(request, limit)).toString('utf8')))
         } catch (error) {
-          throw error instanceof Refusal ? error : new Refusal('The body is not JSON.')
+          throw error instanceof RequestError ? error : new RequestError('The body is not JSON.')
         }
       },
     }
-    return await route.answer(question)
+    return await route.respond(question)
   } catch (error) {
-    if (error instanceof Refusal) {
+    if (error instanceof RequestError) {
       return { status: error.details.status ?? 400, body: { message: error.message } }
     }
     // A phone that went away in the middle of its request is nothing to report.
@@ -161,33 +165,33 @@ async function resultOf(
   }
 }
 
-interface HowToWrite {
-  cut: boolean
-  headOnly: boolean
+interface WriteOptions {
+  isCutOff: boolean
+  isHeadOnly: boolean
   range: string | undefined
 }
 
-function write(response: ServerResponse, answer: HttpAnswer, how: HowToWrite): void {
+function writeResponse(response: ServerResponse, answer: HttpResponse, options: WriteOptions): void {
   const { status = 200, headers = {}, body } = answer
   const plain = body === undefined || typeof body === 'string' || Buffer.isBuffer(body)
-  const whole = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
-  const part = status === 200 && Buffer.isBuffer(body) ? partOf(whole.length, how.range) : null
-  const bytes = part ? whole.subarray(part.from, part.to + 1) : whole
+  const content = Buffer.from(plain ? (body ?? '') : JSON.stringify(body))
+  const part = status === 200 && Buffer.isBuffer(body) ? parseRange(content.length, options.range) : null
+  const bytes = part ? content.subarray(part.from, part.to + 1) : content
   response.writeHead(part ? 206 : status, {
     ...(!plain && { 'content-type': 'application/json' }),
-    ...(part && { 'content-range': `bytes ${part.from}-${part.to}/${whole.length}` }),
+    ...(part && { 'content-range': `bytes ${part.from}-${part.to}/${content.length}` }),
     'content-length': bytes.length,
     'cache-control': 'no-store',
     'x-content-type-options': 'nosniff',
     ...headers,
   })
-  if (how.headOnly) response.end()
-  else if (how.cut) response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
+  if (options.isHeadOnly) response.end()
+  else if (options.isCutOff) response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
   else response.end(bytes)
 }
 
 /** Players of phones ask for a video piece by piece, and play none that comes whole. */
-function partOf(length: number, range = ''): { from: number; to: number } | null {
+function parseRange(length: number, range = ''): { from: number; to: number } | null {
   const [, first = '', last = ''] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? []
   const from = Number(first)
   const to = Math.min(length - 1, last ? Number(last) : length - 1)
@@ -205,10 +209,10 @@ function readBody(request: IncomingMessage, limit: number): Promise<Buffer> {
       else chunks.length = 0
     })
     request.on('end', () => {
-      if (length > limit) reject(new Refusal('Too large.', { status: 413 }))
+      if (length > limit) reject(new RequestError('Too large.', { status: 413 }))
       else resolve(Buffer.concat(chunks))
     })
-    request.on('close', () => reject(new Refusal('The connection broke.')))
+    request.on('close', () => reject(new RequestError('The connection broke.')))
     request.on('error', reject)
   })
 }

@@ -1,16 +1,16 @@
 // One phone's socket: frames in, answers and stream values out.
 import type { WebSocket } from 'ws'
 import type { Clock, Stop } from '../clock.ts'
-import type { Caller, RequestAnswer, StreamAnswer } from './area.ts'
-import { type Fields, fieldsOf, isQuickToRead, isShallow } from './fields.ts'
-import type { Receipt, Receipts } from './receipts.ts'
-import { Refusal } from './refusal.ts'
-import { DISPATCH, type Service } from './service.ts'
-import type { Fault, Trouble } from './trouble.ts'
+import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './endpointRegistry.ts'
+import type { RequestHandler, RequestingDevice, StreamHandler } from './endpoints.ts'
+import type { FaultInjector, SimulatedFault } from './faultInjector.ts'
+import { asJsonObject, isCheapToParse, isWithinMaxNesting, type JsonObject } from './fields.ts'
+import { RequestError } from './requestError.ts'
+import type { ReceivedRequest, RequestLog } from './requestLog.ts'
 
 type Exit = { _tag: 'Success'; value: unknown } | { _tag: 'Failure'; cause: unknown }
 
-type OutFrame =
+type OutgoingFrame =
   | { _tag: 'Chunk'; requestId: string; values: unknown[] }
   | { _tag: 'Exit'; requestId: string; exit: Exit }
   | { _tag: 'Ping' }
@@ -20,23 +20,27 @@ type OutFrame =
 const PING_MS = 15_000
 
 /** Faults after which a subscription has no link any more. */
-const breaking: ReadonlySet<Fault['kind']> = new Set(['unheard', 'unanswered', 'cut'])
+const DISCONNECTING_FAULTS: ReadonlySet<SimulatedFault['kind']> = new Set(['unheard', 'unanswered', 'cut'])
 
-export interface SocketSide {
-  service: Service
-  trouble: Trouble
-  receipts: Receipts
+export interface PhoneSocketContext {
+  service: EndpointRegistry
+  faults: FaultInjector
+  requestLog: RequestLog
   clock: Clock
 }
 
-export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide): void {
-  const { service, trouble, receipts, clock } = side
+export function servePhoneSocket(
+  socket: WebSocket,
+  caller: RequestingDevice,
+  context: PhoneSocketContext,
+): void {
+  const { service, faults, requestLog, clock } = context
   const subscriptions = new Map<string, Stop>()
-  let frames: OutFrame[] = []
+  let frames: OutgoingFrame[] = []
   let flushing = false
 
   /** What is said within one turn of the event loop leaves as one message: a list when it is several frames. */
-  function send(frame: OutFrame): void {
+  function send(frame: OutgoingFrame): void {
     frames.push(frame)
     if (flushing) return
     flushing = true
@@ -49,7 +53,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
   }
 
   function sendText(message: string): void {
-    trouble.whenAwake(() => {
+    faults.whenNotStalled(() => {
       if (socket.readyState === socket.OPEN) socket.send(message)
     })
   }
@@ -63,10 +67,10 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
   async function subscribe(
     requestId: string,
     tag: string,
-    payload: Fields,
-    answer: StreamAnswer,
+    payload: JsonObject,
+    answer: StreamHandler,
   ): Promise<void> {
-    receipts.note({ tag, payload, at: clock.now(), outcome: 'answered' })
+    requestLog.addRequest({ tag, payload, at: clock.now(), outcome: 'answered' })
     let open = true
     const end = (exit: Exit) => {
       if (!open) return
@@ -78,10 +82,10 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
       open = false
     })
     try {
-      const fault = trouble.next(tag)
-      if (fault?.kind === 'refused') throw new Refusal(fault.message, fault.details)
-      if (fault?.kind === 'late') await trouble.wait(fault.ms, tag)
-      if (fault && breaking.has(fault.kind)) socket.terminate()
+      const fault = faults.takeNextFault(tag)
+      if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
+      if (fault?.kind === 'late') await faults.delay(fault.ms, tag)
+      if (fault && DISCONNECTING_FAULTS.has(fault.kind)) socket.terminate()
       if (!open || socket.readyState !== socket.OPEN) return
       const stop = answer(
         payload,
@@ -97,42 +101,42 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
         stop()
       })
     } catch (error) {
-      end(failure(error))
+      end(failureExit(error))
     }
   }
 
   async function answerRequest(
     id: string,
     tag: string,
-    payload: Fields,
-    answer: RequestAnswer,
+    payload: JsonObject,
+    answer: RequestHandler,
   ): Promise<void> {
-    const note = (outcome: Receipt['outcome']) => {
+    const note = (outcome: ReceivedRequest['outcome']) => {
       // Commands are noted one by one where they are applied.
-      if (tag === DISPATCH && outcome !== 'lost') return
-      receipts.note({ tag, payload, at: clock.now(), outcome })
+      if (tag === DISPATCH_COMMAND_REQUEST_TAG && outcome !== 'lost') return
+      requestLog.addRequest({ tag, payload, at: clock.now(), outcome })
     }
-    const fault = trouble.next(tag, tag === DISPATCH ? payload.type : undefined)
+    const fault = faults.takeNextFault(tag, tag === DISPATCH_COMMAND_REQUEST_TAG ? payload.type : undefined)
     if (fault?.kind === 'unheard') {
       note('lost')
       socket.terminate()
       return
     }
-    if (fault?.kind === 'held') await trouble.wait(fault.ms, tag)
+    if (fault?.kind === 'held') await faults.delay(fault.ms, tag)
     let exit: Exit
     try {
-      if (fault?.kind === 'refused') throw new Refusal(fault.message, fault.details)
+      if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
       exit = { _tag: 'Success', value: (await answer(payload, caller)) ?? null }
       note('answered')
     } catch (error) {
-      exit = failure(error)
+      exit = failureExit(error)
       note('refused')
     }
-    if (fault?.kind === 'late') await trouble.wait(fault.ms, tag)
+    if (fault?.kind === 'late') await faults.delay(fault.ms, tag)
     deliver({ _tag: 'Exit', requestId: id, exit }, fault)
   }
 
-  function deliver(frame: OutFrame, fault: Fault | null): void {
+  function deliver(frame: OutgoingFrame, fault: SimulatedFault | null): void {
     if (fault?.kind === 'unanswered') {
       socket.terminate()
       return
@@ -150,7 +154,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
   function receive(message: string): void {
     // Held back by a stall, it may come from a phone that has long given up this link.
     if (socket.readyState !== socket.OPEN) return
-    if (!isQuickToRead(message)) {
+    if (!isCheapToParse(message)) {
       socket.terminate()
       return
     }
@@ -160,8 +164,8 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
     } catch {
       return
     }
-    if (!isShallow(parsed)) return
-    const frame = fieldsOf(parsed)
+    if (!isWithinMaxNesting(parsed)) return
+    const frame = asJsonObject(parsed)
     const { id, tag, requestId } = frame
     switch (frame._tag) {
       case 'Ping':
@@ -174,9 +178,9 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
         break
       case 'Request': {
         if (typeof id !== 'string' || typeof tag !== 'string') return
-        const payload = fieldsOf(frame.payload)
-        const stream = service.stream(tag)
-        const request = service.request(tag)
+        const payload = asJsonObject(frame.payload)
+        const stream = service.streamHandler(tag)
+        const request = service.requestHandler(tag)
         if (stream) void subscribe(id, tag, payload, stream)
         else if (request) void answerRequest(id, tag, payload, request)
         else send({ _tag: 'Defect', defect: `Unknown request tag: ${tag}` })
@@ -194,7 +198,7 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
   }
   ping()
 
-  socket.on('message', data => trouble.whenAwake(() => receive(String(data))))
+  socket.on('message', data => faults.whenNotStalled(() => receive(String(data))))
   socket.on('error', () => socket.terminate())
   socket.on('close', () => {
     stopPings()
@@ -203,9 +207,9 @@ export function answerSocket(socket: WebSocket, caller: Caller, side: SocketSide
   })
 }
 
-function failure(error: unknown): Exit {
-  if (!(error instanceof Refusal)) console.error(error)
-  const message = error instanceof Refusal ? error.message : 'Something went wrong on the computer.'
-  const { status: _, ...details } = error instanceof Refusal ? error.details : {}
+function failureExit(error: unknown): Exit {
+  if (!(error instanceof RequestError)) console.error(error)
+  const message = error instanceof RequestError ? error.message : 'Something went wrong on the computer.'
+  const { status: _, ...details } = error instanceof RequestError ? error.details : {}
   return { _tag: 'Failure', cause: { _tag: 'Fail', error: { message, ...details } } }
 }

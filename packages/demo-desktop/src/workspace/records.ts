@@ -18,7 +18,7 @@ export interface DesktopProject {
   updatedAt: string
 }
 
-export interface AttachmentRef {
+export interface AttachmentReference {
   type: 'image' | 'file'
   id: string
   name: string
@@ -37,7 +37,7 @@ export interface ThreadMessage {
   id: string
   role: 'user' | 'assistant'
   text: string
-  attachments: AttachmentRef[]
+  attachments: AttachmentReference[]
   mentions?: AppMention[]
   turnId: string | null
   streaming: boolean
@@ -58,11 +58,11 @@ export interface ThreadActivity {
   createdAt: string
 }
 
-export type TurnState = 'requested' | 'starting' | 'running' | 'completed' | 'interrupted' | 'error'
+export type AgentTurnState = 'requested' | 'starting' | 'running' | 'completed' | 'interrupted' | 'error'
 
 export interface ThreadTurn {
   turnId: string
-  state: TurnState
+  state: AgentTurnState
   requestedAt: string
   startedAt: string | null
   completedAt: string | null
@@ -84,8 +84,8 @@ export interface PendingInteraction {
   resolvedAt: string | null
 }
 
-export const RUNTIME_MODES = ['approval-required', 'auto', 'full-access'] as const
-export type RuntimeMode = (typeof RUNTIME_MODES)[number]
+export const AGENT_PERMISSION_MODES = ['approval-required', 'auto', 'full-access'] as const
+export type AgentPermissionMode = (typeof AGENT_PERMISSION_MODES)[number]
 type InteractionMode = 'default' | 'plan'
 
 /** What lists show of a thread. */
@@ -94,7 +94,7 @@ export interface ThreadSummary {
   projectId: string
   title: string
   modelSelection: ModelSelection
-  runtimeMode: RuntimeMode
+  runtimeMode: AgentPermissionMode
   interactionMode: InteractionMode
   branch: string | null
   worktreePath: string | null

@@ -10,13 +10,13 @@ import type {
   ThreadTurn,
 } from './records.ts'
 
-export interface MessageSent extends Omit<ThreadMessage, 'id'> {
+export interface MessageSentPayload extends Omit<ThreadMessage, 'id'> {
   messageId: string
 }
 
 export type ThreadEvent =
   /** While `streaming`, `text` is only what is new; the last one carries the whole text. */
-  | { type: 'thread.message-sent'; payload: MessageSent }
+  | { type: 'thread.message-sent'; payload: MessageSentPayload }
   | { type: 'thread.activity-appended'; payload: { activity: ThreadActivity } }
   | { type: 'thread.session-set'; payload: { session: ThreadSession | null } }
   | { type: 'thread.turn-changed'; payload: { turn: ThreadTurn } }
@@ -27,9 +27,9 @@ export type ThreadEvent =
 export function applyThreadEvent(thread: Thread, event: ThreadEvent): Thread {
   switch (event.type) {
     case 'thread.message-sent':
-      return withMessage(thread, event.payload)
+      return applyMessage(thread, event.payload)
     case 'thread.activity-appended':
-      return withActivity(thread, event.payload.activity)
+      return applyActivity(thread, event.payload.activity)
     case 'thread.session-set':
       return { ...thread, session: event.payload.session }
     case 'thread.turn-changed': {
@@ -43,25 +43,25 @@ export function applyThreadEvent(thread: Thread, event: ThreadEvent): Thread {
     case 'thread.meta-updated':
       return { ...thread, ...event.payload }
     case 'thread.rewound':
-      return rewound(thread, event.payload.toMessageId, event.payload.at)
+      return rewindThread(thread, event.payload.toMessageId, event.payload.at)
   }
 }
 
-function withMessage(thread: Thread, { messageId, ...sent }: MessageSent): Thread {
+function applyMessage(thread: Thread, { messageId, ...sent }: MessageSentPayload): Thread {
   const index = thread.messages.findLastIndex(message => message.id === messageId)
-  const held = thread.messages[index]
-  if (!held) {
+  const existing = thread.messages[index]
+  if (!existing) {
     const message: ThreadMessage = { id: messageId, ...sent }
     const messages = [...thread.messages, message]
     if (message.role !== 'user') return { ...thread, messages }
     return { ...thread, messages, latestUserMessageAt: sent.createdAt, updatedAt: sent.createdAt }
   }
-  const text = sent.streaming ? held.text + sent.text : sent.text || held.text
+  const text = sent.streaming ? existing.text + sent.text : sent.text || existing.text
   const messages = thread.messages.with(index, {
-    ...held,
+    ...existing,
     text,
-    attachments: sent.attachments.length ? sent.attachments : held.attachments,
-    turnId: sent.turnId ?? held.turnId,
+    attachments: sent.attachments.length ? sent.attachments : existing.attachments,
+    turnId: sent.turnId ?? existing.turnId,
     streaming: sent.streaming,
     updatedAt: sent.updatedAt,
   })
@@ -69,7 +69,7 @@ function withMessage(thread: Thread, { messageId, ...sent }: MessageSent): Threa
 }
 
 /** An approval or a question and what waits for the user can't drift apart: one follows from the other. */
-function withActivity(thread: Thread, activity: ThreadActivity): Thread {
+function applyActivity(thread: Thread, activity: ThreadActivity): Thread {
   const index = thread.activities.findLastIndex(each => each.id === activity.id)
   const activities = index < 0 ? [...thread.activities, activity] : thread.activities.with(index, activity)
   const [, asked, what] = /^(approval|user-input)\.(requested|resolved)$/.exec(activity.kind) ?? []
@@ -90,10 +90,10 @@ function withActivity(thread: Thread, activity: ThreadActivity): Thread {
       resolvedAt: null,
     })
   }
-  return { ...thread, activities, ...waiting(pendingInteractions), updatedAt: activity.createdAt }
+  return { ...thread, activities, ...interactionFields(pendingInteractions), updatedAt: activity.createdAt }
 }
 
-function waiting(pendingInteractions: PendingInteraction[]) {
+function interactionFields(pendingInteractions: PendingInteraction[]) {
   const open = (kind: PendingInteraction['kind']) =>
     pendingInteractions.some(each => each.kind === kind && each.status === 'pending')
   return {
@@ -103,19 +103,26 @@ function waiting(pendingInteractions: PendingInteraction[]) {
   }
 }
 
-function rewound(thread: Thread, toMessageId: string, at: string): Thread {
+function rewindThread(thread: Thread, toMessageId: string, at: string): Thread {
   const index = thread.messages.findIndex(message => message.id === toMessageId)
   const first = thread.messages[index]
   if (!first) return thread
   const messages = thread.messages.slice(0, index)
   const activities = thread.activities.filter(activity => activity.createdAt < first.createdAt)
   const known = new Set(activities.map(activity => activity.payload.requestId))
-  const left = thread.pendingInteractions.filter(each => known.has(each.requestId))
+  const remaining = thread.pendingInteractions.filter(each => known.has(each.requestId))
   const latestUserMessageAt = messages.findLast(message => message.role === 'user')?.createdAt ?? null
-  return { ...thread, messages, activities, ...waiting(left), latestUserMessageAt, updatedAt: at }
+  return {
+    ...thread,
+    messages,
+    activities,
+    ...interactionFields(remaining),
+    latestUserMessageAt,
+    updatedAt: at,
+  }
 }
 
-export function summaryOf(thread: Thread): ThreadSummary {
+export function summarizeThread(thread: Thread): ThreadSummary {
   const { messages: _, activities: __, pendingInteractions: ___, ...summary } = thread
   return summary
 }

@@ -1,28 +1,28 @@
 // The projects and threads of this desktop, and what its lists hear when one of them changes.
 import type { Clock, Stop } from '../clock.ts'
-import type { Kept, Memory } from '../keep.ts'
-import { type Disk, HOME } from '../machine/disk.ts'
-import { Websites } from '../machine/websites.ts'
-import { sampleSpace } from '../samples/space.ts'
-import { AgentBrowsers } from '../screen/agentBrowsers.ts'
+import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import { DEMO_HOME_FOLDER, type DemoDisk } from '../machine/demoDisk.ts'
+import { DevServerRunner } from '../machine/devServerRunner.ts'
+import { createSampleSpace } from '../samples/space.ts'
+import { AgentBrowserRegistry } from '../screen/agentBrowserRegistry.ts'
 import { ComputerScreen } from '../screen/computerScreen.ts'
-import { Refusal } from '../service/refusal.ts'
+import { RequestError } from '../service/requestError.ts'
 import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './records.ts'
-import { followForReplay } from './replay.ts'
-import { Space } from './space.ts'
-import { applyThreadEvent, summaryOf, type ThreadEvent } from './threadEvents.ts'
+import { SpaceStore } from './spaceStore.ts'
+import { applyThreadEvent, summarizeThread, type ThreadEvent } from './threadEvents.ts'
+import { trackInitialThreadEvents } from './trackInitialThreadEvents.ts'
 
 type ProjectEvent =
   { type: 'project.put'; project: DesktopProject } | { type: 'project.removed'; projectId: string }
 
-export type KeptThread = Kept<Thread, ThreadEvent>
+export type ThreadStore = StateStore<Thread, ThreadEvent>
 
-interface HeldThread {
-  kept: KeptThread
+interface OpenThread {
+  store: ThreadStore
   replay: () => object[]
 }
 
-export interface Sample {
+export interface SampleWorkspace {
   projects: DesktopProject[]
   threads: Thread[]
   sidebar: SidebarOrderItem[]
@@ -30,53 +30,57 @@ export interface Sample {
   running: { thread: Thread; text: string }[]
 }
 
-const THREAD = 'thread:'
+const THREAD_PREFIX = 'thread:'
 
 export class Workspace {
-  readonly projects: Kept<DesktopProject[], ProjectEvent>
-  readonly sidebar: Kept<SidebarOrder, SidebarOrder>
-  readonly disk: Disk
-  readonly websites: Websites
+  readonly projects: StateStore<DesktopProject[], ProjectEvent>
+  readonly sidebar: StateStore<SidebarOrder, SidebarOrder>
+  readonly disk: DemoDisk
+  readonly devServers: DevServerRunner
   readonly screen: ComputerScreen
-  readonly browsers = new AgentBrowsers()
-  readonly space: Space
+  readonly browsers = new AgentBrowserRegistry()
+  readonly space: SpaceStore
   /** What the agents begin with; empty when the workspace was opened before. */
-  readonly starts: readonly { kept: KeptThread; text: string }[]
-  private readonly memory: Memory
+  readonly initialPrompts: readonly { threadStore: ThreadStore; text: string }[]
+  private readonly storage: DesktopStorage
   private readonly clock: Clock
-  private readonly threads = new Map<string, HeldThread>()
+  private readonly threads = new Map<string, OpenThread>()
   private readonly listeners = new Set<(change: ShellChange) => void>()
 
-  constructor(memory: Memory, disk: Disk, clock: Clock, sample: () => Sample) {
+  constructor(storage: DesktopStorage, disk: DemoDisk, clock: Clock, sample: () => SampleWorkspace) {
     this.disk = disk
-    this.websites = new Websites(disk)
+    this.devServers = new DevServerRunner(disk)
     this.screen = new ComputerScreen(clock)
-    this.space = new Space(
-      memory,
-      () => this.at(),
-      () => sampleSpace(clock.now()),
+    this.space = new SpaceStore(
+      storage,
+      () => this.currentTimestamp(),
+      () => createSampleSpace(clock.now()),
     )
-    this.memory = memory
+    this.storage = storage
     this.clock = clock
-    const first = memory.names('projects').length ? null : sample()
-    this.projects = memory.keep<DesktopProject[], ProjectEvent>(
+    const first = storage.unopenedStoreNames('projects').length ? null : sample()
+    this.projects = storage.openStore<DesktopProject[], ProjectEvent>(
       'projects',
       () => first?.projects ?? [],
       applyProjectEvent,
     )
-    this.sidebar = memory.value('sidebar', () => ({ items: first?.sidebar ?? [], revision: 1 }))
-    for (const thread of first?.threads ?? []) this.hold(thread)
-    this.starts = (first?.running ?? []).map(({ thread, text }) => ({ kept: this.hold(thread), text }))
-    for (const name of memory.names(THREAD)) this.open(name.slice(THREAD.length))
-    this.projects.follow(event =>
-      this.tell(
+    this.sidebar = storage.openValueStore('sidebar', () => ({ items: first?.sidebar ?? [], revision: 1 }))
+    for (const thread of first?.threads ?? []) this.createThreadStore(thread)
+    this.initialPrompts = (first?.running ?? []).map(({ thread, text }) => ({
+      threadStore: this.createThreadStore(thread),
+      text,
+    }))
+    for (const name of storage.unopenedStoreNames(THREAD_PREFIX))
+      this.openThreadStore(name.slice(THREAD_PREFIX.length))
+    this.projects.subscribe(event =>
+      this.notify(
         event.type === 'project.put'
           ? { kind: 'project-upserted', project: event.project }
           : { kind: 'project-removed', projectId: event.projectId },
       ),
     )
-    this.sidebar.follow(({ items, revision }) =>
-      this.tell({
+    this.sidebar.subscribe(({ items, revision }) =>
+      this.notify({
         kind: 'sidebar-order-changed',
         sidebarOrderItems: items,
         sidebarOrderRevision: revision,
@@ -85,98 +89,98 @@ export class Workspace {
   }
 
   /** The current time as records carry it. */
-  at(): string {
+  currentTimestamp(): string {
     return new Date(this.clock.now()).toISOString()
   }
 
-  project(id: string): DesktopProject | undefined {
-    return this.projects.now.find(project => project.id === id)
+  findProject(id: string): DesktopProject | undefined {
+    return this.projects.current.find(project => project.id === id)
   }
 
   /** Of a project, or of a copy of one. */
-  isInProject(file: string): boolean {
+  isInProject(filePath: string): boolean {
     return (
-      this.projects.now.some(
-        project => project.kind !== 'chat' && file.startsWith(`${project.workspaceRoot}/`),
-      ) || file.startsWith(`${HOME}/.worktrees/`)
+      this.projects.current.some(
+        project => project.kind !== 'chat' && filePath.startsWith(`${project.workspaceRoot}/`),
+      ) || filePath.startsWith(`${DEMO_HOME_FOLDER}/.worktrees/`)
     )
   }
 
   /** One that phones may look into and have something done in, whatever way to it they write. */
-  folder(asked: string): string {
-    const folder = this.disk.shown(this.disk.real(asked))
+  resolveAllowedFolder(requestedPath: string): string {
+    const folder = this.disk.toDemoPath(this.disk.toRealPath(requestedPath))
     if (this.isInProject(`${folder}/`)) return folder
-    throw new Refusal(`${asked} is outside the workspace.`, { code: 'FORBIDDEN', status: 403 })
+    throw new RequestError(`${requestedPath} is outside the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 
-  putProject(project: DesktopProject): void {
+  saveProject(project: DesktopProject): void {
     this.projects.record({ type: 'project.put', project })
   }
 
-  thread(id: string): KeptThread | undefined {
-    return this.threads.get(id)?.kept
+  findThreadStore(id: string): ThreadStore | undefined {
+    return this.threads.get(id)?.store
   }
 
   allThreads(): Thread[] {
-    return [...this.threads.values()].map(({ kept }) => kept.now)
+    return [...this.threads.values()].map(({ store }) => store.current)
   }
 
   /** What a new subscriber of the thread is told first. */
-  replay(id: string): object[] {
+  initialThreadEvents(id: string): object[] {
     return this.threads.get(id)?.replay() ?? []
   }
 
-  addThread(thread: Thread): KeptThread {
-    const kept = this.hold(thread)
-    this.tell({ kind: 'thread-upserted', thread: summaryOf(thread) })
-    return kept
+  addThread(thread: Thread): ThreadStore {
+    const store = this.createThreadStore(thread)
+    this.notify({ kind: 'thread-upserted', thread: summarizeThread(thread) })
+    return store
   }
 
   removeThread(id: string): void {
     if (!this.threads.delete(id)) return
-    this.memory.forget(THREAD + id)
-    this.tell({ kind: 'thread-removed', threadId: id })
+    this.storage.deleteStore(THREAD_PREFIX + id)
+    this.notify({ kind: 'thread-removed', threadId: id })
   }
 
-  follow(listener: (change: ShellChange) => void): Stop {
+  subscribe(listener: (change: ShellChange) => void): Stop {
     this.listeners.add(listener)
     return () => {
       this.listeners.delete(listener)
     }
   }
 
-  private hold(thread: Thread): KeptThread {
-    return this.open(thread.id, thread)
+  private createThreadStore(thread: Thread): ThreadStore {
+    return this.openThreadStore(thread.id, thread)
   }
 
-  private open(id: string, start?: Thread): KeptThread {
-    const held = this.threads.get(id)
-    if (held) return held.kept
-    const kept = this.memory.keep<Thread, ThreadEvent>(
-      THREAD + id,
+  private openThreadStore(id: string, initialThread?: Thread): ThreadStore {
+    const existing = this.threads.get(id)
+    if (existing) return existing.store
+    const store = this.storage.openStore<Thread, ThreadEvent>(
+      THREAD_PREFIX + id,
       () => {
-        if (!start) throw new Error(`There is no thread ${id}.`)
-        return start
+        if (!initialThread) throw new Error(`There is no thread ${id}.`)
+        return initialThread
       },
       applyThreadEvent,
     )
-    this.threads.set(id, { kept, replay: followForReplay(kept) })
-    let told = JSON.stringify(summaryOf(kept.now))
-    kept.follow((event, now) => {
+    this.threads.set(id, { store, replay: trackInitialThreadEvents(store) })
+    let lastSummary = JSON.stringify(summarizeThread(store.current))
+    store.subscribe((event, now) => {
       // An agent that is just being stopped changes a deleted thread once more. No list may get it back.
-      if (this.threads.get(id)?.kept !== kept) return
+      if (this.threads.get(id)?.store !== store) return
       // Streamed text changes nothing that a list shows.
       if (event.type === 'thread.message-sent' && event.payload.streaming) return
-      const thread = summaryOf(now)
+      const thread = summarizeThread(now)
       const next = JSON.stringify(thread)
-      if (next === told) return
-      told = next
-      this.tell({ kind: 'thread-upserted', thread })
+      if (next === lastSummary) return
+      lastSummary = next
+      this.notify({ kind: 'thread-upserted', thread })
     })
-    return kept
+    return store
   }
 
-  private tell(change: ShellChange): void {
+  private notify(change: ShellChange): void {
     for (const listener of [...this.listeners]) listener(change)
   }
 }

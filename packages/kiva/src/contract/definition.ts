@@ -6,7 +6,7 @@ export interface ParseLimits {
 }
 
 /** What every diagram may say about itself for people who hear it instead of seeing it. */
-export interface AccessibleTexts {
+export interface ScreenReaderTexts {
   accTitle?: string
   accDescr?: string
 }
@@ -24,7 +24,7 @@ export interface DiagramDefinition<Model extends object = object> {
   /** The parser wants the text with its "%%" comment lines. */
   keepComments?: true
   /** Grammars of HTML speak about "&lt;" itself: only "#lt;" stands for a character. */
-  ownAmpersands?: true
+  keepAmpersands?: true
   /**
    * `text` ends with a line feed, and entity references in it stand as markers (`reading/entities.ts`).
    * `title` is that of the front matter, `lineOffset` the number of lines that the front matter took.

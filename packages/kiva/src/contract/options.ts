@@ -13,14 +13,14 @@ export interface TextMeasurer {
 export type IconResolver = (name: string) => string | null | undefined
 
 /** A typeset formula: its size in pixels and either SVG or HTML markup. */
-export interface MathMarkup {
+export interface RenderedFormula {
   width: number
   height: number
   svg?: string
   html?: string
 }
 
-export type MathRenderer = (tex: string, size: number) => MathMarkup | null | undefined
+export type MathRenderer = (tex: string, size: number) => RenderedFormula | null | undefined
 
 export interface ParseOptions {
   /** Longest accepted text in UTF-16 code units. Default 50000. */
@@ -69,12 +69,12 @@ export interface RenderOptions extends ParseOptions {
   /** A drawing may turn only while `maxWidth` is below this. Default 640. */
   directionBreakpoint?: number
   /** What is set in the monospace family. */
-  monospace?: readonly MonospaceElement[]
+  monospace?: readonly MonospaceTextKind[]
   /** What gantt charts take for today, in milliseconds since 1970. Default: the current time. */
   now?: number
 }
 
-export type MonospaceElement = 'members' | 'attributes' | 'messages' | 'files'
+export type MonospaceTextKind = 'members' | 'attributes' | 'messages' | 'files'
 
 export interface DiagramLink {
   /** The element that carries the link. */

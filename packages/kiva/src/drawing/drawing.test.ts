@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
-import { parseAlpha } from './colorChannels.ts'
 import { isColorKeyword, parseColor, sanitizeCssColor, seriesColor } from './colors.ts'
-import { renderMathCached, resolveIcon, withIconResolver, withMathRenderer } from './current.ts'
 import { classListSuffix, escapeXml, withCornerRadius } from './escape.ts'
 import { imageHref, isAllowedLink, linkHref, sanitizeUrl, wrapLink } from './links.ts'
+import { parseAlpha } from './parseRgba.ts'
+import { renderMathCached, resolveIcon, withIconResolver, withMathRenderer } from './renderContext.ts'
 import { addFontAttrs, fontAttrs, rootFontStyle } from './styleBits.ts'
 import { clampWidthToMax, contentWidthBudget, fallbackMeasurer } from './widths.ts'
 

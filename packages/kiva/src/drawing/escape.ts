@@ -6,18 +6,18 @@ import { decodeEntities } from '../reading/entities.ts'
 export const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/gu
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: as above
-const SPECIAL = /[&<>"\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/
+const NEEDS_ESCAPING = /[&<>"\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/
 
 /** Drawings say the same short words again and again, and few of them have anything to escape. */
-const plainWords = new Set<string>()
-const MOST_WORDS = 1000
-const LONGEST_WORD = 40
+const textsWithoutEscapes = new Set<string>()
+const MAX_CACHED_TEXTS = 1000
+const MAX_CACHED_LENGTH = 40
 
 export function escapeXml(text: string): string {
-  if (plainWords.has(text)) return text
-  if (!SPECIAL.test(text)) {
-    if (plainWords.size >= MOST_WORDS) plainWords.clear()
-    if (text.length <= LONGEST_WORD) plainWords.add(text)
+  if (textsWithoutEscapes.has(text)) return text
+  if (!NEEDS_ESCAPING.test(text)) {
+    if (textsWithoutEscapes.size >= MAX_CACHED_TEXTS) textsWithoutEscapes.clear()
+    if (text.length <= MAX_CACHED_LENGTH) textsWithoutEscapes.add(text)
     return text
   }
   return text
@@ -29,20 +29,20 @@ export function escapeXml(text: string): string {
 }
 
 /** For text as written in the diagram: its entity references become characters first. */
-export function decodeAndEscape(text: string): string {
-  return escapeXml(decodeEntities(text))
+export function decodeAndEscape(textWithEntities: string): string {
+  return escapeXml(decodeEntities(textWithEntities))
 }
 
 /** What to append to a `class` attribute for classes that the user named. */
-export function classListSuffix(classes: string): string {
-  if (!classes) return ''
-  const safe = (/[^\w -]| {2}/.test(classes) ? classes.replace(/[^\w-]+/g, ' ') : classes).trim()
+export function classListSuffix(classNames: string): string {
+  if (!classNames) return ''
+  const safe = (/[^\w -]| {2}/.test(classNames) ? classNames.replace(/[^\w-]+/g, ' ') : classNames).trim()
   return safe && ` ${safe}`
 }
 
 /** The attributes of a shape, with the corner radius added to their style. */
-export function withCornerRadius(attrs: string): string {
-  return attrs.includes(' style="')
-    ? attrs.replace(' style="', ' style="rx:var(--_r);')
-    : `${attrs} style="rx:var(--_r)"`
+export function withCornerRadius(svgAttributes: string): string {
+  return svgAttributes.includes(' style="')
+    ? svgAttributes.replace(' style="', ' style="rx:var(--_r);')
+    : `${svgAttributes} style="rx:var(--_r)"`
 }

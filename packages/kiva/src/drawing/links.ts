@@ -10,28 +10,28 @@ const DEFAULT_LINK_SCHEMES = ['http', 'https', 'mailto', 'tel']
 const DEFAULT_IMAGE_SCHEMES = ['http', 'https']
 
 /** A disguise within a disguise comes off in rounds; one that needs more than these is refused. */
-const MOST_ROUNDS = 32
+const MAX_DECODING_ROUNDS = 32
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what hides a scheme
-const HIDDEN = /[\0-\x1f\x7f-\x9f\u2000-\u200d\ufeff\ud800-\udfff\ufffe\uffff]/gu
+const HIDDEN_CHARS = /[\0-\x1f\x7f-\x9f\u2000-\u200d\ufeff\ud800-\udfff\ufffe\uffff]/gu
 const NUMERIC_REFERENCE = /&#(\w+);?/g
-const NAMED_SPACE = /&(?:newline|tab);/gi
-const ESCAPED_SPACE = /(?:\\|%5[cC])(?:[nrt]|%6[eE]|%7[24])/g
+const NAMED_WHITESPACE = /&(?:newline|tab);/gi
+const ESCAPED_WHITESPACE = /(?:\\|%5[cC])(?:[nrt]|%6[eE]|%7[24])/g
 
 /** The address without what hides its scheme from a reader but not from a browser; nothing when it never settles. */
-function undisguised(url: string, decode: boolean): string | undefined {
+function sanitizeUrlPart(url: string, decode: boolean): string | undefined {
   let text = url.trim()
   if (decode) text = safeDecodeUri(text)
-  for (let round = 0; round < MOST_ROUNDS; round++) {
+  for (let round = 0; round < MAX_DECODING_ROUNDS; round++) {
     text = text
-      .replace(HIDDEN, '')
+      .replace(HIDDEN_CHARS, '')
       .replace(NUMERIC_REFERENCE, (_, number) => String.fromCharCode(Number(number)))
-      .replace(NAMED_SPACE, '')
-      .replace(HIDDEN, '')
-      .replace(ESCAPED_SPACE, '')
+      .replace(NAMED_WHITESPACE, '')
+      .replace(HIDDEN_CHARS, '')
+      .replace(ESCAPED_WHITESPACE, '')
       .trim()
     if (decode) text = safeDecodeUri(text)
-    const isSettled = [HIDDEN, NUMERIC_REFERENCE, NAMED_SPACE, ESCAPED_SPACE].every(
+    const isSettled = [HIDDEN_CHARS, NUMERIC_REFERENCE, NAMED_WHITESPACE, ESCAPED_WHITESPACE].every(
       disguise => text.search(disguise) < 0,
     )
     if (isSettled) return text
@@ -49,27 +49,27 @@ function safeDecodeUri(text: string): string {
 
 export function sanitizeUrl(url: string | undefined): string {
   if (!url) return BLANK_URL
-  const decoded = undisguised(url, true)
-  const plain = undisguised(url, false)
+  const decoded = sanitizeUrlPart(url, true)
+  const plain = sanitizeUrlPart(url, false)
   if (!decoded || !plain) return BLANK_URL
   if (/^[./]/.test(decoded)) return plain
   const start = decoded.trimStart()
-  const colon = Math.max(endOfLast(start, ':'), endOfLast(start, '&colon;'))
+  const colon = Math.max(indexAfterLast(start, ':'), indexAfterLast(start, '&colon;'))
   if (colon === 0) return plain
   const scheme = start.slice(0, colon).toLowerCase().trim()
   if (/^\W*(?:javascript|data|vbscript)/.test(scheme)) return BLANK_URL
   const prepared = plain.trimStart().replace(/\\/g, '/')
   const namesHost = scheme.includes('://') || start.startsWith('//', colon)
   if (scheme === 'mailto:' || namesHost) return prepared
-  return scheme === 'http:' || scheme === 'https:' ? normalised(prepared) : prepared
+  return scheme === 'http:' || scheme === 'https:' ? normalizeUrl(prepared) : prepared
 }
 
-function endOfLast(text: string, mark: string): number {
+function indexAfterLast(text: string, mark: string): number {
   const at = text.lastIndexOf(mark)
   return at < 0 ? 0 : at + mark.length
 }
 
-function normalised(url: string): string {
+function normalizeUrl(url: string): string {
   try {
     return new URL(url).href
   } catch {
@@ -89,19 +89,19 @@ function schemeAllowed(url: string, schemes: readonly string[]): boolean {
   return scheme === undefined || schemes.includes(scheme.toLowerCase())
 }
 
-function allowed(url: string, schemes: readonly string[]): string | undefined {
-  const cleaned = undisguised(url, true)
+function urlIfAllowed(url: string, schemes: readonly string[]): string | undefined {
+  const cleaned = sanitizeUrlPart(url, true)
   if (cleaned === undefined) return undefined
   return schemeAllowed(url, schemes) && schemeAllowed(cleaned, schemes) ? url : undefined
 }
 
 /** The address unchanged when these options allow the link. */
 export function linkHref(url: string, { links, linkSchemes }: RenderOptions): string | undefined {
-  return links === false ? undefined : allowed(url, linkSchemes ?? DEFAULT_LINK_SCHEMES)
+  return links === false ? undefined : urlIfAllowed(url, linkSchemes ?? DEFAULT_LINK_SCHEMES)
 }
 
 export function imageHref(url: string, { images, imageSchemes }: RenderOptions): string | undefined {
-  return images === false ? undefined : allowed(url, imageSchemes ?? DEFAULT_IMAGE_SCHEMES)
+  return images === false ? undefined : urlIfAllowed(url, imageSchemes ?? DEFAULT_IMAGE_SCHEMES)
 }
 
 /** Wraps `content` in a link and records it in `links`, or returns it as it is when the link isn't allowed. */
@@ -144,9 +144,9 @@ export function isAllowedLink(url: string, options: RenderOptions): boolean {
   const sanitized = sanitizeUrl(url)
   if (sanitized === BLANK_URL || linkHref(sanitized, options) === undefined) return false
   // As a browser reads it: without control characters, line breaks and what stands before the scheme.
-  const seen = url
+  const urlInBrowser = url
     .replace(CONTROL_CHARS, '')
     .replace(/[\t\n\r]/g, '')
     .replace(/^[\0- ]+/, '')
-  return linkHref(seen, options) !== undefined
+  return linkHref(urlInBrowser, options) !== undefined
 }

@@ -1,40 +1,40 @@
 // How a run of text is set: small flags that every laid-out label carries and the text measurer understands.
 import type { LabelBlock } from '../text/label.ts'
 
-export const BOLD = 1
-export const ITALIC = 2
-export const MONOSPACE = 4
-export const SUBSCRIPT = 8
-export const SUPERSCRIPT = 16
-export const UNDERLINE = 32
+export const BOLD_BIT = 1
+export const ITALIC_BIT = 2
+export const MONOSPACE_BIT = 4
+export const SUBSCRIPT_BIT = 8
+export const SUPERSCRIPT_BIT = 16
+export const UNDERLINE_BIT = 32
 
 /** The SVG attributes for these bits, each with a space before it. */
-export function fontAttrs(bits: number): string {
+export function fontAttrs(styleBits: number): string {
   let attrs = ''
-  if (bits & BOLD) attrs += ' font-weight="var(--_w)"'
-  if (bits & ITALIC) attrs += ' font-style="italic"'
-  if (bits & MONOSPACE) attrs += ' font-family="var(--_fm)"'
-  if (bits & UNDERLINE) attrs += ' text-decoration="underline"'
-  if (bits & SUBSCRIPT) attrs += ' baseline-shift="sub" font-size="smaller"'
-  else if (bits & SUPERSCRIPT) attrs += ' baseline-shift="super" font-size="smaller"'
+  if (styleBits & BOLD_BIT) attrs += ' font-weight="var(--_w)"'
+  if (styleBits & ITALIC_BIT) attrs += ' font-style="italic"'
+  if (styleBits & MONOSPACE_BIT) attrs += ' font-family="var(--_fm)"'
+  if (styleBits & UNDERLINE_BIT) attrs += ' text-decoration="underline"'
+  if (styleBits & SUBSCRIPT_BIT) attrs += ' baseline-shift="sub" font-size="smaller"'
+  else if (styleBits & SUPERSCRIPT_BIT) attrs += ' baseline-shift="super" font-size="smaller"'
   return attrs
 }
 
 /** Adds bold, italic and monospace where `attrs` doesn't set them itself. */
-export function addFontAttrs(attrs: string, bits: number): string {
-  if (bits === 0) return attrs
+export function addFontAttrs(svgAttributes: string, styleBits: number): string {
+  if (styleBits === 0) return svgAttributes
   let missing = 0
-  if (!attrs.includes(' font-weight="')) missing |= BOLD
-  if (!attrs.includes(' font-style="')) missing |= ITALIC
-  if (!attrs.includes(' font-family="')) missing |= MONOSPACE
-  return attrs + fontAttrs(bits & missing)
+  if (!svgAttributes.includes(' font-weight="')) missing |= BOLD_BIT
+  if (!svgAttributes.includes(' font-style="')) missing |= ITALIC_BIT
+  if (!svgAttributes.includes(' font-family="')) missing |= MONOSPACE_BIT
+  return svgAttributes + fontAttrs(styleBits & missing)
 }
 
 /** Bold, italic and monospace as far as all text of the label shares them. */
-export function commonStyleBits(block: LabelBlock): number {
-  let shared = BOLD | ITALIC | MONOSPACE
+export function commonStyleBits(label: LabelBlock): number {
+  let shared = BOLD_BIT | ITALIC_BIT | MONOSPACE_BIT
   let hasText = false
-  for (const line of block.lines)
+  for (const line of label.lines)
     for (const { icon, text, style } of line) {
       if (icon !== undefined || text === '') continue
       hasText = true
@@ -45,20 +45,21 @@ export function commonStyleBits(block: LabelBlock): number {
 
 const QUOTED_FAMILY = `"[^"'\\\\\\n<>{}();:@]*"|'[^"'\\\\\\n<>{}();:@]*'`
 const FAMILY = `(?:${QUOTED_FAMILY}|[\\p{L}\\p{N}_-][\\p{L}\\p{N}_ .-]*)`
-let safeFamilies: RegExp | undefined
+let safeFamilyList: RegExp | undefined
 
 /** A list of names and nothing that could end the declaration or load something. */
 function isSafeFamilyList(families: string): boolean {
-  safeFamilies ??= new RegExp(`^\\s*${FAMILY}(?:\\s*,\\s*${FAMILY})*\\s*$`, 'u')
-  return safeFamilies.test(families)
+  safeFamilyList ??= new RegExp(`^\\s*${FAMILY}(?:\\s*,\\s*${FAMILY})*\\s*$`, 'u')
+  return safeFamilyList.test(families)
 }
 
 /** The declarations of size and families in the root's style. Families that could carry more are replaced. */
-export function rootFontStyle(size: number, family?: string, mono?: string): string {
-  const text = family !== undefined && isSafeFamilyList(family) ? family : 'sans-serif'
-  const code = mono !== undefined && isSafeFamilyList(mono) ? mono : 'monospace'
+export function rootFontStyle(fontSize: number, fontFamily?: string, monospaceFamily?: string): string {
+  const text = fontFamily !== undefined && isSafeFamilyList(fontFamily) ? fontFamily : 'sans-serif'
+  const code =
+    monospaceFamily !== undefined && isSafeFamilyList(monospaceFamily) ? monospaceFamily : 'monospace'
   return (
-    `;--_fm:var(--kiva-font-mono,${code});font:${size}px sans-serif;letter-spacing:normal;` +
+    `;--_fm:var(--kiva-font-mono,${code});font:${fontSize}px sans-serif;letter-spacing:normal;` +
     `word-spacing:normal;text-transform:none;direction:ltr;font-family:var(--kiva-font,${text})`
   )
 }

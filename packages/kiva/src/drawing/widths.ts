@@ -1,6 +1,6 @@
 // Text widths without a font, and how wide labels may grow.
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
-import { BOLD, MONOSPACE, SUBSCRIPT, SUPERSCRIPT } from './styleBits.ts'
+import { BOLD_BIT, MONOSPACE_BIT, SUBSCRIPT_BIT, SUPERSCRIPT_BIT } from './styleBits.ts'
 
 /** Advance widths of the characters from the space to "~", in thousandths of the size: those of Helvetica. */
 const FALLBACK_WIDTHS_REGULAR = Uint16Array.of(
@@ -24,49 +24,49 @@ const FALLBACK_WIDTHS_BOLD = Uint16Array.of(
 /** The same widths on every platform. Phones always use it; tests should too. */
 export const fallbackMeasurer: TextMeasurer = {
   width(text, size, style) {
-    const table = style & BOLD ? FALLBACK_WIDTHS_BOLD : FALLBACK_WIDTHS_REGULAR
-    const monospace = (style & MONOSPACE) !== 0
+    const table = style & BOLD_BIT ? FALLBACK_WIDTHS_BOLD : FALLBACK_WIDTHS_REGULAR
+    const monospace = (style & MONOSPACE_BIT) !== 0
     let thousandths = 0
     for (let at = 0; at < text.length; at++) {
-      const unit = text.charCodeAt(at)
-      if (unit < 32) continue
-      if (unit < 127) thousandths += monospace ? 600 : table[unit - 32]!
-      else if (isWide(unit)) thousandths += monospace ? 1200 : 1000
-      else if (!isZeroWidth(unit)) thousandths += monospace ? 600 : 580
+      const charCode = text.charCodeAt(at)
+      if (charCode < 32) continue
+      if (charCode < 127) thousandths += monospace ? 600 : table[charCode - 32]!
+      else if (isWide(charCode)) thousandths += monospace ? 1200 : 1000
+      else if (!isZeroWidth(charCode)) thousandths += monospace ? 600 : 580
     }
-    return (thousandths * effectiveSize(size, style)) / 1000
+    return (thousandths * effectiveFontSize(size, style)) / 1000
   },
 }
 
 /** Sub- and superscript are set smaller. */
-export function effectiveSize(size: number, style: number): number {
-  return style & (SUBSCRIPT | SUPERSCRIPT) ? size / 1.2 : size
+export function effectiveFontSize(size: number, styleBits: number): number {
+  return styleBits & (SUBSCRIPT_BIT | SUPERSCRIPT_BIT) ? size / 1.2 : size
 }
 
 /** Accents and joiners, and the second half of a pair: its first half counts for both. */
-function isZeroWidth(unit: number): boolean {
+function isZeroWidth(charCode: number): boolean {
   return (
-    unit === 0xad ||
-    (unit >= 0x300 && unit <= 0x36f) ||
-    (unit >= 0x200b && unit <= 0x200f) ||
-    (unit >= 0xdc00 && unit <= 0xdfff) ||
-    (unit >= 0xfe00 && unit <= 0xfe0f) ||
-    unit === 0xfeff
+    charCode === 0xad ||
+    (charCode >= 0x300 && charCode <= 0x36f) ||
+    (charCode >= 0x200b && charCode <= 0x200f) ||
+    (charCode >= 0xdc00 && charCode <= 0xdfff) ||
+    (charCode >= 0xfe00 && charCode <= 0xfe0f) ||
+    charCode === 0xfeff
   )
 }
 
 /** Signs, too: phones draw most of them as wide as a Chinese letter, and many as pictures. */
-function isWide(unit: number): boolean {
+function isWide(charCode: number): boolean {
   return (
-    unit >= 0x1100 &&
-    (unit <= 0x115f ||
-      (unit >= 0x2100 && unit <= 0xa4cf) ||
-      (unit >= 0xac00 && unit <= 0xd7a3) ||
-      (unit >= 0xd800 && unit <= 0xdbff) ||
-      (unit >= 0xf900 && unit <= 0xfaff) ||
-      (unit >= 0xfe30 && unit <= 0xfe4f) ||
-      (unit >= 0xff00 && unit <= 0xff60) ||
-      (unit >= 0xffe0 && unit <= 0xffe6))
+    charCode >= 0x1100 &&
+    (charCode <= 0x115f ||
+      (charCode >= 0x2100 && charCode <= 0xa4cf) ||
+      (charCode >= 0xac00 && charCode <= 0xd7a3) ||
+      (charCode >= 0xd800 && charCode <= 0xdbff) ||
+      (charCode >= 0xf900 && charCode <= 0xfaff) ||
+      (charCode >= 0xfe30 && charCode <= 0xfe4f) ||
+      (charCode >= 0xff00 && charCode <= 0xff60) ||
+      (charCode >= 0xffe0 && charCode <= 0xffe6))
   )
 }
 

@@ -1,17 +1,27 @@
 // Boxes that texts take, and what they cover of each other.
 
-export interface Box {
+export interface BoundingBox {
   left: number
   top: number
   right: number
   bottom: number
 }
 
-export function boxAround(x: number, y: number, halfWidth: number, halfHeight: number): Box {
-  return { left: x - halfWidth, top: y - halfHeight, right: x + halfWidth, bottom: y + halfHeight }
+export function boxAroundCenter(
+  centerX: number,
+  centerY: number,
+  halfWidth: number,
+  halfHeight: number,
+): BoundingBox {
+  return {
+    left: centerX - halfWidth,
+    top: centerY - halfHeight,
+    right: centerX + halfWidth,
+    bottom: centerY + halfHeight,
+  }
 }
 
-export function coveredArea(box: Box, others: readonly Box[]): number {
+export function totalOverlapArea(box: BoundingBox, others: readonly BoundingBox[]): number {
   let area = 0
   for (const other of others) {
     const width = Math.min(box.right, other.right) - Math.max(box.left, other.left)

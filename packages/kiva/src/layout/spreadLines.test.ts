@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest'
-import { rowsOf } from './boxRows.ts'
+import { createBoxIndex } from './boxIndex.ts'
+import type { PlacedBox } from './routes.ts'
 import { spreadLines } from './spreadLines.ts'
-import type { Placed } from './ways.ts'
 
 /** With 40 between them. */
-const walls: readonly Placed[] = [{ area: [0, 0, 80, 400] }, { area: [120, 0, 200, 400] }]
+const walls: readonly PlacedBox[] = [{ area: [0, 0, 80, 400] }, { area: [120, 0, 200, 400] }]
 const anywhere = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY] as const
 
 function spread(ways: readonly (readonly number[])[], fixed: readonly (readonly number[])[] = []) {
-  const lines = ways.map((way, index) => {
-    return { way, from: 2 * index, to: 2 * index + 1, reach: [anywhere, anywhere] as const }
+  const lines = ways.map((route, index) => {
+    return { route, from: 2 * index, to: 2 * index + 1, endRanges: [anywhere, anywhere] as const }
   })
-  return spreadLines(lines, fixed, rowsOf(walls), rowsOf([]))
+  return spreadLines(lines, fixed, createBoxIndex(walls), createBoxIndex([]))
 }
 
 it.each([
@@ -42,12 +42,12 @@ it('lines keep off those that stay, and off the boxes on both sides', () => {
 it('where the best order leaves no room, a line crosses another one to get some', () => {
   const [beside] = spreadLines(
     [
-      { way: [100, -40, 100, 440, 140, 440], from: 0, to: 1, reach: [anywhere, anywhere] },
-      { way: [100, -80, 100, 480], from: 2, to: 3, reach: [[112, 112], anywhere] },
+      { route: [100, -40, 100, 440, 140, 440], from: 0, to: 1, endRanges: [anywhere, anywhere] },
+      { route: [100, -80, 100, 480], from: 2, to: 3, endRanges: [[112, 112], anywhere] },
     ],
     [],
-    rowsOf(walls),
-    rowsOf([]),
+    createBoxIndex(walls),
+    createBoxIndex([]),
   )
   expect(beside!.isShared).toBe(false)
   expect(beside!.points[0]).toBeLessThan(104)

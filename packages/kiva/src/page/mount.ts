@@ -3,10 +3,10 @@ import type { DiagramModel } from '../contract/definition.ts'
 import type { RenderOptions, RenderResult } from '../contract/options.ts'
 import { parse } from '../reading/parse.ts'
 import { render } from '../render/render.ts'
-import { forgetTextWidths } from '../text/measurer.ts'
-import { ErrorPanel } from './errorPanel.ts'
-import { followSize, type SizeWatch } from './followSize.ts'
-import { Zoom, type ZoomHandle, type ZoomOptions } from './zoom.ts'
+import { forgetTextWidths } from '../text/createTextMeasurer.ts'
+import { DiagramErrorPanel } from './diagramErrorPanel.ts'
+import { observeSize, type SizeObserver } from './observeSize.ts'
+import { ZoomController, type ZoomHandle, type ZoomOptions } from './zoom.ts'
 
 export interface MountOptions extends RenderOptions {
   /** Turns the SVG text into what is put into the element. Default: the text as it is. */
@@ -35,76 +35,76 @@ interface Fonts {
 }
 
 /** What a failed drawing must not leave changed. */
-interface Drawn {
+interface DrawingState {
   fonts: Fonts
   /** Drawn without regard to its width. */
-  natural: RenderResult | undefined
+  unconstrained: RenderResult | undefined
   /** Whether it looks different when it has less room; unknown until it was tried. */
-  widthSensitive: boolean | undefined
-  usedWidth: number
+  dependsOnWidth: boolean | undefined
+  availableWidth: number
   /** It has to be drawn anew when next looked at. */
-  dirty: boolean
+  needsRedraw: boolean
 }
 
-const mounts = new WeakMap<HTMLElement, Mount>()
-const tag = Math.random().toString(36).slice(2, 7)
-let count = 0
+const mountedDiagrams = new WeakMap<HTMLElement, MountedDiagram>()
+const randomTag = Math.random().toString(36).slice(2, 7)
+let mountCount = 0
 
 /** An element shows one diagram: what was mounted in it before is given up. */
 export function mount(element: HTMLElement, source: string, options: MountOptions = {}): MountHandle {
-  mounts.get(element)?.destroy()
-  const mounted = new Mount(element, source, options)
-  mounts.set(element, mounted)
+  mountedDiagrams.get(element)?.destroy()
+  const mounted = new MountedDiagram(element, source, options)
+  mountedDiagrams.set(element, mounted)
   return mounted
 }
 
-class Mount implements MountHandle {
+class MountedDiagram implements MountHandle {
   source: string
   result: RenderResult | undefined
   error: unknown
-  zoom: Zoom | undefined
+  zoom: ZoomController | undefined
   private readonly element: HTMLElement
-  private readonly id = `kiva-${tag}-${++count}`
-  private readonly panel: ErrorPanel
-  private readonly watch: SizeWatch
+  private readonly id = `kiva-${randomTag}-${++mountCount}`
+  private readonly panel: DiagramErrorPanel
+  private readonly sizeObserver: SizeObserver
   private options: MountOptions
   private model: DiagramModel | undefined
   private lastGoodModel: DiagramModel | undefined
-  private isSound = false
-  private drawn: Drawn = {
+  private isSourceValid = false
+  private drawingState: DrawingState = {
     fonts: {},
-    natural: undefined,
-    widthSensitive: undefined,
-    usedWidth: -1,
-    dirty: false,
+    unconstrained: undefined,
+    dependsOnWidth: undefined,
+    availableWidth: -1,
+    needsRedraw: false,
   }
-  private waitsForFonts = false
+  private isWaitingForFonts = false
   private isDestroyed = false
-  private zoomSetting: MountOptions['zoom'] = false
-  private frame: { window: Window; id: number } | null = null
+  private appliedZoom: MountOptions['zoom'] = false
+  private pendingFrame: { window: Window; id: number } | null = null
 
   constructor(element: HTMLElement, source: string, options: MountOptions) {
     this.element = element
     this.source = source
     this.options = options
-    this.panel = new ErrorPanel(element)
-    this.watch = followSize(element, () => this.refreshSoon())
+    this.panel = new DiagramErrorPanel(element)
+    this.sizeObserver = observeSize(element, () => this.scheduleRefresh())
     try {
       this.model = parse(source, options)
-      this.isSound = true
+      this.isSourceValid = true
       this.draw(true)
     } catch (error) {
       if (this.result) throw error
-      this.fallBack(error)
+      this.revertToLastModel(error)
     }
     this.applyZoom()
-    this.watch.check()
+    this.sizeObserver.checkWindow()
   }
 
   update(source: string, options: MountOptions = this.options): void {
     const before = this.options
     const mustParse =
-      !this.isSound ||
+      !this.isSourceValid ||
       source !== this.source ||
       options.limit !== before.limit ||
       options.maxEdges !== before.maxEdges ||
@@ -116,70 +116,74 @@ class Mount implements MountHandle {
       try {
         model = parse(source, options)
       } catch (error) {
-        this.isSound = false
-        this.fail(error)
+        this.isSourceValid = false
+        this.reportError(error)
         this.applyZoom()
         return
       }
     }
     this.model = model
-    this.isSound = true
+    this.isSourceValid = true
     if (this.element.isConnected && this.element.clientWidth <= 0) {
-      this.drawn.dirty = true
+      this.drawingState.needsRedraw = true
       this.applyZoom()
       return
     }
-    const shown = this.result
+    const previousResult = this.result
     try {
       this.draw(true)
     } catch (error) {
       // The new drawing is there: what failed is the caller's own.
-      if (this.result !== shown) {
+      if (this.result !== previousResult) {
         this.applyZoom()
         throw error
       }
-      this.fallBack(error)
+      this.revertToLastModel(error)
     }
     this.applyZoom()
   }
 
-  private fallBack(error: unknown): void {
+  private revertToLastModel(error: unknown): void {
     this.model = this.lastGoodModel
-    this.isSound = false
-    this.fail(error)
+    this.isSourceValid = false
+    this.reportError(error)
   }
 
-  private fail(error: unknown): void {
+  private reportError(error: unknown): void {
     this.error = error
-    this.panel.show(error, this.result !== undefined)
+    this.panel.showOrRemoveError(error, this.result !== undefined)
     this.options.onError?.(error)
   }
 
   refresh(): void {
     if (this.isDestroyed) return
-    this.watch.check()
-    const { element, options, drawn } = this
+    this.sizeObserver.checkWindow()
+    const { element, options, drawingState } = this
     if (!this.model || !element.isConnected || element.clientWidth <= 0) return
     const fonts = this.readFonts()
     const width = this.contentWidth()
     try {
-      if (drawn.dirty || fonts.family !== drawn.fonts.family || fonts.mono !== drawn.fonts.mono)
+      if (
+        drawingState.needsRedraw ||
+        fonts.family !== drawingState.fonts.family ||
+        fonts.mono !== drawingState.fonts.mono
+      )
         this.draw(true, true)
       else if (
-        drawn.widthSensitive !== false &&
+        drawingState.dependsOnWidth !== false &&
         options.maxWidth === undefined &&
-        width !== drawn.usedWidth &&
+        width !== drawingState.availableWidth &&
         width !== this.result?.width
       )
         this.draw(false, true)
     } catch (error) {
-      this.drawn.dirty = false
-      if (this.isSound) this.error = error
+      this.drawingState.needsRedraw = false
+      if (this.isSourceValid) this.error = error
       if (this.model !== this.lastGoodModel) {
         this.model = this.lastGoodModel
-        this.isSound = false
+        this.isSourceValid = false
       }
-      this.panel.show(this.error, this.result !== undefined)
+      this.panel.showOrRemoveError(this.error, this.result !== undefined)
       options.onError?.(error)
     }
     this.zoom?.resized()
@@ -187,29 +191,29 @@ class Mount implements MountHandle {
   }
 
   /** A page tells of many sizes in one frame. */
-  private refreshSoon(): void {
+  private scheduleRefresh(): void {
     const window = this.element.ownerDocument.defaultView
     // A window that the element has left may be closed by now, and then its frames never come.
-    if (this.frame?.window === window) return
-    this.frame?.window.cancelAnimationFrame(this.frame.id)
+    if (this.pendingFrame?.window === window) return
+    this.pendingFrame?.window.cancelAnimationFrame(this.pendingFrame.id)
     if (!window?.requestAnimationFrame) {
       this.refresh()
       return
     }
     const id = window.requestAnimationFrame(() => {
-      this.frame = null
+      this.pendingFrame = null
       this.refresh()
     })
-    this.frame = { window, id }
+    this.pendingFrame = { window, id }
   }
 
   destroy(): void {
     this.isDestroyed = true
-    this.watch.stop()
-    this.frame?.window.cancelAnimationFrame(this.frame.id)
-    this.frame = null
+    this.sizeObserver.stop()
+    this.pendingFrame?.window.cancelAnimationFrame(this.pendingFrame.id)
+    this.pendingFrame = null
     this.zoom?.destroy()
-    if (mounts.get(this.element) === this) mounts.delete(this.element)
+    if (mountedDiagrams.get(this.element) === this) mountedDiagrams.delete(this.element)
   }
 
   // ---- Drawing
@@ -222,13 +226,13 @@ class Mount implements MountHandle {
   }
 
   /** What stands in the element, but for a message in letters of its own. */
-  private get shown(): Element | null {
+  private get shownElement(): Element | null {
     const first = this.element.firstElementChild
     return first?.classList.contains('kiva-error') ? null : first
   }
 
   private readFonts(): Fonts {
-    const style = getComputedStyle(this.shown ?? this.element)
+    const style = getComputedStyle(this.shownElement ?? this.element)
     const property = (name: string) => style.getPropertyValue(name).trim()
     return {
       family: property('--kiva-font') || style.fontFamily || undefined,
@@ -236,29 +240,29 @@ class Mount implements MountHandle {
     }
   }
 
-  private draw(isFirst: boolean, skipsSame = !isFirst): void {
-    const before = { ...this.drawn }
-    const hadContent = this.shown !== null
+  private draw(isFullRedraw: boolean, skipIfUnchanged = !isFullRedraw): void {
+    const before = { ...this.drawingState }
+    const hadContent = this.shownElement !== null
     let result: RenderResult
     try {
-      if (isFirst) {
-        this.drawn.fonts = this.readFonts()
-        this.drawn.dirty = !this.element.isConnected
+      if (isFullRedraw) {
+        this.drawingState.fonts = this.readFonts()
+        this.drawingState.needsRedraw = !this.element.isConnected
       }
-      result = this.renderForWidth(isFirst)
-      if (skipsSame && result.svg === this.result?.svg) {
-        if (isFirst) this.lastGoodModel = this.model
+      result = this.renderForWidth(isFullRedraw)
+      if (skipIfUnchanged && result.svg === this.result?.svg) {
+        if (isFullRedraw) this.lastGoodModel = this.model
         this.clearError()
         return
       }
       this.insert(result)
     } catch (error) {
-      this.drawn = before
+      this.drawingState = before
       throw error
     }
-    if (isFirst) {
+    if (isFullRedraw) {
       this.lastGoodModel = this.model
-      if (!hadContent) result = this.drawnInOwnFonts(result)
+      if (!hadContent) result = this.redrawInSvgFonts(result)
     }
     this.result = result
     this.clearError()
@@ -268,37 +272,37 @@ class Mount implements MountHandle {
   }
 
   /** Only the SVG itself tells which fonts the page gives to it. */
-  private drawnInOwnFonts(first: RenderResult): RenderResult {
+  private redrawInSvgFonts(firstResult: RenderResult): RenderResult {
     const fonts = this.readFonts()
-    const { family, mono } = this.drawn.fonts
-    if (fonts.family === family && fonts.mono === mono) return first
-    const before = { ...this.drawn }
+    const { family, mono } = this.drawingState.fonts
+    if (fonts.family === family && fonts.mono === mono) return firstResult
+    const before = { ...this.drawingState }
     try {
-      this.drawn.fonts = fonts
+      this.drawingState.fonts = fonts
       const result = this.renderForWidth(true)
       this.insert(result)
       return result
     } catch {
-      this.drawn = before
-      return first
+      this.drawingState = before
+      return firstResult
     }
   }
 
-  private renderForWidth(isFirst: boolean): RenderResult {
-    const { onRender: _, onError: __, sanitize: ___, zoom: ____, maxWidth, ...given } = this.options
-    const { family, mono } = this.drawn.fonts
-    const options = { idPrefix: this.id, fontFamily: family, fontFamilyMono: mono, ...given }
+  private renderForWidth(isFullRedraw: boolean): RenderResult {
+    const { onRender: _, onError: __, sanitize: ___, zoom: ____, maxWidth, ...renderOptions } = this.options
+    const { family, mono } = this.drawingState.fonts
+    const options = { idPrefix: this.id, fontFamily: family, fontFamilyMono: mono, ...renderOptions }
     const model = this.model!
-    if (isFirst || !this.drawn.natural) {
-      this.drawn.natural = render(model, options)
-      this.drawn.widthSensitive = undefined
+    if (isFullRedraw || !this.drawingState.unconstrained) {
+      this.drawingState.unconstrained = render(model, options)
+      this.drawingState.dependsOnWidth = undefined
     }
-    const { natural } = this.drawn
+    const { unconstrained } = this.drawingState
     const width = maxWidth ?? this.contentWidth()
-    this.drawn.usedWidth = width
-    if (!(width > 0 && width < natural.width)) return natural
-    this.drawn.widthSensitive ??= render(model, { ...options, maxWidth: 1 }).svg !== natural.svg
-    return this.drawn.widthSensitive ? render(model, { ...options, maxWidth: width }) : natural
+    this.drawingState.availableWidth = width
+    if (!(width > 0 && width < unconstrained.width)) return unconstrained
+    this.drawingState.dependsOnWidth ??= render(model, { ...options, maxWidth: 1 }).svg !== unconstrained.svg
+    return this.drawingState.dependsOnWidth ? render(model, { ...options, maxWidth: width }) : unconstrained
   }
 
   private insert({ svg }: RenderResult): void {
@@ -309,50 +313,50 @@ class Mount implements MountHandle {
   }
 
   private clearError(): void {
-    if (this.isSound) this.error = undefined
-    this.panel.show(this.error, this.result !== undefined)
+    if (this.isSourceValid) this.error = undefined
+    this.panel.showOrRemoveError(this.error, this.result !== undefined)
   }
 
   // ---- Zoom and fonts
 
   private applyZoom(): void {
     const setting = this.options.zoom ?? 'auto'
-    if (setting === this.zoomSetting) return
+    if (setting === this.appliedZoom) return
     this.zoom?.destroy()
-    this.zoomSetting = setting
+    this.appliedZoom = setting
     const options = typeof setting === 'object' ? setting : { always: setting === true }
-    this.zoom = setting === false ? undefined : new Zoom(this.element, options, false)
+    this.zoom = setting === false ? undefined : new ZoomController(this.element, options, false)
   }
 
   /** Widths that were measured before a font came are wrong. A mount that nobody holds any more isn't held by this. */
   private waitForFonts(): void {
-    if (this.waitsForFonts || this.isDestroyed) return
-    const pages = new Set([this.element.ownerDocument, globalThis.document])
-    const loading = [...pages].flatMap(page => (page?.fonts?.status === 'loading' ? [page.fonts] : []))
+    if (this.isWaitingForFonts || this.isDestroyed) return
+    const documents = new Set([this.element.ownerDocument, globalThis.document])
+    const loading = [...documents].flatMap(page => (page?.fonts?.status === 'loading' ? [page.fonts] : []))
     if (loading.length === 0) return
-    this.waitsForFonts = true
-    const held = new WeakRef(this)
-    void Promise.all(loading.map(fontsReady)).then(() => held.deref()?.fontsCame())
+    this.isWaitingForFonts = true
+    const weakThis = new WeakRef(this)
+    void Promise.all(loading.map(whenFontsReady)).then(() => weakThis.deref()?.onFontsLoaded())
   }
 
-  private fontsCame(): void {
+  private onFontsLoaded(): void {
     if (this.isDestroyed) return
-    this.waitsForFonts = false
-    this.drawn.dirty = true
+    this.isWaitingForFonts = false
+    this.drawingState.needsRedraw = true
     this.refresh()
   }
 }
 
-const fontWaits = new WeakMap<FontFaceSet, Promise<void>>()
+const pendingFonts = new WeakMap<FontFaceSet, Promise<void>>()
 
-function fontsReady(fonts: FontFaceSet): Promise<void> {
-  let wait = fontWaits.get(fonts)
-  if (!wait) {
-    wait = fonts.ready.then(() => {
-      fontWaits.delete(fonts)
+function whenFontsReady(fonts: FontFaceSet): Promise<void> {
+  let promise = pendingFonts.get(fonts)
+  if (!promise) {
+    promise = fonts.ready.then(() => {
+      pendingFonts.delete(fonts)
       forgetTextWidths()
     })
-    fontWaits.set(fonts, wait)
+    pendingFonts.set(fonts, promise)
   }
-  return wait
+  return promise
 }

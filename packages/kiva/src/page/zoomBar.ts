@@ -6,20 +6,20 @@ export interface ZoomLabels {
   reset?: string
 }
 
-export type BarActions = Record<'zoomIn' | 'zoomOut' | 'reset', () => void>
+export type ZoomBarActions = Record<'zoomIn' | 'zoomOut' | 'reset', () => void>
 
-interface BarState {
+interface ZoomBarState {
   isZoomable: boolean
   canZoomIn: boolean
   isZoomed: boolean
 }
 
 export interface ZoomBar {
-  holds(target: EventTarget | null): boolean
-  show(state: BarState): void
+  contains(target: EventTarget | null): boolean
+  update(state: ZoomBarState): void
   /** Narrows the diagram when one of its texts lies under the buttons. True when it changed something. */
-  makeRoom(svg: SVGSVGElement, element: HTMLElement): boolean
-  giveRoomBack(): void
+  reserveSpace(svg: SVGSVGElement, element: HTMLElement): boolean
+  releaseSpace(): void
   remove(): void
 }
 
@@ -46,22 +46,22 @@ const icon = (path: string) =>
   '<svg width="16" height="16" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" ' +
   `stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="${path}"/></svg>`
 
-interface Room {
+interface ReservedSpace {
   svg: SVGSVGElement
-  before: { maxWidth: string; marginRight: string }
-  after: { maxWidth: string; marginRight: string }
+  originalStyle: { maxWidth: string; marginRight: string }
+  reservedStyle: { maxWidth: string; marginRight: string }
 }
 
-const BESIDE = 4
+const BAR_GAP = 4
 
-export function createZoomBar(element: HTMLElement, labels: ZoomLabels, actions: BarActions): ZoomBar {
+export function createZoomBar(element: HTMLElement, labels: ZoomLabels, actions: ZoomBarActions): ZoomBar {
   const page = element.ownerDocument
   const bar = page.createElement('div')
   bar.className = 'kiva kiva-zoom'
   bar.setAttribute('style', BAR_STYLE)
-  const buttons = BUTTONS.map(([action, name, usual, path]) => {
+  const buttons = BUTTONS.map(([action, name, defaultLabel, path]) => {
     const button = page.createElement('button')
-    const label = labels[action] ?? usual
+    const label = labels[action] ?? defaultLabel
     button.type = 'button'
     button.className = `kiva-zoom-${name}`
     button.setAttribute('style', BUTTON_STYLE)
@@ -78,20 +78,20 @@ export function createZoomBar(element: HTMLElement, labels: ZoomLabels, actions:
     button.style.opacity = isEnabled ? '' : '0.35'
     button.style.cursor = isEnabled ? 'var(--kiva-zoom-cursor,pointer)' : 'default'
   }
-  let room: Room | null = null
+  let reserved: ReservedSpace | null = null
 
-  const giveRoomBack = () => {
-    if (!room) return
-    const { svg, before, after } = room
+  const releaseSpace = () => {
+    if (!reserved) return
+    const { svg, originalStyle, reservedStyle } = reserved
     // Whoever has set them since keeps them.
-    if (svg.style.maxWidth === after.maxWidth && svg.style.marginRight === after.marginRight)
-      Object.assign(svg.style, before)
-    room = null
+    if (svg.style.maxWidth === reservedStyle.maxWidth && svg.style.marginRight === reservedStyle.marginRight)
+      Object.assign(svg.style, originalStyle)
+    reserved = null
   }
 
   return {
-    holds: target => target instanceof Node && bar.contains(target),
-    show({ isZoomable, canZoomIn, isZoomed }) {
+    contains: target => target instanceof Node && bar.contains(target),
+    update({ isZoomable, canZoomIn, isZoomed }) {
       if (bar.parentElement !== element) element.append(bar)
       bar.hidden = !isZoomable
       bar.style.display = isZoomable ? 'flex' : 'none'
@@ -99,33 +99,36 @@ export function createZoomBar(element: HTMLElement, labels: ZoomLabels, actions:
       enable(zoomOut, isZoomed)
       reset.style.display = isZoomed ? 'grid' : 'none'
     },
-    makeRoom(svg, around) {
+    reserveSpace(svg, container) {
       if (bar.hidden || bar.parentElement !== element) return false
-      const taken = bar.getBoundingClientRect()
-      const covered = [...svg.querySelectorAll('text')].some(text => {
+      const barRect = bar.getBoundingClientRect()
+      const coversText = [...svg.querySelectorAll('text')].some(text => {
         const box = text.getBoundingClientRect()
         return (
-          box.left < taken.right && box.right > taken.left && box.top < taken.bottom && box.bottom > taken.top
+          box.left < barRect.right &&
+          box.right > barRect.left &&
+          box.top < barRect.bottom &&
+          box.bottom > barRect.top
         )
       })
-      const limit = taken.left - BESIDE
+      const limit = barRect.left - BAR_GAP
       const box = svg.getBoundingClientRect()
-      if (!covered || box.right - limit >= box.width / 2) return false
-      const outer = around.getBoundingClientRect()
-      const shown = around.offsetWidth > 0 ? outer.width / around.offsetWidth : 1
-      const padding = Number.parseFloat(getComputedStyle(around).paddingRight) || 0
-      const edge = outer.left + shown * (around.clientLeft + around.clientWidth - padding)
+      if (!coversText || box.right - limit >= box.width / 2) return false
+      const containerRect = container.getBoundingClientRect()
+      const pageScale = container.offsetWidth > 0 ? containerRect.width / container.offsetWidth : 1
+      const padding = Number.parseFloat(getComputedStyle(container).paddingRight) || 0
+      const edge = containerRect.left + pageScale * (container.clientLeft + container.clientWidth - padding)
       const { maxWidth, marginRight } = svg.style
-      svg.style.maxWidth = `${(limit - box.left) / shown}px`
-      svg.style.marginRight = `${Math.max(edge - limit, 0) / shown}px`
+      svg.style.maxWidth = `${(limit - box.left) / pageScale}px`
+      svg.style.marginRight = `${Math.max(edge - limit, 0) / pageScale}px`
       const after = { maxWidth: svg.style.maxWidth, marginRight: svg.style.marginRight }
-      room = { svg, before: { maxWidth, marginRight }, after }
-      if (svg.getBoundingClientRect().right > limit + 1) giveRoomBack()
+      reserved = { svg, originalStyle: { maxWidth, marginRight }, reservedStyle: after }
+      if (svg.getBoundingClientRect().right > limit + 1) releaseSpace()
       return true
     },
-    giveRoomBack,
+    releaseSpace,
     remove() {
-      giveRoomBack()
+      releaseSpace()
       bar.remove()
     },
   }

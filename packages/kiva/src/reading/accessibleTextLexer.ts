@@ -1,32 +1,40 @@
 // The lexer with modes, for languages with "accTitle" and "accDescr" among their statements.
 import { ModeLexer } from './modeLexer.ts'
-import { type AccessibleTextKind, skipSpace } from './statements.ts'
+import { type AccessibleTextTokenKind, skipSpace } from './scanning.ts'
 
 export type AccessibleTextMode = 'accTitle' | 'accDescr' | 'accDescrBlock'
 
 export abstract class AccessibleTextLexer<Kind extends string, Mode extends string> extends ModeLexer<
-  Kind | AccessibleTextKind,
+  Kind | AccessibleTextTokenKind,
   Mode | AccessibleTextMode
 > {
   protected readonly accessibleTextRules: Record<AccessibleTextMode, () => boolean> = {
-    accTitle: () => this.upToLineEnd('acc_title_value'),
-    accDescr: () => this.upToLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.skipAndLeave('}') || this.upTo('acc_descr_multiline_value', /\}/g),
+    accTitle: () => this.takeTokenUntilLineEnd('acc_title_value'),
+    accDescr: () => this.takeTokenUntilLineEnd('acc_descr_value'),
+    accDescrBlock: () => this.leaveModeAt('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
   }
-  protected readonly accessibleTextClosing = {
+  protected readonly accessibleTextEndTokens = {
     accTitle: 'acc_title_value',
     accDescr: 'acc_descr_value',
     accDescrBlock: 'acc_descr_multiline_value',
   } as const
 
-  /** Up to where the text itself begins. The words are looked for in `written`. */
-  protected accessibleText(written = this.text, title = 'accTitle', description = 'accDescr'): boolean {
-    const isTitle = written.startsWith(title, this.at)
-    if (!isTitle && !written.startsWith(description, this.at)) return false
-    const sign = skipSpace(this.text, this.at + 8)
-    const start = skipSpace(this.text, sign + 1)
-    if (this.text[sign] === ':')
-      return isTitle ? this.take('acc_title', start, 'accTitle') : this.take('acc_descr', start, 'accDescr')
-    return !isTitle && this.text[sign] === '{' && this.skip(start - this.at, 'accDescrBlock')
+  /** Up to where the text itself begins. The words are looked for in `searchedText`. */
+  protected takeAccessibleText(
+    searchedText = this.text,
+    titleKeyword = 'accTitle',
+    descriptionKeyword = 'accDescr',
+  ): boolean {
+    const isTitle = searchedText.startsWith(titleKeyword, this.position)
+    if (!isTitle && !searchedText.startsWith(descriptionKeyword, this.position)) return false
+    const separator = skipSpace(this.text, this.position + 8)
+    const start = skipSpace(this.text, separator + 1)
+    if (this.text[separator] === ':')
+      return isTitle
+        ? this.takeToken('acc_title', start, 'accTitle')
+        : this.takeToken('acc_descr', start, 'accDescr')
+    return (
+      !isTitle && this.text[separator] === '{' && this.skipCharacters(start - this.position, 'accDescrBlock')
+    )
   }
 }

@@ -2,37 +2,42 @@
 // text, passes none of them.
 
 /** White space of any script, line breaks and the byte order mark included. */
-export function isSpaceChar(code: number): boolean {
-  if (code < 128) return code === 32 || (code >= 9 && code <= 13)
+export function isSpaceChar(charCode: number): boolean {
+  if (charCode < 128) return charCode === 32 || (charCode >= 9 && charCode <= 13)
   return (
-    code === 160 ||
-    code === 5760 ||
-    (code >= 8192 && code <= 8202) ||
-    code === 8232 ||
-    code === 8233 ||
-    code === 8239 ||
-    code === 8287 ||
-    code === 12288 ||
-    code === 65279
+    charCode === 160 ||
+    charCode === 5760 ||
+    (charCode >= 8192 && charCode <= 8202) ||
+    charCode === 8232 ||
+    charCode === 8233 ||
+    charCode === 8239 ||
+    charCode === 8287 ||
+    charCode === 12288 ||
+    charCode === 65279
   )
 }
 
 /** A space or a tab. */
-export function isBlankChar(code: number): boolean {
-  return code === 32 || code === 9
+export function isBlankChar(charCode: number): boolean {
+  return charCode === 32 || charCode === 9
 }
 
-export function isDigitChar(code: number): boolean {
-  return code >= 48 && code <= 57
+export function isDigitChar(charCode: number): boolean {
+  return charCode >= 48 && charCode <= 57
 }
 
-export function isHexDigitChar(code: number): boolean {
-  return isDigitChar(code) || (code >= 65 && code <= 70) || (code >= 97 && code <= 102)
+export function isHexDigitChar(charCode: number): boolean {
+  return isDigitChar(charCode) || (charCode >= 65 && charCode <= 70) || (charCode >= 97 && charCode <= 102)
 }
 
 /** An ASCII letter, a digit or "_". */
-export function isWordChar(code: number): boolean {
-  return isDigitChar(code) || (code >= 65 && code <= 90) || (code >= 97 && code <= 122) || code === 95
+export function isWordChar(charCode: number): boolean {
+  return (
+    isDigitChar(charCode) ||
+    (charCode >= 65 && charCode <= 90) ||
+    (charCode >= 97 && charCode <= 122) ||
+    charCode === 95
+  )
 }
 
 export function isLineBreakChar(char: string | undefined): boolean {
@@ -48,10 +53,11 @@ export function isWhiteSpaceChar(char: string | undefined): boolean {
 }
 
 /** Capital letters that aren't of ASCII, but whose small ones are or begin with one. */
-const FOREIGN_CAPITALS = /[\u0130\u212a]/
+const CAPITALS_WITH_ASCII_LOWER_CASE = /[\u0130\u212a]/
 
 /** To look for keywords in any case. Every character keeps its place, and none becomes a letter of a keyword. */
 export function lowerCaseForKeywords(text: string): string {
-  if (FOREIGN_CAPITALS.test(text)) return text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
+  if (CAPITALS_WITH_ASCII_LOWER_CASE.test(text))
+    return text.replace(/[A-Z]+/g, letters => letters.toLowerCase())
   return text.toLowerCase()
 }

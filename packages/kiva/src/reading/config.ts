@@ -6,7 +6,7 @@ export function isPlainObject(value: unknown): value is Record<string, unknown> 
 }
 
 /** Without a prototype, "constructor" and "__proto__" are names like any other. */
-export function emptyRecord(): Record<string, unknown> {
+export function createRecordWithoutPrototype(): Record<string, unknown> {
   return Object.create(null) as Record<string, unknown>
 }
 
@@ -16,60 +16,60 @@ export function mergeConfig(target: Record<string, unknown>, source: DiagramConf
     if (key === '__proto__' || key === 'constructor' || key === 'prototype') continue
     if (isPlainObject(value)) {
       const inner = target[key]
-      target[key] = mergeConfig(isPlainObject(inner) ? inner : emptyRecord(), value)
+      target[key] = mergeConfig(isPlainObject(inner) ? inner : createRecordWithoutPrototype(), value)
     } else target[key] = value
   }
   return target
 }
 
 /** The section of a diagram type, empty when there is none. */
-export function configSection(config: DiagramConfig, name: string): DiagramConfig {
-  const section = configValue(config, name)
+export function readConfigSection(config: DiagramConfig, name: string): DiagramConfig {
+  const section = readConfigValue(config, name)
   return isPlainObject(section) ? section : {}
 }
 
 /** Nothing for what a record merely inherits. */
-export function configValue(section: DiagramConfig, key: string): unknown {
+export function readConfigValue(section: DiagramConfig, key: string): unknown {
   return Object.hasOwn(section, key) ? section[key] : undefined
 }
 
 /** A distance or a width: above 0, and never more than 2000. */
-export function configSize(section: DiagramConfig, key: string, fallback: number): number {
-  const value = configValue(section, key)
+export function readConfigSize(section: DiagramConfig, key: string, fallback: number): number {
+  const value = readConfigValue(section, key)
   return typeof value === 'number' && value > 0 ? Math.min(value, 2000) : fallback
 }
 
-/** A number that is at least `low`, and never more than `high`. */
-export function configNumber(
+/** A number that is at least `min`, and never more than `max`. */
+export function readConfigNumber(
   section: DiagramConfig,
   key: string,
   fallback: number,
-  low: number,
-  high: number,
+  min: number,
+  max: number,
 ): number {
-  const value = configValue(section, key)
-  return typeof value === 'number' && value >= low ? Math.min(value, high) : fallback
+  const value = readConfigValue(section, key)
+  return typeof value === 'number' && value >= min ? Math.min(value, max) : fallback
 }
 
-/** As `configNumber`, but a number that is too high counts as none at all. */
-export function configNumberWithin(
+/** As `readConfigNumber`, but a number that is too high counts as none at all. */
+export function readConfigNumberInRange(
   section: DiagramConfig,
   key: string,
   fallback: number,
-  low: number,
-  high: number,
+  min: number,
+  max: number,
 ): number {
-  const value = configValue(section, key)
-  return typeof value === 'number' && value >= low && value <= high ? value : fallback
+  const value = readConfigValue(section, key)
+  return typeof value === 'number' && value >= min && value <= max ? value : fallback
 }
 
-export function clampToRange(value: number, low: number, high: number): number {
-  if (value < low) return low
-  return Math.min(value, high)
+export function clampToRange(value: number, min: number, max: number): number {
+  if (value < min) return min
+  return Math.min(value, max)
 }
 
 /** A value from outside as text. `String` fails on a record that has, or lacks, a `toString` of its own. */
-export function textOf(value: unknown): string {
-  if (Array.isArray(value)) return value.map(item => (item == null ? '' : textOf(item))).join(',')
+export function configValueToText(value: unknown): string {
+  if (Array.isArray(value)) return value.map(item => (item == null ? '' : configValueToText(item))).join(',')
   return isPlainObject(value) ? '[object Object]' : String(value)
 }

@@ -1,44 +1,44 @@
 // What was taken out of a text or replaced in it, so that a place in the rest can be found in the original.
 
 /** Of the text before a step, `start` up to `end` became `kept` characters. */
-export type Edit = readonly [start: number, end: number, kept: number]
+export type TextEdit = readonly [start: number, end: number, kept: number]
 
 /** One list for each step, in the order in which they ran; each in ascending order. */
-export type EditCollector = Edit[][]
+export type EditsByStep = TextEdit[][]
 
 /** The place before a step of an offset after it. Inside a replacement it never leaves what was replaced. */
-export function mapOffsetThroughEdits(edits: readonly Edit[], offset: number): number {
+export function mapOffsetThroughEdits(edits: readonly TextEdit[], offset: number): number {
   let shift = 0
   for (const [start, end, kept] of edits) {
-    const place = start - shift
-    if (offset < place) break
-    if (offset < place + kept) return start + Math.min(offset - place, end - start - 1)
+    const editStart = start - shift
+    if (offset < editStart) break
+    if (offset < editStart + kept) return start + Math.min(offset - editStart, end - start - 1)
     shift += end - start - kept
   }
   return offset + shift
 }
 
 /** Replaces every match as one step. `pattern` is global. */
-export function replaceRecorded(
+export function replaceAndRecord(
   text: string,
   pattern: RegExp,
-  edits: EditCollector | undefined,
+  edits: EditsByStep | undefined,
   replacement: (match: string, group: string) => string,
 ): string {
-  const step: Edit[] = []
+  const step: TextEdit[] = []
   edits?.push(step)
   return text.replace(pattern, (match: string, group: string, at: number) => {
-    const written = replacement(match, group)
-    if (edits) step.push([at, at + match.length, written.length])
-    return written
+    const replaced = replacement(match, group)
+    if (edits) step.push([at, at + match.length, replaced.length])
+    return replaced
   })
 }
 
 /** Removes these spans as one step. */
-export function removeRecorded(
+export function removeAndRecord(
   text: string,
   spans: readonly (readonly [start: number, end: number])[],
-  edits: EditCollector | undefined,
+  edits: EditsByStep | undefined,
 ): string {
   edits?.push(spans.map(([start, end]) => [start, end, 0]))
   if (!spans.length) return text

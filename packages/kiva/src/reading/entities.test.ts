@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { render } from '../index.ts'
-import { decodeEntities, protectEntities, restoreEntityMarkers } from './entities.ts'
-import { isUnicodeLetter } from './letters.ts'
+import { decodeEntities, replaceEntitiesWithMarkers, restoreEntityMarkers } from './entities.ts'
+import { isUnicodeLetter } from './isUnicodeLetter.ts'
 
 it.each([
   ['&lt;b&gt;', '<b>'],
@@ -13,7 +13,7 @@ it.each([
 
 it('references stand as markers while a grammar reads them', () => {
   const text = 'a #quot;b#quot; #9829; #1a; #no end'
-  const marked = protectEntities(text)
+  const marked = replaceEntitiesWithMarkers(text)
   expect(marked).not.toMatch(/#\w+;/)
   expect(decodeEntities(marked)).toBe('a "b" ♥ #1a; #no end')
   expect(restoreEntityMarkers(marked)).toBe(text)
@@ -26,7 +26,7 @@ it.each([
   ['a &lt; b &amp;&amp; &amp;lt; &ne;', 'a < b && &lt; ≠'],
   ['a &nosuch; b', 'a &nosuch; b'],
 ])('%s is %s, also with marks', (text, decoded) => {
-  const marked = protectEntities(text)
+  const marked = replaceEntitiesWithMarkers(text)
   expect([decodeEntities(marked), restoreEntityMarkers(marked)]).toEqual([decoded, text])
 })
 

@@ -1,30 +1,33 @@
 // Cuts texts into tokens where every line is a statement that its first word tells, and "#" begins a comment.
-import { type AccessibleTextKind, parseAccDescr, skipSpaceAndComments } from './statements.ts'
+import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './scanning.ts'
 import type { TokenList } from './tokenCursor.ts'
 import { endOfMatch } from './tokenize.ts'
 
-export type StatementKind = AccessibleTextKind | 'NEWLINE' | 'EOF' | '$end' | 'title'
+export type StatementTokenKind = AccessibleTextTokenKind | 'NEWLINE' | 'EOF' | '$end' | 'title'
 
 /** A sticky expression, and the kind of what it matches. Without one that is passed over. */
-export type StatementPattern<Kind extends string> = readonly [pattern: RegExp, kind?: Kind]
+export type StatementTokenPattern<Kind extends string> = readonly [pattern: RegExp, kind?: Kind]
 
 /** A title without a text says nothing. */
-const BARE_TITLE: StatementPattern<never> = [/title[^\S\n]*(?=\n|$)/iy]
+const EMPTY_TITLE: StatementTokenPattern<never> = [/title[^\S\n]*(?=\n|$)/iy]
 
-/** The first pattern that matches counts; accessible texts stand between `words` and `others`, which must match all. */
+/** The first pattern that matches counts; accessible texts stand between `keywordPatterns` and `otherPatterns`, which must match all. */
 export function lexStatements<Kind extends string>(
   text: string,
-  words: readonly StatementPattern<Kind>[],
-  others: readonly StatementPattern<Kind>[],
-): TokenList<Kind | StatementKind> {
-  const tokens: TokenList<Kind | StatementKind> = { kinds: [], texts: [], starts: [] }
-  const add = (kind: Kind | StatementKind, start: number, end: number) => {
+  keywordPatterns: readonly StatementTokenPattern<Kind>[],
+  otherPatterns: readonly StatementTokenPattern<Kind>[],
+): TokenList<Kind | StatementTokenKind> {
+  const tokens: TokenList<Kind | StatementTokenKind> = { kinds: [], texts: [], starts: [] }
+  const add = (kind: Kind | StatementTokenKind, start: number, end: number) => {
     tokens.kinds.push(kind)
     tokens.starts.push(start)
     tokens.texts.push(text.slice(start, end))
   }
   /** Behind the first match, -1 without one. */
-  const match = (patterns: readonly StatementPattern<Kind | StatementKind>[], at: number) => {
+  const addFirstMatch = (
+    patterns: readonly StatementTokenPattern<Kind | StatementTokenKind>[],
+    at: number,
+  ) => {
     for (const [pattern, kind] of patterns) {
       const end = endOfMatch(pattern, text, at)
       if (end < 0) continue
@@ -33,14 +36,18 @@ export function lexStatements<Kind extends string>(
     }
     return -1
   }
-  const first = [[/\n+/y, 'NEWLINE'], BARE_TITLE, ...words] as const
-  for (let at = skipSpaceAndComments(text, 0); at < text.length; at = skipSpaceAndComments(text, at)) {
-    let end = match(first, at)
+  const firstPatterns = [[/\n+/y, 'NEWLINE'], EMPTY_TITLE, ...keywordPatterns] as const
+  for (
+    let position = skipSpaceAndComments(text, 0);
+    position < text.length;
+    position = skipSpaceAndComments(text, position)
+  ) {
+    let end = addFirstMatch(firstPatterns, position)
     if (end < 0) {
-      end = parseAccDescr(text, at, tokens)
-      if (end === at) end = match(others, at)
+      end = parseAccDescr(text, position, tokens)
+      if (end === position) end = addFirstMatch(otherPatterns, position)
     }
-    at = end
+    position = end
   }
   if ((tokens.starts.at(-1) ?? -1) < text.length) add('EOF', text.length, text.length)
   add('$end', text.length, text.length)

@@ -261,15 +261,15 @@ nopf:120159,oopf:120160,popf:120161,qopf:120162,ropf:120163,sopf:120164,topf:120
 vopf:120167,wopf:120168,xopf:120169,yopf:120170,zopf:120171
 `
 
-let characters: Map<string, string> | undefined
+let characterByName: Map<string, string> | undefined
 
 /** Names are case-sensitive, as in HTML. */
 export function lookupNamedEntity(name: string): string | undefined {
-  characters ??= unpack()
-  return characters.get(name)
+  characterByName ??= unpackEntities()
+  return characterByName.get(name)
 }
 
-function unpack(): Map<string, string> {
+function unpackEntities(): Map<string, string> {
   const unpacked = new Map<string, string>()
   for (const pair of NAMED_ENTITIES.trim().split(/[,\n]/)) {
     const colon = pair.indexOf(':')

@@ -11,9 +11,9 @@ function isStackExhausted(error: unknown): boolean {
 }
 
 /** Around everything that callers start. */
-export function guardNesting<T>(step: () => T): T {
+export function guardNesting<T>(parseOrRender: () => T): T {
   try {
-    return step()
+    return parseOrRender()
   } catch (error) {
     if (isStackExhausted(error)) throw new KivaError('Diagram is nested too deeply.', 'limit')
     throw error
@@ -21,19 +21,19 @@ export function guardNesting<T>(step: () => T): T {
 }
 
 /** Around the parser and the drawing of a type. */
-export function guardDiagramNesting<T>({ type, vedidarOzid }: DetectedDiagram, step: () => T): T {
+export function guardDiagramNesting<T>({ type, vedidarOzid }: DetectedDiagram, parseOrRender: () => T): T {
   try {
-    return step()
+    return parseOrRender()
   } catch (error) {
     if (isStackExhausted(error)) {
       throw new KivaError('Diagram is nested too deeply.', 'limit', { type, vedidarOzid })
     }
-    if (error instanceof KivaError) complete(error, type, vedidarOzid)
+    if (error instanceof KivaError) addDiagramType(error, type, vedidarOzid)
     throw error
   }
 }
 
-function complete(error: KivaError, type: string, vedidarOzid: string): void {
+function addDiagramType(error: KivaError, type: string, vedidarOzid: string): void {
   error.type ??= type
   error.vedidarOzid ??= vedidarOzid
   const message = restoreEntityMarkers(error.message)

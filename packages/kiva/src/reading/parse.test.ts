@@ -7,11 +7,17 @@ import { detectType, parse, supports } from './parse.ts'
 import { lexicalError, locateSourcePosition } from './positions.ts'
 
 /** Stands in for the pie chart: it keeps what it was given and stumbles over "!". */
-let seen: { text: string; config: unknown; title: string | undefined; lineOffset: number; maxEdges: number }
+let received: {
+  text: string
+  config: unknown
+  title: string | undefined
+  lineOffset: number
+  maxEdges: number
+}
 const pie: DiagramDefinition = {
   type: 'pie',
   parse(text, config, title, lineOffset, { maxEdges }) {
-    seen = { text, config, title, lineOffset, maxEdges }
+    received = { text, config, title, lineOffset, maxEdges }
     const fault = text.indexOf('!')
     if (fault >= 0) throw lexicalError('pie', text, fault)
     return { text }
@@ -21,7 +27,7 @@ const pie: DiagramDefinition = {
 
 const lines = (...written: string[]) => written.join('\n')
 
-function failure(text: string, options = {}): KivaError {
+function parseError(text: string, options = {}): KivaError {
   try {
     parse(text, options)
   } catch (error) {
@@ -39,7 +45,7 @@ it('hands a type its text, its configuration and its title', () => {
     config: { pie: { a: 2, b: 2 }, other: 3 },
     maxEdges: 7,
   })
-  expect(seen).toEqual({
+  expect(received).toEqual({
     text: 'pie\nx\n',
     config: { pie: { a: 1 }, other: 3 },
     title: 'Cake',
@@ -51,7 +57,7 @@ it('hands a type its text, its configuration and its title', () => {
 it('a type may ask for the comments', () => {
   register({ ...pie, keepComments: true })
   parse(' %% note\npie')
-  expect(seen.text).toBe(' %% note\npie\n')
+  expect(received.text).toBe(' %% note\npie\n')
 })
 
 it('a model says what it is, and nobody can change that', () => {
@@ -62,8 +68,8 @@ it('a model says what it is, and nobody can change that', () => {
 
 it('characters that a diagram names by reference reach its grammar as neither "#" nor ";"', () => {
   parse('pie\nstyle a fill:#f9f;\nlinkStyle 0 stroke: #ff0000;\n#quot;b#quot;')
-  expect(seen.text).not.toMatch(/#\w+;/)
-  expect(decodeEntities(seen.text)).toBe('pie\nstyle a fill:#f9f\nlinkStyle 0 stroke: #ff0000\n"b"\n')
+  expect(received.text).not.toMatch(/#\w+;/)
+  expect(decodeEntities(received.text)).toBe('pie\nstyle a fill:#f9f\nlinkStyle 0 stroke: #ff0000\n"b"\n')
 })
 
 describe('errors name the place in the text as the user wrote it', () => {
@@ -79,14 +85,14 @@ describe('errors name the place in the text as the user wrote it', () => {
     ],
     ['on the first line', 'pie  b!'],
   ])('%s', (_, text) => {
-    const { line, column, snippet } = failure(text)
+    const { line, column, snippet } = parseError(text)
     const written = text.split(/\r\n?|\n/)
     expect(written[line - 1]?.[column - 1]).toBe('!')
     expect(snippet).toBe(`${written[line - 1]}\n${'-'.repeat(column - 1)}^`)
   })
 
   it('with references as they were written', () => {
-    const error = failure('pie #quot; !')
+    const error = parseError('pie #quot; !')
     expect(error.message).toBe('Lexical error on line 1. Unrecognized text.\npie #quot; !\n-----------^')
     expect(error).toMatchObject({ type: 'pie', vedidarOzid: 'pie', code: 'syntax' })
   })
@@ -101,14 +107,14 @@ describe('errors name the place in the text as the user wrote it', () => {
 it('refuses what is too long, unknown, unfinished or too deep', () => {
   const text = `pie${' '.repeat(49_997)}`
   expect(parse(text)).toBeDefined()
-  expect(failure(`${text} `)).toMatchObject({
+  expect(parseError(`${text} `)).toMatchObject({
     message: 'Diagram source is longer than the limit of 50000 characters.',
     code: 'limit',
     type: null,
   })
-  expect(failure('pie', { limit: 2 }).message).toMatch('limit of 2 characters')
-  expect(failure('cake')).toMatchObject({ code: 'unsupported-diagram', type: null })
-  expect(failure('venn-beta')).toMatchObject({
+  expect(parseError('pie', { limit: 2 }).message).toMatch('limit of 2 characters')
+  expect(parseError('cake')).toMatchObject({ code: 'unsupported-diagram', type: null })
+  expect(parseError('venn-beta')).toMatchObject({
     message: 'Diagram type "venn" is not supported yet.',
     code: 'unsupported-diagram',
     type: 'venn',
@@ -116,7 +122,7 @@ it('refuses what is too long, unknown, unfinished or too deep', () => {
   })
   const deep = (): object => [deep()]
   register({ ...pie, parse: deep })
-  expect(failure('pie')).toMatchObject({
+  expect(parseError('pie')).toMatchObject({
     message: 'Diagram is nested too deeply.',
     code: 'limit',
     type: 'pie',

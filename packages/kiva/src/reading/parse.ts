@@ -3,9 +3,9 @@ import type { DiagramDefinition, DiagramModel, ParseRecord } from '../contract/d
 import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig, ParseOptions } from '../contract/options.ts'
 import { detectDiagram } from '../registry/detection.ts'
-import { definitionOf, registered, rememberRecord } from '../registry/registry.ts'
-import { type EditCollector, mapOffsetThroughEdits, replaceRecorded } from './edits.ts'
-import { protectEntities } from './entities.ts'
+import { findDiagramDefinition, registered, storeParseRecord } from '../registry/registry.ts'
+import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from './edits.ts'
+import { replaceEntitiesWithMarkers } from './entities.ts'
 import { guardDiagramNesting, guardNesting } from './nesting.ts'
 import { withParseContext } from './parseContext.ts'
 import {
@@ -19,7 +19,7 @@ import {
 export function parse(text: string, options: ParseOptions = {}): DiagramModel {
   return guardNesting(() => {
     const record = parseDiagram(text, options)
-    rememberRecord(record)
+    storeParseRecord(record)
     Object.defineProperty(record.model, 'vedidarOzid', { value: record.vedidarOzid, enumerable: true })
     return record.model as DiagramModel
   })
@@ -45,19 +45,19 @@ export function parseDiagram(source: string, options: ParseOptions): ParseRecord
   if (source.length > limit) {
     throw new KivaError(`Diagram source is longer than the limit of ${limit} characters.`, 'limit')
   }
-  const { text, withComments, title, config: ownConfig, lineOffset } = preprocessSource(source)
+  const { text, withComments, title, config: textConfig, lineOffset } = preprocessSource(source)
   const detected = detectDiagram(text)
   if (!detected) throw new KivaError('No diagram type detected for the given text.', 'unsupported-diagram')
   const { type, vedidarOzid } = detected
-  const diagram = definitionOf(type)
+  const diagram = findDiagramDefinition(type)
   if (!diagram) {
     const message = `Diagram type "${type}" is not supported yet.`
     throw new KivaError(message, 'unsupported-diagram', { type, vedidarOzid })
   }
-  const config = options.config ? overlay(options.config, ownConfig) : ownConfig
+  const config = options.config ? mergeSections(options.config, textConfig) : textConfig
   const keepsComments = diagram.keepComments === true
   const parsed = `${protectReferences(keepsComments ? withComments : text, diagram)}\n`
-  const find = placeFinder(source, diagram)
+  const find = createPositionFinder(source, diagram)
   const model = guardDiagramNesting(detected, () =>
     withParseContext({ parsed, find }, () => diagram.parse(parsed, config, title, lineOffset, { maxEdges })),
   )
@@ -65,33 +65,33 @@ export function parseDiagram(source: string, options: ParseOptions): ParseRecord
 }
 
 /** Whole sections replace each other: a text that sets one thing of a section has the rest by default. */
-function overlay(under: DiagramConfig, over: DiagramConfig): DiagramConfig {
-  return Object.assign(Object.create(null), under, over) as DiagramConfig
+function mergeSections(base: DiagramConfig, overrides: DiagramConfig): DiagramConfig {
+  return Object.assign(Object.create(null), base, overrides) as DiagramConfig
 }
 
 const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
 /** With a blank before the colour, as CSS is written: "#fff;" would be read as a reference there, too. */
-const SPACED_COLOR = /((?:^|;)[ \t]*(?:style|classDef|linkStyle) [^\n;]*:[ \t]+#[\dA-Fa-f]{3,8});$/gm
+const STYLE_WITH_SPACED_COLOR =
+  /((?:^|;)[ \t]*(?:style|classDef|linkStyle) [^\n;]*:[ \t]+#[\dA-Fa-f]{3,8});$/gm
 
-function protectReferences(
-  text: string,
-  { ownAmpersands }: DiagramDefinition,
-  edits?: EditCollector,
-): string {
-  const hasNumbers = text.includes('#')
-  if (!hasNumbers && (ownAmpersands || !text.includes('&'))) return text
-  const plain = hasNumbers
+function protectReferences(text: string, { keepAmpersands }: DiagramDefinition, edits?: EditsByStep): string {
+  const hasHash = text.includes('#')
+  if (!hasHash && (keepAmpersands || !text.includes('&'))) return text
+  const withoutSemicolons = hasHash
     ? STYLE_KEYWORDS.reduce(
         (styles, keyword) => stripStyleSemicolon(styles, keyword, edits),
-        replaceRecorded(text, SPACED_COLOR, edits, (_, statement) => statement),
+        replaceAndRecord(text, STYLE_WITH_SPACED_COLOR, edits, (_, statement) => statement),
       )
     : text
-  return protectEntities(plain, edits, !ownAmpersands)
+  return replaceEntitiesWithMarkers(withoutSemicolons, edits, !keepAmpersands)
 }
 
 /** Only errors need places, so the way back through all edits is worked out for the first of them. */
-function placeFinder(source: string, diagram: DiagramDefinition): (offset: number) => [string, number] {
-  let steps: EditCollector | undefined
+function createPositionFinder(
+  source: string,
+  diagram: DiagramDefinition,
+): (offset: number) => [string, number] {
+  let steps: EditsByStep | undefined
   let original = ''
   return offset => {
     if (!steps) {

@@ -7,19 +7,19 @@ export interface ParseContext {
   find(offset: number): [source: string, offset: number]
 }
 
-let current: ParseContext | undefined
+let currentContext: ParseContext | undefined
 
 export function currentParseContext(): ParseContext | undefined {
-  return current
+  return currentContext
 }
 
 /** A parser may parse another diagram: the context around it is back when the step ends, also when it fails. */
-export function withParseContext<T>(context: ParseContext, step: () => T): T {
-  const outer = current
-  current = context
+export function withParseContext<T>(context: ParseContext, callback: () => T): T {
+  const outer = currentContext
+  currentContext = context
   try {
-    return step()
+    return callback()
   } finally {
-    current = outer
+    currentContext = outer
   }
 }

@@ -20,32 +20,32 @@ export function locateSourcePosition(text: string, offset: number): SourcePositi
   const end = text.trimEnd().length
   const isPastEnd = end > 0 && offset >= end
   const [source, found] = find(isPastEnd ? end - 1 : offset)
-  return describePlace(source, isPastEnd ? found + 1 : found)
+  return describePosition(source, isPastEnd ? found + 1 : found)
 }
 
-function describePlace(source: string, place: number): SourcePosition {
+function describePosition(source: string, offset: number): SourcePosition {
   let line = 1
   let start = 0
-  for (let at = source.indexOf('\n'); at >= 0 && at < place; at = source.indexOf('\n', at + 1)) {
+  for (let at = source.indexOf('\n'); at >= 0 && at < offset; at = source.indexOf('\n', at + 1)) {
     line++
     start = at + 1
   }
-  const lineEnd = source.indexOf('\n', place)
-  const column = place - start + 1
+  const lineEnd = source.indexOf('\n', offset)
+  const column = offset - start + 1
   const shown = source.slice(start, lineEnd < 0 ? source.length : lineEnd)
   return { line, column, snippet: `${shown}\n${'-'.repeat(column - 1)}^` }
 }
 
 /** For a character that no token begins with. The caller throws it. */
 export function lexicalError(type: string, text: string, offset: number): KivaError {
-  const place = locateSourcePosition(text, offset)
-  const message = `Lexical error on line ${place.line}. Unrecognized text.\n${place.snippet}`
-  return new KivaError(message, 'syntax', { type, ...place })
+  const position = locateSourcePosition(text, offset)
+  const message = `Lexical error on line ${position.line}. Unrecognized text.\n${position.snippet}`
+  return new KivaError(message, 'syntax', { type, ...position })
 }
 
 /** `problem` says what was expected and what was found instead. */
 export function grammarError(type: string, text: string, offset: number, problem: string): KivaError {
-  const place = locateSourcePosition(text, offset)
-  const message = `Parse error on line ${place.line}:\n${place.snippet}\n${problem}`
-  return new KivaError(message, 'syntax', { type, ...place })
+  const position = locateSourcePosition(text, offset)
+  const message = `Parse error on line ${position.line}:\n${position.snippet}\n${problem}`
+  return new KivaError(message, 'syntax', { type, ...position })
 }

@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest'
-import { type EditCollector, mapOffsetThroughEdits } from './edits.ts'
+import { type EditsByStep, mapOffsetThroughEdits } from './edits.ts'
 import { preprocessSource, stripCommentLines, stripStyleSemicolon } from './preprocess.ts'
 
 const lines = (...written: string[]) => written.join('\n')
 
 it('leaves out blanks at the ends of lines, but for a text that says nothing', () => {
-  const edits: EditCollector = []
+  const edits: EditsByStep = []
   const source = 'flowchart TD \n  class A hot\t \n  A --> B: \n'
   const { text } = preprocessSource(source, edits)
   expect(text).toBe('flowchart TD\n  class A hot\n  A --> B: \n')

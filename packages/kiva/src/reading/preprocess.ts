@@ -3,9 +3,9 @@
 import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig } from '../contract/options.ts'
 import { isSpaceChar, isWordChar } from './characters.ts'
-import { emptyRecord, isPlainObject, mergeConfig, textOf } from './config.ts'
-import { type EditCollector, removeRecorded } from './edits.ts'
-import { findFrontMatter } from './frontMatter.ts'
+import { configValueToText, createRecordWithoutPrototype, isPlainObject, mergeConfig } from './config.ts'
+import { type EditsByStep, removeAndRecord } from './edits.ts'
+import { findFrontMatter } from './findFrontMatter.ts'
 import { parseYaml } from './yaml.ts'
 
 export interface PreprocessedSource {
@@ -20,18 +20,18 @@ export interface PreprocessedSource {
 }
 
 /** `edits` gets the steps from the text with plain line feeds to `withComments`. */
-export function preprocessSource(source: string, edits?: EditCollector): PreprocessedSource {
-  const config = emptyRecord()
-  let text = singleQuotesInTags(normalizeLineBreaks(source))
+export function preprocessSource(diagramText: string, edits?: EditsByStep): PreprocessedSource {
+  const config = createRecordWithoutPrototype()
+  let text = replaceDoubleQuotesInTags(normalizeLineBreaks(diagramText))
   let title: string | undefined
   let lineOffset = 0
   const frontMatter = text.includes('---') ? findFrontMatter(text) : undefined
   if (frontMatter) {
     title = readFrontMatter(frontMatter.body, frontMatter.indent, config)
     lineOffset = countLineFeeds(text, frontMatter.length)
-    text = removeRecorded(text, [[0, frontMatter.length]], edits)
+    text = removeAndRecord(text, [[0, frontMatter.length]], edits)
   }
-  const withComments = applyDirectives(removeRecorded(text, blanksAtLineEnds(text), edits), config, edits)
+  const withComments = applyDirectives(removeAndRecord(text, findTrailingBlanks(text), edits), config, edits)
   return { text: stripCommentLines(withComments), withComments, title, config, lineOffset }
 }
 
@@ -40,7 +40,7 @@ export function normalizeLineBreaks(text: string): string {
 }
 
 /** Nobody sees them, and many grammars would refuse them. Behind a colon they are a text that says nothing. */
-function blanksAtLineEnds(text: string): [number, number][] {
+function findTrailingBlanks(text: string): [number, number][] {
   const isBlank = (at: number) => text[at] === ' ' || text[at] === '\t'
   const spans: [number, number][] = []
   for (let lineStart = 0; lineStart <= text.length; ) {
@@ -55,12 +55,12 @@ function blanksAtLineEnds(text: string): [number, number][] {
 }
 
 /** Their quotes are those of the grammar, also between the brackets of a tag. */
-const RAILROAD = /^[ \t]*railroad-(?:\w+-)?beta/im
+const RAILROAD_HEADER = /^[ \t]*railroad-(?:\w+-)?beta/im
 
 /** `<a href="…">` in a label would end the label's own quotes. */
-function singleQuotesInTags(text: string): string {
+function replaceDoubleQuotesInTags(text: string): string {
   const end = text.lastIndexOf('>') + 1
-  if (end < 2 || !text.includes('<') || RAILROAD.test(text)) return text
+  if (end < 2 || !text.includes('<') || RAILROAD_HEADER.test(text)) return text
   const quoted = text.slice(0, end).replace(/<\w+[^>]*>/g, tag => tag.replace(/="([^"]*)"/g, "='$1'"))
   return quoted + text.slice(end)
 }
@@ -78,8 +78,8 @@ function readFrontMatter(body: string, indent: string, config: Record<string, un
   if (!isPlainObject(data)) return undefined
   if (isPlainObject(data.config)) mergeConfig(config, data.config)
   if (data.displayMode) {
-    if (!isPlainObject(config.gantt)) config.gantt = emptyRecord()
-    mergeConfig(config, { gantt: { displayMode: textOf(data.displayMode) } })
+    if (!isPlainObject(config.gantt)) config.gantt = createRecordWithoutPrototype()
+    mergeConfig(config, { gantt: { displayMode: configValueToText(data.displayMode) } })
   }
   const title = data.title
   return title && typeof title !== 'object' ? String(title) : undefined
@@ -99,11 +99,7 @@ interface Directive {
 }
 
 /** Merges the directives of a text into `config`, later ones over earlier ones, and removes them. */
-export function applyDirectives(
-  text: string,
-  config: Record<string, unknown>,
-  edits?: EditCollector,
-): string {
+export function applyDirectives(text: string, config: Record<string, unknown>, edits?: EditsByStep): string {
   if (!text.includes('%%{')) return text
   const spans: [number, number][] = []
   let at = text.indexOf('%%{')
@@ -115,7 +111,7 @@ export function applyDirectives(
     }
     at = text.indexOf('%%{', directive?.end ?? at + 3)
   }
-  return removeRecorded(text, spans, edits)
+  return removeAndRecord(text, spans, edits)
 }
 
 /** One that is never closed takes the rest of the text with it. */
@@ -165,18 +161,18 @@ function skipWord(text: string, from: number): number {
 }
 
 /** Removes lines that hold only a comment, blank lines right before them, and the white space before the diagram. */
-export function stripCommentLines(text: string, edits?: EditCollector): string {
-  const withoutComments = text.includes('%%') ? removeRecorded(text, commentLines(text), edits) : text
+export function stripCommentLines(text: string, edits?: EditsByStep): string {
+  const withoutComments = text.includes('%%') ? removeAndRecord(text, findCommentLines(text), edits) : text
   const start = skipSpace(withoutComments, 0)
   edits?.push([[0, start, 0]])
   return withoutComments.slice(start)
 }
 
-function commentLines(text: string): [number, number][] {
+function findCommentLines(text: string): [number, number][] {
   const spans: [number, number][] = []
   let done = 0
   for (let at = text.indexOf('%%'); at >= 0; at = text.indexOf('%%', Math.max(at + 1, done))) {
-    const start = firstLineOfBlanks(text, at, done)
+    const start = findFirstBlankLine(text, at, done)
     if (start < 0 || text[at + 2] === '{') continue
     const lineEnd = text.indexOf('\n', at)
     done = lineEnd < 0 ? text.length : lineEnd + 1
@@ -186,7 +182,7 @@ function commentLines(text: string): [number, number][] {
 }
 
 /** The first line that begins within the white space before `at`, -1 when none does. */
-function firstLineOfBlanks(text: string, at: number, from: number): number {
+function findFirstBlankLine(text: string, at: number, from: number): number {
   let first = -1
   let start = at
   for (;;) {
@@ -200,15 +196,15 @@ function firstLineOfBlanks(text: string, at: number, from: number): number {
  * In a line such as "style A fill:#f9f;" the last semicolon goes, or "#f9f;" would be read as a reference to a
  * character.
  */
-export function stripStyleSemicolon(text: string, keyword: string, edits?: EditCollector): string {
+export function stripStyleSemicolon(text: string, styleKeyword: string, edits?: EditsByStep): string {
   const spans: [number, number][] = []
-  let at = text.indexOf(keyword)
+  let at = text.indexOf(styleKeyword)
   while (at >= 0) {
-    const { semicolon, lineEnd } = readStyleLine(text, at + keyword.length)
+    const { semicolon, lineEnd } = readStyleLine(text, at + styleKeyword.length)
     if (semicolon >= 0) spans.push([semicolon, semicolon + 1])
-    at = text.indexOf(keyword, lineEnd)
+    at = text.indexOf(styleKeyword, lineEnd)
   }
-  return removeRecorded(text, spans, edits)
+  return removeAndRecord(text, spans, edits)
 }
 
 /** The last semicolon of the line that has a colour value before it, -1 for none. */

@@ -5,29 +5,29 @@ import { endOfMatch, type TokenDef, type TokenMatcher } from './tokenize.ts'
 /** Up to a comment at the end of the line. */
 const REST_OF_LINE = '(?:[^\\n\\r]*?(?=%%)|[^\\n\\r]*)'
 
-const DESCR_LINE = new RegExp(`[\\t ]*accDescr[\\t ]*:${REST_OF_LINE}`, 'y')
-const DESCR_BLOCK = /[\t ]*accDescr\s*\{/y
+const ACC_DESCR_LINE = new RegExp(`[\\t ]*accDescr[\\t ]*:${REST_OF_LINE}`, 'y')
+const ACC_DESCR_OPENER = /[\t ]*accDescr\s*\{/y
 
 /** Once no brace closes any more, none is looked for: a text may open thousands. */
-function accDescrScanner(): TokenMatcher {
+function createAccDescrScanner(): TokenMatcher {
   let hasClose = true
   return (text, position) => {
-    const lineEnd = endOfMatch(DESCR_LINE, text, position)
+    const lineEnd = endOfMatch(ACC_DESCR_LINE, text, position)
     if (lineEnd >= 0) return lineEnd
-    const inside = hasClose ? endOfMatch(DESCR_BLOCK, text, position) : -1
-    if (inside < 0) return -1
-    const close = text.indexOf('}', inside)
+    const contentStart = hasClose ? endOfMatch(ACC_DESCR_OPENER, text, position) : -1
+    if (contentStart < 0) return -1
+    const close = text.indexOf('}', contentStart)
     hasClose = close >= 0
     return hasClose ? close + 1 : -1
   }
 }
 
 /** Remembers how far a string that isn't closed was followed: a quote within it can't close either. */
-function stringScanner(): TokenMatcher {
-  const deadEnds = new Map<string, number>()
+function createStringScanner(): TokenMatcher {
+  const unclosedUntil = new Map<string, number>()
   return (text, position) => {
     const quote = text[position]!
-    if ((quote !== '"' && quote !== "'") || position < (deadEnds.get(quote) ?? 0)) return -1
+    if ((quote !== '"' && quote !== "'") || position < (unclosedUntil.get(quote) ?? 0)) return -1
     let at = position + 1
     while (at < text.length && text[at] !== quote) {
       if (text[at] !== '\\') at++
@@ -35,34 +35,34 @@ function stringScanner(): TokenMatcher {
       else break
     }
     if (text[at] === quote) return at + 1
-    deadEnds.set(quote, at)
+    unclosedUntil.set(quote, at)
     return -1
   }
 }
 
 /** The phone's engine follows `[^]*?` to the end of the text at every try, so blocks are searched by their ends. */
-function directiveScanner(): TokenMatcher {
+function createDirectiveScanner(): TokenMatcher {
   const opener = /[\t ]*%%\{/y
   let hasClose = true
   return (text, position) => {
-    const inside = hasClose ? endOfMatch(opener, text, position) : -1
-    if (inside < 0) return -1
-    const end = endOfBlock(text, '}%%', inside)
+    const contentStart = hasClose ? endOfMatch(opener, text, position) : -1
+    if (contentStart < 0) return -1
+    const end = endOfBlock(text, '}%%', contentStart)
     hasClose = end >= 0
     return end
   }
 }
 
-function yamlScanner(): TokenMatcher {
+function createYamlScanner(): TokenMatcher {
   const opener = /---[\t ]*\r?\n/y
   let hasClose = true
   return (text, position) => {
-    const inside = hasClose ? endOfMatch(opener, text, position) : -1
-    if (inside < 0) return -1
-    const end = endOfBlock(text, '\n---', inside)
+    const contentStart = hasClose ? endOfMatch(opener, text, position) : -1
+    if (contentStart < 0) return -1
+    const end = endOfBlock(text, '\n---', contentStart)
     hasClose = end >= 0
     if (hasClose) return end
-    return text.startsWith('---', inside) ? endOfMarker(text, inside + 3) : -1
+    return text.startsWith('---', contentStart) ? endOfMarker(text, contentStart + 3) : -1
   }
 }
 
@@ -84,7 +84,7 @@ function endOfMarker(text: string, at: number): number {
 
 export const ACC_DESCR: TokenDef = {
   name: 'ACC_DESCR',
-  scanner: accDescrScanner,
+  scanner: createAccDescrScanner,
   first: '\t a',
   word: 'accDescr',
 }
@@ -103,22 +103,31 @@ export const TITLE: TokenDef = {
   word: 'title',
 }
 
-/** For grammars with names that may begin with "title": the bare word is a title only where `guard` doesn't follow. */
-export function guardedTitleToken(guard: RegExp): TokenDef {
-  return { ...TITLE, pattern: new RegExp(`[\\t ]*title(?:[\\t ]${REST_OF_LINE}|(?!${guard.source}))`) }
+/** For grammars with names that may begin with "title": the bare word is a title only where `excludedPattern` doesn't follow. */
+export function guardedTitleToken(excludedPattern: RegExp): TokenDef {
+  return {
+    ...TITLE,
+    pattern: new RegExp(`[\\t ]*title(?:[\\t ]${REST_OF_LINE}|(?!${excludedPattern.source}))`),
+  }
 }
 
-export const STRING: TokenDef = { name: 'STRING', scanner: stringScanner, first: '"\'' }
+export const STRING: TokenDef = { name: 'STRING', scanner: createStringScanner, first: '"\'' }
 
 export const NEWLINE: TokenDef = { name: 'NEWLINE', pattern: /\r?\n/, first: '\r\n' }
 
 export const WHITESPACE: TokenDef = { name: 'WHITESPACE', pattern: /[\t ]+/, first: '\t ', hidden: true }
 
-export const YAML: TokenDef = { name: 'YAML', scanner: yamlScanner, first: '-', word: '---', hidden: true }
+export const YAML: TokenDef = {
+  name: 'YAML',
+  scanner: createYamlScanner,
+  first: '-',
+  word: '---',
+  hidden: true,
+}
 
 export const DIRECTIVE: TokenDef = {
   name: 'DIRECTIVE',
-  scanner: directiveScanner,
+  scanner: createDirectiveScanner,
   first: '\t %',
   word: '%%{',
   hidden: true,
@@ -156,18 +165,18 @@ export function unquoteString(token: string): string {
 }
 
 /** The values of TITLE, ACC_TITLE and ACC_DESCR tokens. */
-export function titleText(token: string): string {
-  return collapseBlanks(token.trim().slice('title'.length).trim())
+export function titleText(titleToken: string): string {
+  return collapseBlanks(titleToken.trim().slice('title'.length).trim())
 }
 
-export function accTitleText(token: string): string {
-  return collapseBlanks(token.slice(token.indexOf(':') + 1).trim())
+export function accTitleText(accTitleToken: string): string {
+  return collapseBlanks(accTitleToken.slice(accTitleToken.indexOf(':') + 1).trim())
 }
 
-export function accDescrText(token: string): string {
-  const sign = /[:{]/.exec(token)
-  if (sign?.[0] !== '{') return accTitleText(token)
-  const lines = token.slice(sign.index + 1, -1).split(/[\n\r]/)
+export function accDescrText(accDescrToken: string): string {
+  const separator = /[:{]/.exec(accDescrToken)
+  if (separator?.[0] !== '{') return accTitleText(accDescrToken)
+  const lines = accDescrToken.slice(separator.index + 1, -1).split(/[\n\r]/)
   return collapseBlanks(
     lines
       .map(line => line.trim())

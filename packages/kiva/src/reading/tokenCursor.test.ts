@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type AccessibleTextKind, parseAccDescr, skipSpaceAndComments } from './statements.ts'
+import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './scanning.ts'
 import { TokenCursor, type TokenList } from './tokenCursor.ts'
 
 type Kind = 'WORD' | 'CHAR' | 'INVALID' | '$end'
@@ -52,7 +52,7 @@ it.each<[string, number, string[]]>([
   ['accTitleX', 0, []],
   ['accTitle {a}', 0, []],
 ])('%j is read as an accessible text', (text, end, found) => {
-  const tokens: TokenList<AccessibleTextKind> = { kinds: [], texts: [], starts: [] }
+  const tokens: TokenList<AccessibleTextTokenKind> = { kinds: [], texts: [], starts: [] }
   expect(parseAccDescr(text, 0, tokens)).toBe(end)
   expect(tokens.kinds.map((kind, i) => `${kind} ${tokens.texts[i]}`)).toEqual(found)
 })

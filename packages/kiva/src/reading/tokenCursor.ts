@@ -18,7 +18,7 @@ interface CursorOptions<Kind extends string> {
   /** What messages call a token that was found. Its kind when absent. */
   nameOf?: (kind: Kind, text: string) => string
   /** The place in `source` of a token's start, for lexers that changed the text before they read it. */
-  placeOf?: (start: number) => number
+  toSourceOffset?: (start: number) => number
 }
 
 export class TokenCursor<Kind extends string> {
@@ -50,7 +50,7 @@ export class TokenCursor<Kind extends string> {
   }
 
   /** Whether the current token stands on a later line than the one before it. */
-  get followsLineFeed(): boolean {
+  get isOnNewLine(): boolean {
     const { starts, texts } = this.tokens
     const before = this.index - 1
     return (
@@ -84,13 +84,13 @@ export class TokenCursor<Kind extends string> {
 
   /** `expected` lists kinds in single quotes, separated by ", ". */
   fail(expected: string): never {
-    const place = this.options.placeOf?.(this.start) ?? this.start
+    const sourceOffset = this.options.toSourceOffset?.(this.start) ?? this.start
     if (this.kind === 'INVALID') {
       const { type, source, tokens } = this
-      if (tokens.error === undefined) throw lexicalError(type, source, place)
-      throw new KivaError(tokens.error, 'syntax', { type, ...locateSourcePosition(source, place) })
+      if (tokens.error === undefined) throw lexicalError(type, source, sourceOffset)
+      throw new KivaError(tokens.error, 'syntax', { type, ...locateSourcePosition(source, sourceOffset) })
     }
     const found = this.options.nameOf?.(this.kind, this.text) ?? this.kind
-    throw grammarError(this.type, this.source, place, `Expecting ${expected}, got '${found}'`)
+    throw grammarError(this.type, this.source, sourceOffset, `Expecting ${expected}, got '${found}'`)
   }
 }

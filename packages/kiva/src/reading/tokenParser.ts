@@ -48,15 +48,15 @@ export class TokenParser {
     return this.take()
   }
 
-  fail(what: string): never {
+  fail(expected: string): never {
     const isEnd = this.kind === -1
     const found = isEnd ? 'end of input' : `\`${this.text()}\``
-    const place = isEnd ? this.endOfLastWord() : this.tokens.starts[this.i]!
-    throw grammarError(this.diagram, this.tokens.src, place, `Expecting ${what} but found ${found}.`)
+    const offset = isEnd ? this.endOfLastVisibleToken() : this.tokens.starts[this.i]!
+    throw grammarError(this.diagram, this.tokens.src, offset, `Expecting ${expected} but found ${found}.`)
   }
 
   /** Where something is missing at the end, people look behind the last word, not below empty lines. */
-  private endOfLastWord(): number {
+  private endOfLastVisibleToken(): number {
     for (let token = this.i - 1; token >= 0; token--) {
       if (this.text(token).trim() !== '') return this.tokens.ends[token]!
     }

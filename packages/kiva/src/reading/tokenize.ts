@@ -35,32 +35,32 @@ export interface TokenStream {
   src: string
 }
 
-interface TableIndex {
+interface TokenTableIndex {
   /** By character code: what can begin there, in the table's order. */
-  ascii: readonly (readonly number[])[]
+  kindsByAsciiCode: readonly (readonly number[])[]
   /** What can begin with a character outside ASCII. */
-  others: readonly number[]
+  nonAsciiKinds: readonly number[]
   longer: readonly (readonly number[])[]
   patterns: readonly (string | RegExp | undefined)[]
   openers: readonly (RegExp | undefined)[]
 }
 
-const indices = new WeakMap<readonly TokenDef[], TableIndex>()
+const tableIndexes = new WeakMap<readonly TokenDef[], TokenTableIndex>()
 
-export function indexTokenTable(table: readonly TokenDef[]): TableIndex {
-  let index = indices.get(table)
+export function indexTokenTable(table: readonly TokenDef[]): TokenTableIndex {
+  let index = tableIndexes.get(table)
   if (!index) {
     index = {
-      ascii: Array.from({ length: 128 }, (_, code) => {
+      kindsByAsciiCode: Array.from({ length: 128 }, (_, code) => {
         const char = String.fromCharCode(code)
         return kindsThatStartWith(table, start => start.includes(char))
       }),
-      others: kindsThatStartWith(table, start => /[^\0-\x7f]/.test(start)),
+      nonAsciiKinds: kindsThatStartWith(table, start => /[^\0-\x7f]/.test(start)),
       longer: table.map(def => (def.longer ?? []).map(other => table.indexOf(other))),
-      patterns: table.map(def => (def.pattern instanceof RegExp ? sticky(def.pattern) : def.pattern)),
-      openers: table.map(def => def.opener && sticky(def.opener)),
+      patterns: table.map(def => (def.pattern instanceof RegExp ? toSticky(def.pattern) : def.pattern)),
+      openers: table.map(def => def.opener && toSticky(def.opener)),
     }
-    indices.set(table, index)
+    tableIndexes.set(table, index)
   }
   return index
 }
@@ -72,14 +72,14 @@ function kindsThatStartWith(table: readonly TokenDef[], isPossible: (first: stri
   })
 }
 
-function sticky(pattern: RegExp): RegExp {
+function toSticky(pattern: RegExp): RegExp {
   return new RegExp(pattern.source, `${pattern.flags.replace(/[gy]/g, '')}y`)
 }
 
 /** Fails at the first character that no token begins with. */
 export function tokenize(text: string, table: readonly TokenDef[], type: string): TokenStream {
-  const { ascii, others, longer } = indexTokenTable(table)
-  const endOf = matchersFor(text, table)
+  const { kindsByAsciiCode, nonAsciiKinds, longer } = indexTokenTable(table)
+  const endOf = createMatcher(text, table)
   const kinds: number[] = []
   const starts: number[] = []
   const ends: number[] = []
@@ -88,21 +88,21 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
     let end = at
     let found = -1
     // Phones take longer to walk over a short list with "of" than to look at what is in it.
-    const possible = ascii[text.charCodeAt(at)] ?? others
-    for (let index = 0; index < possible.length; index++) {
-      end = endOf(possible[index]!, at, previous)
+    const candidates = kindsByAsciiCode[text.charCodeAt(at)] ?? nonAsciiKinds
+    for (let index = 0; index < candidates.length; index++) {
+      end = endOf(candidates[index]!, at, previous)
       if (end <= at) continue
-      found = possible[index]!
+      found = candidates[index]!
       break
     }
     if (found < 0) throw lexicalError(type, text, at)
-    const rivals = longer[found]!
-    for (let index = 0; index < rivals.length; index++) {
-      const other = rivals[index]!
-      const further = endOf(other, at, previous)
-      if (further <= end) continue
+    const longerKinds = longer[found]!
+    for (let index = 0; index < longerKinds.length; index++) {
+      const other = longerKinds[index]!
+      const longerEnd = endOf(other, at, previous)
+      if (longerEnd <= end) continue
       found = other
-      end = further
+      end = longerEnd
       break
     }
     if (!table[found]!.hidden) {
@@ -120,7 +120,7 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
 }
 
 /** Matches kinds in one text, with what this text has taught about them. */
-function matchersFor(
+function createMatcher(
   text: string,
   table: readonly TokenDef[],
 ): (kind: number, at: number, previous: number) => number {
@@ -129,14 +129,14 @@ function matchersFor(
   const scanners: TokenMatcher[] = []
   return (kind, at, previous) => {
     const def = table[kind]!
-    if (def.word !== undefined && !isBehindBlanks(def.word, text, at)) return -1
+    if (def.word !== undefined && !isTextAfterBlanks(def.word, text, at)) return -1
     if (def.match) return def.match(text, at, previous)
     if (def.scanner) {
       scanners[kind] ??= def.scanner()
       return scanners[kind](text, at, previous)
     }
     const pattern = patterns[kind]!
-    if (typeof pattern === 'string') return isWordAt(pattern, text, at) ? at + pattern.length : -1
+    if (typeof pattern === 'string') return isTextAt(pattern, text, at) ? at + pattern.length : -1
     if (neverClosed.has(kind)) return -1
     const end = endOfMatch(pattern, text, at)
     const opener = openers[kind]
@@ -145,20 +145,20 @@ function matchersFor(
   }
 }
 
-function isBehindBlanks(word: string, text: string, at: number): boolean {
+function isTextAfterBlanks(word: string, text: string, at: number): boolean {
   let start = at
   while (isBlankChar(text.charCodeAt(start))) start++
-  return isWordAt(word, text, start)
+  return isTextAt(word, text, start)
 }
 
 /** Most words that aren't there are told by their last letter. */
-function isWordAt(word: string, text: string, at: number): boolean {
+function isTextAt(word: string, text: string, at: number): boolean {
   const last = word.length - 1
   return text.charCodeAt(at + last) === word.charCodeAt(last) && text.startsWith(word, at)
 }
 
 /** `pattern` is sticky. -1 when it doesn't match right there. */
-export function endOfMatch(pattern: RegExp, text: string, at: number): number {
-  pattern.lastIndex = at
+export function endOfMatch(pattern: RegExp, text: string, position: number): number {
+  pattern.lastIndex = position
   return pattern.test(text) ? pattern.lastIndex : -1
 }

@@ -1,8 +1,8 @@
 // Reads the part of YAML that diagrams use: front matter, and data attached to single elements. No anchors, tags,
 // complex keys or several documents.
 import { isSpaceChar } from './characters.ts'
-import { emptyRecord, textOf } from './config.ts'
-import { IncompleteYaml, resolvePlainScalar, YamlFlow } from './yamlFlow.ts'
+import { configValueToText, createRecordWithoutPrototype } from './config.ts'
+import { IncompleteYamlError, resolvePlainScalar, YamlFlowReader } from './yamlFlowReader.ts'
 
 const MAX_DEPTH = 64
 
@@ -10,7 +10,7 @@ const MAX_DEPTH = 64
 export function parseYaml(text: string): unknown {
   const trimmed = text.trim()
   if (trimmed[0] === '{' || trimmed[0] === '[') {
-    const flow = new YamlFlow(trimmed)
+    const flow = new YamlFlowReader(trimmed)
     const value = flow.readValue('', 0)
     if (flow.skipSpace() === trimmed.length) return value
   }
@@ -40,7 +40,7 @@ class YamlLines {
   }
 
   /** The lines after the current one, itself included. */
-  ahead(offset: number): string | undefined {
+  peek(offset: number): string | undefined {
     return this.lines[this.index + offset]
   }
 
@@ -71,12 +71,12 @@ class YamlLines {
   }
 }
 
-function readBlockNode(lines: YamlLines, minimum: number, depth: number): unknown {
+function readBlockNode(lines: YamlLines, minIndent: number, depth: number): unknown {
   if (depth > MAX_DEPTH) throw new Error('YAML: nesting is too deep')
   lines.skipBlank()
   if (lines.current === undefined) return null
   const indent = lines.indent()
-  if (indent < minimum) return null
+  if (indent < minIndent) return null
   const content = lines.current.slice(indent)
   if (isSequenceLine(content)) return readSequence(lines, indent, depth)
   if (readMappingKey(content)) return readMapping(lines, indent, depth)
@@ -95,12 +95,12 @@ function readSequence(lines: YamlLines, indent: number, depth: number): unknown[
     if (lines.current === undefined || lines.indent() !== indent) return items
     const content = lines.current.slice(indent)
     if (!isSequenceLine(content)) return items
-    items.push(readItem(lines, content.slice(1), indent, depth))
+    items.push(readSequenceItem(lines, content.slice(1), indent, depth))
   }
 }
 
 /** `rest` is what follows the dash. */
-function readItem(lines: YamlLines, rest: string, indent: number, depth: number): unknown {
+function readSequenceItem(lines: YamlLines, rest: string, indent: number, depth: number): unknown {
   const written = stripYamlComment(rest).trim()
   if (written === '') {
     lines.advance()
@@ -117,7 +117,7 @@ function readItem(lines: YamlLines, rest: string, indent: number, depth: number)
 }
 
 function readMapping(lines: YamlLines, indent: number, depth: number): Record<string, unknown> {
-  const record = emptyRecord()
+  const record = createRecordWithoutPrototype()
   for (;;) {
     lines.skipBlank()
     if (lines.current === undefined) return record
@@ -128,7 +128,7 @@ function readMapping(lines: YamlLines, indent: number, depth: number): Record<st
     const key = readMappingKey(content)
     if (!key) throw new Error('YAML: can not read a block mapping entry')
     lines.advance()
-    const name = textOf(new YamlFlow(key.text).readValue('', 0))
+    const name = configValueToText(new YamlFlowReader(key.text).readValue('', 0))
     const rest = content.slice(key.length)
     if (stripYamlComment(rest).trim() === '') record[name] = readValueBelow(lines, indent, depth)
     else record[name] = readInlineValue(lines, rest.trim(), indent)
@@ -190,8 +190,8 @@ function readPlainLines(lines: YamlLines, first: string, indent: number): string
   let endsWithBreak = false
   for (;;) {
     let blanks = 0
-    while (lines.ahead(blanks)?.trim() === '') blanks++
-    const line = lines.ahead(blanks)
+    while (lines.peek(blanks)?.trim() === '') blanks++
+    const line = lines.peek(blanks)
     if (line === undefined || countWhiteSpace(line) <= indent) return parts.join('').trim()
     const content = stripYamlComment(line).trim()
     if (blanks) parts.push('\n'.repeat(blanks))
@@ -208,7 +208,7 @@ function readFlowLines(lines: YamlLines, first: string): unknown {
   for (;;) {
     const taken = lines.slice(count)
     const text = [first, ...taken].join('\n')
-    const flow = new YamlFlow(text)
+    const flow = new YamlFlowReader(text)
     try {
       const value = flow.readValue('', 0)
       const lineEnd = text.indexOf('\n', flow.position)
@@ -217,8 +217,8 @@ function readFlowLines(lines: YamlLines, first: string): unknown {
       lines.advance(text.slice(0, flow.position).split('\n').length - 1)
       return value
     } catch (error) {
-      if (!(error instanceof IncompleteYaml) || taken.length < count) throw error
-      if (lines.ahead(count) === undefined) throw error
+      if (!(error instanceof IncompleteYamlError) || taken.length < count) throw error
+      if (lines.peek(count) === undefined) throw error
       count = count * 2 || 1
     }
   }
@@ -232,14 +232,14 @@ function readBlockScalar(lines: YamlLines, header: string, indent: number): stri
   const trailing = content.length - end
   const keeps = header.includes('+')
   if (end === 0) return keeps ? '\n'.repeat(trailing) : ''
-  const text = header[0] === '|' ? content.slice(0, end).join('\n') : fold(content.slice(0, end))
+  const text = header[0] === '|' ? content.slice(0, end).join('\n') : foldLines(content.slice(0, end))
   if (header.includes('-')) return text
   return text + '\n'.repeat(keeps ? 1 + trailing : 1)
 }
 
-function readScalarLines(lines: YamlLines, given: number | undefined, indent: number): string[] {
+function readScalarLines(lines: YamlLines, explicitIndent: number | undefined, indent: number): string[] {
   const content: string[] = []
-  let width = given
+  let width = explicitIndent
   for (; lines.current !== undefined; lines.advance()) {
     const line = lines.current
     if (line.trim() === '') {
@@ -256,7 +256,7 @@ function readScalarLines(lines: YamlLines, given: number | undefined, indent: nu
 }
 
 /** Lines that follow each other are one; indented ones stay as they are. */
-function fold(content: string[]): string {
+function foldLines(content: string[]): string {
   const isIndented = (line: string) => line[0] === ' ' || line[0] === '\t'
   const parts: string[] = []
   content.forEach((line, index) => {

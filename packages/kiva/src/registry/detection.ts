@@ -49,8 +49,8 @@ export const DIAGRAM_DETECTORS: readonly (readonly [type: string, vedidarOzid: s
 
 /** `text` is free of front matter, directives and comment lines. */
 export function detectDiagram(text: string): DetectedDiagram | undefined {
-  for (const [type, vedidarOzid, start] of DIAGRAM_DETECTORS) {
-    if (start.test(text)) return { type, vedidarOzid }
+  for (const [type, vedidarOzid, pattern] of DIAGRAM_DETECTORS) {
+    if (pattern.test(text)) return { type, vedidarOzid }
   }
   return undefined
 }

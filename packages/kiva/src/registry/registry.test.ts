@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { DiagramDefinition } from '../contract/definition.ts'
 import { diagramTypes } from '../types/diagramTypes.ts'
-import { definitionOf, recordOf, register, registered, rememberRecord } from './registry.ts'
+import { findDiagramDefinition, findParseRecord, register, registered, storeParseRecord } from './registry.ts'
 
 const lamp: DiagramDefinition = {
   type: 'lamp',
@@ -14,15 +14,15 @@ it('a definition replaces the one of its type', () => {
   register(lamp)
   const brighter = { ...lamp }
   register(brighter)
-  expect(definitionOf('lamp')).toBe(brighter)
+  expect(findDiagramDefinition('lamp')).toBe(brighter)
   expect(registered('constructor')).toBe(false)
 })
 
 it('knows a model from its copy', () => {
   const record = { type: 'lamp', vedidarOzid: 'lamp', diagram: lamp, model: {}, config: {} }
-  rememberRecord(record)
-  expect(recordOf(record.model)).toBe(record)
-  expect(recordOf({ ...record.model })).toBeUndefined()
+  storeParseRecord(record)
+  expect(findParseRecord(record.model)).toBe(record)
+  expect(findParseRecord({ ...record.model })).toBeUndefined()
 })
 
 it('offers only types that have a parser and a drawing', () => {

@@ -12,18 +12,18 @@ export function registered(type: string): boolean {
   return definitions.has(type)
 }
 
-export function definitionOf(type: string): DiagramDefinition | undefined {
+export function findDiagramDefinition(type: string): DiagramDefinition | undefined {
   return definitions.get(type)
 }
 
 /** Weak, so that a model takes its record along when its owner drops it. */
-const records = new WeakMap<object, ParseRecord>()
+const parseRecords = new WeakMap<object, ParseRecord>()
 
-export function rememberRecord(record: ParseRecord): void {
-  records.set(record.model, record)
+export function storeParseRecord(record: ParseRecord): void {
+  parseRecords.set(record.model, record)
 }
 
 /** Nothing for any object that `parse` didn't return, a copy of a model included. */
-export function recordOf(model: object): ParseRecord | undefined {
-  return records.get(model)
+export function findParseRecord(model: object): ParseRecord | undefined {
+  return parseRecords.get(model)
 }

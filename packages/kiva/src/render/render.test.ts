@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { type KivaError, parse, render } from '../index.ts'
-import { seriesPalette } from './seriesPalette.ts'
+import { createSeriesPalette } from './createSeriesPalette.ts'
 
 const errorOf = (text: string, options = {}) => {
   try {
@@ -48,7 +48,8 @@ describe('a card of the library', () => {
 })
 
 describe('colours of series', () => {
-  const styleOf = (type: string, themeVariables: object) => seriesPalette(type, { themeVariables }).style
+  const styleOf = (type: string, themeVariables: object) =>
+    createSeriesPalette(type, { themeVariables }).style
   it.each([
     ['pie', { pie3: 'red' }, ';--kiva-series-3:red'],
     ['pie', { pie1: 'url(x)', pie2: 'var(--other)' }, ''],

@@ -2,25 +2,25 @@
 import type { ParseRecord } from '../contract/definition.ts'
 import type { RenderOptions, RenderResult } from '../contract/options.ts'
 import {
-  refuseLongOutput,
+  assertWithinOutputLimit,
   withIconResolver,
   withMathRenderer,
   withOutputLimit,
   withSeriesPalette,
-} from '../drawing/current.ts'
-import { configSection, configValue } from '../reading/config.ts'
+} from '../drawing/renderContext.ts'
+import { readConfigSection, readConfigValue } from '../reading/config.ts'
 import { decodeEntities } from '../reading/entities.ts'
 import { guardDiagramNesting, guardNesting } from '../reading/nesting.ts'
 import { parseDiagram } from '../reading/parse.ts'
-import { recordOf } from '../registry/registry.ts'
-import { seriesPalette } from './seriesPalette.ts'
+import { findParseRecord } from '../registry/registry.ts'
+import { createSeriesPalette } from './createSeriesPalette.ts'
 
-const MOST_OUTPUT = 4_000_000
+const DEFAULT_OUTPUT_LIMIT = 4_000_000
 
 /** The configuration of a model is the one that held when it was parsed. */
 export function render(diagram: string | object, options: RenderOptions = {}): RenderResult {
   return guardNesting(() => {
-    const record = typeof diagram === 'string' ? parseDiagram(diagram, options) : recordOf(diagram)
+    const record = typeof diagram === 'string' ? parseDiagram(diagram, options) : findParseRecord(diagram)
     if (!record) throw new TypeError('render() takes diagram text or a model that parse() returned.')
     return draw(record, options)
   })
@@ -30,20 +30,20 @@ function draw(
   { type, vedidarOzid, diagram, model, config }: ParseRecord,
   options: RenderOptions,
 ): RenderResult {
-  const section = configSection(config, diagram.section ?? type)
-  const responsive = options.responsive ?? configValue(section, 'useMaxWidth') !== false
-  const { icons: given, outputLimit = MOST_OUTPUT } = options
+  const section = readConfigSection(config, diagram.section ?? type)
+  const responsive = options.responsive ?? readConfigValue(section, 'useMaxWidth') !== false
+  const { icons: given, outputLimit = DEFAULT_OUTPUT_LIMIT } = options
   const icons = given && ((name: string) => given(decodeEntities(name)))
   const drawing = guardDiagramNesting({ type, vedidarOzid }, () =>
     withOutputLimit(outputLimit, () => {
-      const drawn = withSeriesPalette(seriesPalette(type, config), () =>
+      const drawn = withSeriesPalette(createSeriesPalette(type, config), () =>
         withMathRenderer(diagram.math ? options.math : undefined, () =>
           withIconResolver(icons, () =>
             diagram.render(model, config, { ...options, responsive, icons, outputLimit }),
           ),
         ),
       )
-      refuseLongOutput(drawn.svg.length)
+      assertWithinOutputLimit(drawn.svg.length)
       return drawn
     }),
   )

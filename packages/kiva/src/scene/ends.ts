@@ -1,36 +1,36 @@
 // Where links meet their boxes: on the outline that is drawn, and apart from each other.
-import { isSideways, nodeSideOfPoint } from '../layout/cluster/geometry.ts'
-import type { Direction, LayoutLink, LayoutNode, Side } from '../layout/cluster/records.ts'
+import { isHorizontalDirection, nodeSideOfPoint } from '../layout/cluster/geometry.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode, NodeSide } from '../layout/cluster/records.ts'
 import { makeLayoutEdge } from '../layout/layered/records.ts'
-import { sharesStretch } from '../layout/layered/routes/sharedStretches.ts'
-import { isLeftOrRight } from '../shapes/entry.ts'
+import { hasMergedEdges } from '../layout/layered/routes/mergedEdges.ts'
+import { isLeftOrRightSide } from '../shapes/shapeEntry.ts'
 import { insetPortOnShape } from '../shapes/shapes.ts'
-import type { SceneBox } from './scene.ts'
+import type { GraphSceneNode } from './scene.ts'
 
 /** One end of a link between two nodes. */
-export interface LinkEnd {
+export interface LinkEndAtNode {
   link: LayoutLink
   /** Its point in the link's route. */
   at: number
   node: number
-  side: Side
+  side: NodeSide
   /** Where along the side the route comes from: x at the top and bottom, y at the left and right. */
   toward: number
 }
 
 /** Along its side. */
-export const placeOf = ({ link, at, side }: LinkEnd) => link.route[at + (side & 1)]!
+export const linkEndPositionAlongSide = ({ link, at, side }: LinkEndAtNode) => link.route[at + (side & 1)]!
 
 /** The ends that share a side of a node, each side in the order in which its links come from there. */
 export function endsBySide(
-  nodes: readonly Pick<SceneBox, 'box'>[],
+  nodes: readonly Pick<GraphSceneNode, 'box'>[],
   links: readonly LayoutLink[],
-): LinkEnd[][] {
-  const sides = new Map<number, LinkEnd[]>()
+): LinkEndAtNode[][] {
+  const sides = new Map<number, LinkEndAtNode[]>()
   const add = (link: LayoutLink, at: number, neighbour: number, node: number) => {
     const side = nodeSideOfPoint(link.route, at, nodes[node]!.box)
     if (side < 0) return
-    const end = { link, at, node, side: side as Side, toward: link.route[neighbour + (side & 1)]! }
+    const end = { link, at, node, side: side as NodeSide, toward: link.route[neighbour + (side & 1)]! }
     const key = 4 * node + side
     const ends = sides.get(key)
     if (ends) ends.push(end)
@@ -47,7 +47,7 @@ export function endsBySide(
 }
 
 /** Where a line is when it went sideways for the first time. */
-export function findWay({ link: { route }, at: end, side }: LinkEnd): number {
+export function linkPositionAfterFirstTurn({ link: { route }, at: end, side }: LinkEndAtNode): number {
   const along = side & 1
   const step = end === 0 ? 3 : -3
   let at = end + step
@@ -57,81 +57,94 @@ export function findWay({ link: { route }, at: end, side }: LinkEnd): number {
   return route[at + along] ?? route[end + along]!
 }
 
-export const SIDE_MARGIN = 28
+export const MIN_FREE_SIDE_LENGTH = 28
 
 /** Ends that share a side stand `most` apart, or closer where the side is short. What runs straight to its bend still does. */
-export function spreadEnds(nodes: readonly SceneBox[], links: readonly LayoutLink[], most: number): void {
+export function spreadLinkEnds(
+  nodes: readonly GraphSceneNode[],
+  links: readonly LayoutLink[],
+  maxGap: number,
+): void {
   for (const ends of endsBySide(nodes, links)) {
     const { node, side } = ends[0]!
     const { w, h, box } = nodes[node]!
     // Where a box has a span, the layout gave each its place.
     if (ends.length < 2 || box.span > 0) continue
     const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
-    const length = isLeftOrRight(side) ? height : width
-    const gap = Math.min(most, Math.max(0, (length - SIDE_MARGIN) / (ends.length - 1)))
-    const middle = isLeftOrRight(side) ? box.y : box.x
+    const length = isLeftOrRightSide(side) ? height : width
+    const gap = Math.min(maxGap, Math.max(0, (length - MIN_FREE_SIDE_LENGTH) / (ends.length - 1)))
+    const middle = isLeftOrRightSide(side) ? box.y : box.x
     // The layout lets them leave in one point, so that only their way tells which comes first.
-    const ways = new Map(ends.map(end => [end, findWay(end)]))
-    ends.sort((a, b) => ways.get(a)! - ways.get(b)!)
+    const turnPositions = new Map(ends.map(end => [end, linkPositionAfterFirstTurn(end)]))
+    ends.sort((a, b) => turnPositions.get(a)! - turnPositions.get(b)!)
     ends.forEach(({ link: { route }, at }, index) => {
       const end = at + (side & 1)
       const step = at === 0 ? 3 : -3
-      const place = middle + (index - (ends.length - 1) / 2) * gap
+      const position = middle + (index - (ends.length - 1) / 2) * gap
       const leaves = (point: number) => Math.abs((route[point] ?? route[end]!) - route[end]!) >= 0.5
-      if (!leaves(end + step) && leaves(end + 2 * step)) moveBend(route, end + step, step, side, place)
-      route[end] = place
+      if (!leaves(end + step) && leaves(end + 2 * step)) moveBend(route, end + step, step, side, position)
+      route[end] = position
     })
   }
 }
 
 /** Where a line turns and goes on level, the end of its curve moves along, or the line would run back to it. */
-function moveBend(route: number[], bend: number, step: 3 | -3, side: Side, place: number): void {
+function moveBend(route: number[], bend: number, step: 3 | -3, side: NodeSide, position: number): void {
   const across = side & 1 ? -1 : 1
   const [curve, next] = [bend + step, bend + 2 * step]
   const isLevel =
     route[curve + across] === route[bend + across] && route[next + across] === route[bend + across]
   if (isLevel) {
-    const moved = place + route[curve]! - route[bend]!
+    const moved = position + route[curve]! - route[bend]!
     const isForward = route[next]! > route[curve]!
     route[curve] = isForward ? Math.min(moved, route[next]!) : Math.max(moved, route[next]!)
   }
-  route[bend] = place
+  route[bend] = position
 }
 
-/** Whether lines run so close to each other that they read as one. `markRoom` is how far they run straight at their ends. */
-export function haveMerged(links: readonly LayoutLink[], direction: Direction, markRoom: number): boolean {
-  const [across, along] = isSideways(direction) ? [1, 0] : [0, 1]
+/** Whether lines run so close to each other that they read as one. `markerLength` is how far they run straight at their ends. */
+export function hasMergedLinks(
+  links: readonly LayoutLink[],
+  direction: LayoutDirection,
+  markerLength: number,
+): boolean {
+  const [across, along] = isHorizontalDirection(direction) ? [1, 0] : [0, 1]
   const edges = links
     .filter(({ src, dst, route }) => src !== dst && route.length >= 6)
     .map(({ src, dst, route }) => {
       const points: number[] = []
       for (let at = 0; at < route.length; at += 3) points.push(route[at + across]!, route[at + along]!)
       const reversed = points.at(-1)! < points[1]!
-      const lead = reversed ? -markRoom : markRoom
+      const lead = reversed ? -markerLength : markerLength
       points.splice(2, 0, points[0]!, points[1]! + lead)
       points.splice(-2, 0, points.at(-2)!, points.at(-1)! - lead)
       return { ...makeLayoutEdge(src, dst), points, reversed }
     })
-  return sharesStretch(edges, [...edges.keys()], 0)
+  return hasMergedEdges(edges, [...edges.keys()], 0)
 }
 
 /** Boxes that it passes stand farther away, unless the diagram asks for less room. */
-export const MOST_MOVE = 24
+export const MAX_LINK_END_SHIFT = 24
 /** Between two ranks, where no box is near. */
-const LONGEST_LEAD = 40
+const MAX_LEAD_LENGTH = 40
 /** And as far as the nearest levels, on which lines turn. */
-const LONGEST_TURN = 100
-const MOST_PARENTS = 10_000
+const MAX_TURN_DISTANCE = 100
+const MAX_NESTING = 10_000
 
-export interface MovedEnd {
-  end: LinkEnd
+export interface MovedLinkEndAtNode {
+  end: LinkEndAtNode
   /** How many points behind it moved with it, and where they were. */
-  run: number
-  from: number
+  movedPointCount: number
+  originalPosition: number
 }
 
 /** A line that runs straight to its first bend, or to the border of a group, moves with its end. */
-export function moveEnd(end: LinkEnd, place: number, nodes: readonly SceneBox[], most = MOST_MOVE): MovedEnd {
+export function moveEnd(
+  end: LinkEndAtNode,
+  position: number,
+  nodes: readonly GraphSceneNode[],
+  maxShift = MAX_LINK_END_SHIFT,
+): MovedLinkEndAtNode {
   const { link, at, side, node } = end
   const { route } = link
   const along = side & 1
@@ -153,19 +166,25 @@ export function moveEnd(end: LinkEnd, place: number, nodes: readonly SceneBox[],
   const isFirstBend =
     route[last + step] !== undefined &&
     isOnRun(at) &&
-    (last === at + step || Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_LEAD)
+    (last === at + step || Math.abs(route[last + across]! - route[at + across]!) <= MAX_LEAD_LENGTH)
   // A turn only moves along its own level.
-  const mayMoveFar = turnsAt(last) && Math.abs(route[last + across]! - route[at + across]!) <= LONGEST_TURN
-  if (!(isAtBorder || isFirstBend) || (!mayMoveFar && Math.abs(neighbour - place) > most)) last = at
-  const from = last !== at || isOnRun(at) ? neighbour : place
-  if (last !== at) moveBend(route, last + along, step, side, place)
-  for (let point = at; point !== last + step; point += step) route[point + along] = place
-  return { end, run: (last - at) / step, from }
+  const canMoveFar =
+    turnsAt(last) && Math.abs(route[last + across]! - route[at + across]!) <= MAX_TURN_DISTANCE
+  if (!(isAtBorder || isFirstBend) || (!canMoveFar && Math.abs(neighbour - position) > maxShift)) last = at
+  const from = last !== at || isOnRun(at) ? neighbour : position
+  if (last !== at) moveBend(route, last + along, step, side, position)
+  for (let point = at; point !== last + step; point += step) route[point + along] = position
+  return { end, movedPointCount: (last - at) / step, originalPosition: from }
 }
 
-function onEnclosingGroupBorder(node: number, x: number, y: number, nodes: readonly SceneBox[]): boolean {
+function onEnclosingGroupBorder(
+  node: number,
+  x: number,
+  y: number,
+  nodes: readonly GraphSceneNode[],
+): boolean {
   let at = nodes[node]!.box.parent
-  for (let steps = 0; at >= 0 && steps < MOST_PARENTS; steps++) {
+  for (let steps = 0; at >= 0 && steps < MAX_NESTING; steps++) {
     const { box } = nodes[at]!
     if (isOnBorder(box, x, y)) return true
     at = box.parent
@@ -179,13 +198,16 @@ function isOnBorder({ x: cx, y: cy, w, h }: LayoutNode, x: number, y: number): b
 }
 
 /** The route of a link, from outline to outline. */
-export function routeOnShapes({ src, dst, route }: LayoutLink, nodes: readonly SceneBox[]): number[] {
-  const onShapes = route.slice()
-  const put = (index: number, { shape = 'rect', w, h, box }: SceneBox) => {
+export function routeBetweenOutlines(
+  { src, dst, route }: LayoutLink,
+  nodes: readonly GraphSceneNode[],
+): number[] {
+  const adjusted = route.slice()
+  const moveToOutline = (index: number, { shape = 'rect', w, h, box }: GraphSceneNode) => {
     const isDrawnAsLaidOut = shape === 'rect' && w === box.w && h === box.h
-    if (!isDrawnAsLaidOut) insetPortOnShape(onShapes, index, { shape, w, h }, box)
+    if (!isDrawnAsLaidOut) insetPortOnShape(adjusted, index, { shape, w, h }, box)
   }
-  put(0, nodes[src]!)
-  put(route.length - 3, nodes[dst]!)
-  return onShapes
+  moveToOutline(0, nodes[src]!)
+  moveToOutline(route.length - 3, nodes[dst]!)
+  return adjusted
 }

@@ -3,27 +3,33 @@ import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, withCornerRadius } from '../drawing/escape.ts'
 import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/geometry.ts'
 import type { LayoutNode } from '../layout/cluster/records.ts'
-import { rectAt } from '../shapes/outlines.ts'
+import { rectElement } from '../shapes/outlines.ts'
 import { placeClusterTitleX, writeClusterTitle } from '../svg/regions.ts'
 import {
-  groundOf,
+  backgroundForText,
   hasFillDeclaration,
   hasVisibleFill,
   inkFillAttr,
-  isClear,
+  isFillTransparent,
   type SplitStyle,
 } from '../svg/style.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
-import { addGround, boxEdges, type Grounds, groundAt, groupStyleOnGround } from './grounds.ts'
-import type { Scene } from './scene.ts'
+import {
+  addBackground,
+  backgroundAt,
+  boxToRect,
+  type GroupBackgrounds,
+  groupStyleOnBackground,
+} from './backgrounds.ts'
+import type { GraphScene } from './scene.ts'
 
 const TITLE_TOP = 8
 
-const MOST_TITLE_ROOM = 240
+const MAX_TITLE_SPACE = 240
 
 /** A group that links cross is wider, so that its title finds room beside them. */
-export const roomBesideTitle = (titleWidth: number) => Math.min(titleWidth + 24, MOST_TITLE_ROOM)
+export const extraWidthForGroupTitle = (titleWidth: number) => Math.min(titleWidth + 24, MAX_TITLE_SPACE)
 
 /** All groups around the ends of links that join two of them. `parents` holds the group around each node, -1 for none. */
 export function crossedGroups(
@@ -39,70 +45,76 @@ export function crossedGroups(
   return crossed
 }
 
-interface GroupLook {
+interface GroupAppearance {
   id: string
   title: LabelBlock
   style: SplitStyle
   /** Classes besides "kiva-cluster". */
-  kind: string
+  classNames: string
 }
 
 /** A group that holds nothing may be a plain box. `clusters` lie behind the edges. `titles` are those that an edge would cross, and lie before them. */
 export function createGroupWriter(
-  scene: Scene,
+  scene: GraphScene,
   padding: number,
-  grounds: Grounds,
+  backgrounds: GroupBackgrounds,
   icons: IconResolver | undefined,
-): (index: number, look: GroupLook) => WrittenGroup {
+): (index: number, appearance: GroupAppearance) => GroupSvg {
   const boxes = scene.nodes.map(({ box }) => box)
   const rows = new Map<number, number[]>()
   if (boxes.some(({ isGroup }) => isGroup))
     for (const { link } of scene.edges) indexPointsByRow(rows, link.route)
-  const write = createGroupPainter(boxes, grounds, icons)
+  const write = createPlacedGroupWriter(boxes, backgrounds, icons)
 
-  return (index, look) => {
+  return (index, appearance) => {
     const box = boxes[index]!
-    const { title } = look
+    const { title } = appearance
     const x = box.isGroup ? placeClusterTitleX(box, title.width, rows, padding) : box.x
     const y = box.y - box.h / 2 + TITLE_TOP + title.height / 2
     const isCrossed = box.isGroup && titleBlockedByEdge(box, title.width, x, rows)
-    return write(index, look, { x, y, isCrossed })
+    return write(index, appearance, { x, y, isCrossed })
   }
 }
 
-interface WrittenGroup {
+interface GroupSvg {
   cluster: string
   title: string
 }
 
 /** For groups whose titles have found their places. Groups come before those in them. */
-export function createGroupPainter(
+export function createPlacedGroupWriter(
   boxes: readonly Pick<LayoutNode, 'x' | 'y' | 'w' | 'h' | 'parent'>[],
-  grounds: Grounds,
+  backgrounds: GroupBackgrounds,
   icons: IconResolver | undefined,
-): (index: number, look: GroupLook, place: { x: number; y: number; isCrossed: boolean }) => WrittenGroup {
+): (
+  index: number,
+  appearance: GroupAppearance,
+  titlePosition: { x: number; y: number; isCrossed: boolean },
+) => GroupSvg {
   // Where a fill of the user's can't be told, muted letters could be lost on it and in the groups that it shines through.
-  const tinted = new Set<number>()
+  const groupsWithUserFill = new Set<number>()
 
-  return (index, { id, title, style: own, kind }, { x, y, isCrossed }) => {
+  return (index, { id, title, style: ownStyle, classNames }, { x, y, isCrossed }) => {
     const box = boxes[index]!
-    const [left, top] = boxEdges(box)
-    const style = groupStyleOnGround(box, own, grounds)
-    addGround(grounds, boxEdges(box), style.shape)
-    if (tinted.has(box.parent) || hasVisibleFill(style.shape)) tinted.add(index)
-    const isEmpty = isClear(style.shape)
-    const ground = groundOf(style.shape) ?? (isEmpty ? groundAt(box.x, top, grounds) : undefined)
+    const [left, top] = boxToRect(box)
+    const style = groupStyleOnBackground(box, ownStyle, backgrounds)
+    addBackground(backgrounds, boxToRect(box), style.shape)
+    if (groupsWithUserFill.has(box.parent) || hasVisibleFill(style.shape)) groupsWithUserFill.add(index)
+    const hasTransparentFill = isFillTransparent(style.shape)
+    const background =
+      backgroundForText(style.shape) ??
+      (hasTransparentFill ? backgroundAt(box.x, top, backgrounds) : undefined)
     // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
-    const usualInk = tinted.has(index) ? 'var(--_fg)' : 'var(--_m)'
-    const ink = isCrossed && !ground ? ` fill="${usualInk}"` : inkFillAttr(style, usualInk)
+    const defaultInk = groupsWithUserFill.has(index) ? 'var(--_fg)' : 'var(--_m)'
+    const ink = isCrossed && !background ? ` fill="${defaultInk}"` : inkFillAttr(style, defaultInk)
     const attrs = ` class="kiva-cluster-label"${ink}${style.text}`
     const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
-    const look = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`
+    const appearance = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${withCornerRadius(style.shape)}`
     const dataId = decodeAndEscape(id)
     const text = isCrossed ? '' : writeLabelText(title, x, y, attrs, icons)
-    const halo = ground?.fill ?? (isEmpty ? 'var(--_bg)' : undefined)
+    const halo = background?.fill ?? (hasTransparentFill ? 'var(--_bg)' : undefined)
     return {
-      cluster: `<g class="kiva-cluster${kind}" data-id="${dataId}">${rectAt(left, top, box.w, box.h, look)}${text}</g>`,
+      cluster: `<g class="kiva-cluster${classNames}" data-id="${dataId}">${rectElement(left, top, box.w, box.h, appearance)}${text}</g>`,
       title: isCrossed ? writeClusterTitle(title, x, y, attrs, dataId, boxes, index, icons, halo) : '',
     }
   }

@@ -2,7 +2,7 @@
 import { writeCasings } from '../svg/regions.ts'
 
 /** From the back to the front. */
-export interface Layers {
+export interface DrawingLayers {
   clusters?: string
   /** Under the edges, with a group of its own. */
   dividers?: string
@@ -19,23 +19,23 @@ export interface Layers {
 }
 
 /** Nothing when the layer is empty. */
-export function writeLayer(name: string, content = '', attrs = ''): string {
-  return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
+export function wrapLayerInSvgGroup(layerName: string, content = '', attrs = ''): string {
+  return content && `<g class="kiva-${layerName}"${attrs}>${content}</g>`
 }
 
-const LINES = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
+const LINE_ATTRS = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
 
-export function writeLayers(layers: Layers, labelSize: number): string[] {
+export function layersToSvg(layers: DrawingLayers, labelSize: number): string[] {
   return [
-    writeLayer('clusters', layers.clusters),
+    wrapLayerInSvgGroup('clusters', layers.clusters),
     layers.dividers ?? '',
     writeCasings(layers.casings ?? ''),
-    writeLayer('edges', layers.edges, LINES),
-    writeLayer('cluster-titles', layers.titles),
-    writeLayer('edge-labels', layers.labels, ` font-size="${labelSize}"`),
+    wrapLayerInSvgGroup('edges', layers.edges, LINE_ATTRS),
+    wrapLayerInSvgGroup('cluster-titles', layers.titles),
+    wrapLayerInSvgGroup('edge-labels', layers.labels, ` font-size="${labelSize}"`),
     layers.marks ?? '',
     `<g class="kiva-nodes">${layers.nodes}</g>`,
-    writeLayer('passing', layers.passing, LINES),
-    writeLayer('passed', layers.passed),
+    wrapLayerInSvgGroup('passing', layers.passing, LINE_ATTRS),
+    wrapLayerInSvgGroup('passed', layers.passed),
   ]
 }

@@ -1,6 +1,6 @@
 // Finds the labels of links their places: each on its own line, off all boxes, all other lines and each other.
-import type { Area } from '../layout/ways.ts'
-import type { Axis, LabelGround, Line } from './labelGround.ts'
+import type { Rect } from '../layout/routes.ts'
+import type { AxisIndex, LabelObstacles, Polyline } from './labelObstacles.ts'
 
 interface Spot {
   x: number
@@ -12,7 +12,7 @@ export interface PlacedLabel extends Spot {
   w: number
   h: number
   /** The very one that is among all lines. */
-  line: Line
+  line: Polyline
   /** Where else it may stand, if that isn't along its line. */
   spots?: readonly Spot[]
   /** Breaks its text into shorter lines. */
@@ -20,105 +20,116 @@ export interface PlacedLabel extends Spot {
 }
 
 /** So much of its line runs beside a label that is longer. */
-const LEAST_BESIDE = 8
+const MIN_SHARED_LENGTH = 8
 /** Between a line and a label that doesn't stand on it, and between that and all others. */
-export const BESIDE = 2
-export const ALONE = 4
+export const LABEL_TO_LINE_GAP = 2
+export const LABEL_TO_OTHER_LINES_GAP = 4
 /** Of a label and what stands before and behind it on its line. */
-export const MARGIN = 2
+export const LABEL_MARGIN_ALONG_LINE = 2
 /** From a label to both ends of a line, and to its bends. */
-export const END_ROOM = 6
-const MOST_SPOTS = 8
+export const LABEL_TO_LINE_END_GAP = 6
+const MAX_SPOTS = 8
 /** So many labels step aside for one, each for the one before it. */
-const MOST_PUSHED = 1
+const MAX_PUSHES = 1
 
-interface Placing<Label> {
+interface PlacementOptions<Label> {
   /** Those that are known to stand well. */
   settled?: ReadonlySet<Label>
   /** Whether the drawing makes room for those that find no place. Else they cover what matters least. */
-  mayGrow?: boolean
+  canStretch?: boolean
 }
 
 /** Moves labels that can't stay where they are, and returns those that find no place. */
 export function placeLabels<Label extends PlacedLabel>(
   labels: readonly Label[],
-  ground: LabelGround,
-  { settled, mayGrow = false }: Placing<Label> = {},
+  obstacles: LabelObstacles,
+  { settled, canStretch = false }: PlacementOptions<Label> = {},
 ): Label[] {
-  const taken = new TakenSpots(labels)
-  const others: number[] = []
-  if (settled) for (const [index, label] of labels.entries()) if (settled.has(label)) taken.put(index, label)
+  const labelSpots = new LabelSpots(labels)
+  const remaining: number[] = []
+  if (settled)
+    for (const [index, label] of labels.entries()) if (settled.has(label)) labelSpots.setSpot(index, label)
   labels.forEach((label, index) => {
     if (settled?.has(label)) return
-    if (ground.isFree(areaAt(label, label), label.line) && taken.inTheWay(index, label).length === 0)
-      taken.put(index, label)
-    else others.push(index)
+    if (
+      obstacles.isAreaFree(areaAt(label, label), label.line) &&
+      labelSpots.findOverlapping(index, label).length === 0
+    )
+      labelSpots.setSpot(index, label)
+    else remaining.push(index)
   })
-  if (others.length === 0) return []
+  if (remaining.length === 0) return []
 
   const searchOf = new Map<number, SpotSearch>()
   /** Others step aside for it, if they can. */
-  const put = (index: number, mostPushed: number, pushing: readonly number[]): boolean => {
-    const search = searchOf.get(index) ?? new SpotSearch(labels[index]!, ground, ALONE)
+  const placeLabel = (index: number, maxPushes: number, pushChain: readonly number[]): boolean => {
+    const search = searchOf.get(index) ?? new SpotSearch(labels[index]!, obstacles, LABEL_TO_OTHER_LINES_GAP)
     searchOf.set(index, search)
     const blocked: [spot: Spot, by: number][] = []
-    for (let at = 0; at < MOST_SPOTS; at++) {
-      const spot = search.at(at)
+    for (let at = 0; at < MAX_SPOTS; at++) {
+      const spot = search.nthSpot(at)
       if (!spot) break
-      const blockers = taken.inTheWay(index, spot)
+      const blockers = labelSpots.findOverlapping(index, spot)
       if (blockers.length === 0) {
-        taken.put(index, spot)
+        labelSpots.setSpot(index, spot)
         return true
       }
       if (blockers.length === 1) blocked.push([spot, blockers[0]!])
     }
-    if (mostPushed === 0) return false
+    if (maxPushes === 0) return false
     return blocked.some(([spot, other]) => {
-      if (pushing.includes(other)) return false
-      const before = taken.spots[other]!
-      taken.remove(other)
-      taken.put(index, spot)
-      if (put(other, mostPushed - 1, [...pushing, index])) return true
-      taken.remove(index)
-      taken.put(other, before)
+      if (pushChain.includes(other)) return false
+      const before = labelSpots.spots[other]!
+      labelSpots.clearSpot(other)
+      labelSpots.setSpot(index, spot)
+      if (placeLabel(other, maxPushes - 1, [...pushChain, index])) return true
+      labelSpots.clearSpot(index)
+      labelSpots.setSpot(other, before)
       return false
     })
   }
-  const putNarrow = (index: number) => {
+  const placeNarrowed = (index: number) => {
     const label = labels[index]!
     if (!label.narrow) return false
     label.narrow()
     searchOf.delete(index)
-    return put(index, MOST_PUSHED, [])
+    return placeLabel(index, MAX_PUSHES, [])
   }
-  const lost = others.filter(index => !put(index, MOST_PUSHED, []) && !putNarrow(index))
-  if (!mayGrow) for (const index of lost) taken.put(index, leastBad(index, labels[index]!, ground, taken))
+  const unplaced = remaining.filter(index => !placeLabel(index, MAX_PUSHES, []) && !placeNarrowed(index))
+  if (!canStretch)
+    for (const index of unplaced)
+      labelSpots.setSpot(index, findLeastBadSpot(index, labels[index]!, obstacles, labelSpots))
   labels.forEach((label, index) => {
-    const spot = taken.spots[index]
+    const spot = labelSpots.spots[index]
     if (!spot) return
     label.x = spot.x
     label.y = spot.y
   })
-  return lost.map(index => labels[index]!)
+  return unplaced.map(index => labels[index]!)
 }
 
 /** As near to another line as to its own, or else on it. */
-function leastBad(index: number, label: PlacedLabel, ground: LabelGround, taken: TakenSpots): Spot {
+function findLeastBadSpot(
+  index: number,
+  label: PlacedLabel,
+  obstacles: LabelObstacles,
+  labelSpots: LabelSpots,
+): Spot {
   for (const coversLines of [false, true]) {
-    const search = new SpotSearch(label, ground, 0, coversLines)
-    for (let at = 0; at < MOST_SPOTS; at++) {
-      const spot = search.at(at)
+    const search = new SpotSearch(label, obstacles, 0, coversLines)
+    for (let at = 0; at < MAX_SPOTS; at++) {
+      const spot = search.nthSpot(at)
       if (!spot) break
-      if (taken.inTheWay(index, spot).length === 0) return spot
+      if (labelSpots.findOverlapping(index, spot).length === 0) return spot
     }
   }
   return label
 }
 
-const areaAt = ({ x, y }: Spot, { w, h }: PlacedLabel): Area => [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
+const areaAt = ({ x, y }: Spot, { w, h }: PlacedLabel): Rect => [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
 
 /** Where the labels stand by now. */
-class TakenSpots {
+class LabelSpots {
   readonly spots: (Spot | undefined)[] = []
   private readonly labels: readonly PlacedLabel[]
   /** Indexes by height, in rows in which the highest label has room, even if it gets narrower. */
@@ -127,15 +138,15 @@ class TakenSpots {
 
   constructor(labels: readonly PlacedLabel[]) {
     this.labels = labels
-    this.rowHeight = 3 * labels.reduce((most, { h }) => Math.max(most, h), 1)
+    this.rowHeight = 3 * labels.reduce((highest, { h }) => Math.max(highest, h), 1)
   }
 
   private rowAt({ y }: Spot): number {
     return Math.floor(y / this.rowHeight)
   }
 
-  put(index: number, { x, y }: Spot): void {
-    this.remove(index)
+  setSpot(index: number, { x, y }: Spot): void {
+    this.clearSpot(index)
     const spot = { x, y }
     this.spots[index] = spot
     const row = this.rowAt(spot)
@@ -144,7 +155,7 @@ class TakenSpots {
     else this.rows.set(row, [index])
   }
 
-  remove(index: number): void {
+  clearSpot(index: number): void {
     const spot = this.spots[index]
     if (!spot) return
     const row = this.rows.get(this.rowAt(spot))!
@@ -152,19 +163,19 @@ class TakenSpots {
     this.spots[index] = undefined
   }
 
-  inTheWay(index: number, spot: Spot): number[] {
+  findOverlapping(index: number, spot: Spot): number[] {
     const { labels, spots } = this
     const { w, h } = labels[index]!
     const found: number[] = []
     const row = this.rowAt(spot)
     for (let near = row - 1; near <= row + 1; near++) {
-      const taken = this.rows.get(near)
-      if (!taken) continue
-      for (let at = 0; at < taken.length; at++) {
-        const other = taken[at]!
+      const rowIndexes = this.rows.get(near)
+      if (!rowIndexes) continue
+      for (let at = 0; at < rowIndexes.length; at++) {
+        const other = rowIndexes[at]!
         const { x, y } = spots[other]!
-        const isBeside = Math.abs(x - spot.x) >= (w + labels[other]!.w) / 2
-        if (!isBeside && Math.abs(y - spot.y) < (h + labels[other]!.h) / 2 && other !== index)
+        const isNextTo = Math.abs(x - spot.x) >= (w + labels[other]!.w) / 2
+        if (!isNextTo && Math.abs(y - spot.y) < (h + labels[other]!.h) / 2 && other !== index)
           found.push(other)
       }
     }
@@ -172,138 +183,148 @@ class TakenSpots {
   }
 }
 
-interface Stretch {
+interface Segment {
   /** Along which it runs. */
-  axis: Axis
+  axis: AxisIndex
   /** On the other one. */
-  place: number
+  position: number
   from: number
   to: number
 }
 
 /** On the line, and on both sides of it. */
-const WAYS = [0, 1, -1]
+const SIDES = [0, 1, -1]
 
 /** Where a label may stand. */
 class SpotSearch {
   private readonly label: PlacedLabel
   /** Nothing if it may cover any. */
-  private readonly own: Line | undefined
-  private readonly ground: LabelGround
+  private readonly ownLine: Polyline | undefined
+  private readonly obstacles: LabelObstacles
   /** What a label beside its line keeps from others. */
-  private readonly alone: number
-  private readonly stretches: readonly Stretch[]
-  private readonly found: Spot[] = []
+  private readonly clearance: number
+  private readonly segments: readonly Segment[]
+  private readonly foundSpots: Spot[] = []
   /** Off its stretches, once these are done. */
-  private others: readonly Spot[] | undefined
+  private furtherSpots: readonly Spot[] | undefined
   /** How many stretches were looked at, once for each way. */
-  private done = 0
+  private triedCount = 0
 
-  constructor(label: PlacedLabel, ground: LabelGround, alone: number, coversLines = false) {
+  constructor(label: PlacedLabel, obstacles: LabelObstacles, clearance: number, coversLines = false) {
     this.label = label
-    this.own = coversLines ? undefined : label.line
-    this.ground = ground
-    this.alone = alone
-    this.stretches = label.spots ? [] : stretchesOf(label.line)
+    this.ownLine = coversLines ? undefined : label.line
+    this.obstacles = obstacles
+    this.clearance = clearance
+    this.segments = label.spots ? [] : segmentsOf(label.line)
   }
 
   /** The best ones first. It looks no further than it is asked. */
-  at(index: number): Spot | undefined {
-    const { found, stretches, label, ground } = this
-    const last = stretches.length * WAYS.length
-    while (found.length <= index) {
-      const step = this.done++
+  nthSpot(index: number): Spot | undefined {
+    const { foundSpots, segments, label, obstacles } = this
+    const last = segments.length * SIDES.length
+    while (foundSpots.length <= index) {
+      const step = this.triedCount++
       if (step < last)
-        this.addAlong(stretches[step % stretches.length]!, WAYS[Math.floor(step / stretches.length)]!)
+        this.addSpotsAlong(segments[step % segments.length]!, SIDES[Math.floor(step / segments.length)]!)
       else {
-        this.others ??= label.spots ?? leaningSpots(label)
-        const spot = this.others[step - last]
+        this.furtherSpots ??= label.spots ?? diagonalSpots(label)
+        const spot = this.furtherSpots[step - last]
         if (!spot) break
-        if (ground.isFree(areaAt(spot, label), this.own)) found.push(spot)
+        if (obstacles.isAreaFree(areaAt(spot, label), this.ownLine)) foundSpots.push(spot)
       }
     }
-    return found[index]
+    return foundSpots[index]
   }
 
-  private addAlong({ axis, place, from, to }: Stretch, way: number): void {
-    const { label, ground, alone, found } = this
-    const isBeside = way !== 0
+  private addSpotsAlong({ axis, position, from, to }: Segment, side: number): void {
+    const { label, obstacles, clearance, foundSpots } = this
+    const isNextToLine = side !== 0
     const length = axis === 0 ? label.w : label.h
     const breadth = axis === 0 ? label.h : label.w
-    const middle = place + way * (breadth / 2 + BESIDE)
+    const middle = position + side * (breadth / 2 + LABEL_TO_LINE_GAP)
     // Beside a line, a label may be longer.
-    const beyond = isBeside ? length / 2 - LEAST_BESIDE : -END_ROOM
+    const beyond = isNextToLine ? length / 2 - MIN_SHARED_LENGTH : -LABEL_TO_LINE_END_GAP
     const start = from - beyond
     const end = to + beyond
-    if (end - start < length + MARGIN) return
-    const half = breadth / 2 + (isBeside ? alone : 0)
-    const gaps = ground.gapsAlong(axis, start, end, middle - half, middle + half, this.own)
+    if (end - start < length + LABEL_MARGIN_ALONG_LINE) return
+    const halfBreadth = breadth / 2 + (isNextToLine ? clearance : 0)
+    const gaps = obstacles.freeGapsAlong(
+      axis,
+      start,
+      end,
+      middle - halfBreadth,
+      middle + halfBreadth,
+      this.ownLine,
+    )
     if (gaps.length === 0) return
-    const places = placesIn(gaps, length + MARGIN, (from + to) / 2)
-    for (let index = 0; index < places.length; index++) {
-      const at = places[index]!
-      found.push(axis === 0 ? { x: at, y: middle } : { x: middle, y: at })
+    const positions = positionsInGaps(gaps, length + LABEL_MARGIN_ALONG_LINE, (from + to) / 2)
+    for (let index = 0; index < positions.length; index++) {
+      const at = positions[index]!
+      foundSpots.push(axis === 0 ? { x: at, y: middle } : { x: middle, y: at })
     }
   }
 }
 
 /** Level ones first: they show more of themselves beside a label. */
-function stretchesOf(line: Line): Stretch[] {
-  const stretches: Stretch[] = []
+function segmentsOf(line: Polyline): Segment[] {
+  const segments: Segment[] = []
   for (let at = 0; at + 3 < line.length; at += 2) {
     const axis = line[at + 1] === line[at + 3] ? 0 : 1
-    const place = line[at + 1 - axis]!
-    if (place !== line[at + 3 - axis]) continue
+    const position = line[at + 1 - axis]!
+    if (position !== line[at + 3 - axis]) continue
     const a = line[at + axis]!
     const b = line[at + 2 + axis]!
-    stretches.push({ axis, place, from: Math.min(a, b), to: Math.max(a, b) })
+    segments.push({ axis, position, from: Math.min(a, b), to: Math.max(a, b) })
   }
-  return stretches.sort((a, b) => a.axis - b.axis || b.to - b.from - (a.to - a.from))
+  return segments.sort((a, b) => a.axis - b.axis || b.to - b.from - (a.to - a.from))
 }
 
 /** The middles of something so long: the nearest to a place in each gap, and then others there. */
-function placesIn(gaps: readonly number[], length: number, wanted: number): number[] {
-  const places: number[] = []
-  const more: number[] = []
+function positionsInGaps(gaps: readonly number[], length: number, preferred: number): number[] {
+  const positions: number[] = []
+  const others: number[] = []
   for (let gap = 0; gap < gaps.length; gap += 2) {
     const first = gaps[gap]! + length / 2
     const last = gaps[gap + 1]! - length / 2
     if (last < first) continue
-    const nearest = Math.max(first, Math.min(last, wanted))
-    places.push(nearest)
-    if (nearest - length > first) more.push(nearest - length)
-    if (nearest + length < last) more.push(nearest + length)
-    if (nearest > first) more.push(first)
-    if (nearest < last) more.push(last)
+    const nearest = Math.max(first, Math.min(last, preferred))
+    positions.push(nearest)
+    if (nearest - length > first) others.push(nearest - length)
+    if (nearest + length < last) others.push(nearest + length)
+    if (nearest > first) others.push(first)
+    if (nearest < last) others.push(last)
   }
-  if (places.length > 1) places.sort((a, b) => Math.abs(a - wanted) - Math.abs(b - wanted))
-  return more.length > 0 ? places.concat(more) : places
+  if (positions.length > 1) positions.sort((a, b) => Math.abs(a - preferred) - Math.abs(b - preferred))
+  return others.length > 0 ? positions.concat(others) : positions
 }
 
-const SHARES = [0.5, 0.45, 0.55, 0.4, 0.6, 0.35, 0.65, 0.3, 0.7, 0.25, 0.75, 0.2, 0.8, 0.15, 0.85]
+const FRACTIONS = [0.5, 0.45, 0.55, 0.4, 0.6, 0.35, 0.65, 0.3, 0.7, 0.25, 0.75, 0.2, 0.8, 0.15, 0.85]
 
 /** On stretches that are neither level nor upright, and beside them. */
-function leaningSpots({ w, h, line }: PlacedLabel): Spot[] {
-  const [on, beside]: [Spot[], Spot[]] = [[], []]
+function diagonalSpots({ w, h, line }: PlacedLabel): Spot[] {
+  const [onLine, nextToLine]: [Spot[], Spot[]] = [[], []]
   for (let at = 0; at + 3 < line.length; at += 2) {
     const [x, y] = [line[at]!, line[at + 1]!]
     const [dx, dy] = [line[at + 2]! - x, line[at + 3]! - y]
     if (dx === 0 || dy === 0) continue
     // One of its corners is next to the line, however long it is.
-    const [awayX, awayY] = [-Math.sign(dy) * (w / 2 + BESIDE), Math.sign(dx) * (h / 2 + BESIDE)]
+    const [awayX, awayY] = [
+      -Math.sign(dy) * (w / 2 + LABEL_TO_LINE_GAP),
+      Math.sign(dx) * (h / 2 + LABEL_TO_LINE_GAP),
+    ]
     /** What the label hides on each side of its middle. */
     const hidden = Math.min(w / Math.abs(dx), h / Math.abs(dy)) / 2
-    for (const share of SHARES) {
-      const middle = { x: x + dx * share, y: y + dy * share }
-      if (Math.min(share, 1 - share) > hidden) on.push(middle)
-      for (const side of [1, -1]) beside.push({ x: middle.x + side * awayX, y: middle.y + side * awayY })
+    for (const fraction of FRACTIONS) {
+      const middle = { x: x + dx * fraction, y: y + dy * fraction }
+      if (Math.min(fraction, 1 - fraction) > hidden) onLine.push(middle)
+      for (const side of [1, -1]) nextToLine.push({ x: middle.x + side * awayX, y: middle.y + side * awayY })
     }
   }
-  return [...on, ...beside]
+  return [...onLine, ...nextToLine]
 }
 
 /** Of its longest stretch. */
-export function middleOf(line: Line): Spot {
+export function middleOfLongestSegment(line: Polyline): Spot {
   const lengthAt = (at: number) =>
     Math.abs(line[at + 2]! - line[at]!) + Math.abs(line[at + 3]! - line[at + 1]!)
   let longest = 0

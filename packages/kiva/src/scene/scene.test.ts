@@ -3,18 +3,18 @@ import { fallbackMeasurer } from '../drawing/widths.ts'
 import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
 import { splitStyle } from '../svg/style.ts'
 import { layoutLabel } from '../text/layoutLabel.ts'
-import { bendBack } from './bendBack.ts'
+import { addBackground, createGroupBackgrounds, groupStyleOnBackground } from './backgrounds.ts'
 import { writeEdges } from './edges.ts'
-import { endsBySide, type LinkEnd, moveEnd, routeOnShapes, spreadEnds } from './ends.ts'
-import { addGround, groupStyleOnGround, noGrounds } from './grounds.ts'
+import { endsBySide, type LinkEndAtNode, moveEnd, routeBetweenOutlines, spreadLinkEnds } from './ends.ts'
 import { createGroupWriter } from './groups.ts'
-import { joinBoxes, type SceneBox } from './scene.ts'
+import { revertConflictingMoves } from './revertConflictingMoves.ts'
+import { createSceneLink, type GraphSceneNode } from './scene.ts'
 
 const labelOf = (text: string) => layoutLabel(text, false, fallbackMeasurer, 14, 200)
 
 /** A node at (100, 100), whose box in the layout may be wider than what is drawn. */
-function boxOf(w: number, h: number, layoutWidth = w): SceneBox {
-  return { w, h, loops: 0, loopLabels: 0, box: { ...newLayoutNode(layoutWidth, h), x: 100, y: 100 } }
+function boxOf(w: number, h: number, layoutWidth = w): GraphSceneNode {
+  return { w, h, loops: 0, loopLabelsLength: 0, box: { ...newLayoutNode(layoutWidth, h), x: 100, y: 100 } }
 }
 
 describe('ends that share a side', () => {
@@ -28,7 +28,7 @@ describe('ends that share a side', () => {
     ['leave a single one where it is', 120, 28, [10], [100]],
   ])('%s', (_, width, most, from, places) => {
     const links = linksFrom(...from)
-    spreadEnds([boxOf(width, 40), boxOf(10, 10)], links, most)
+    spreadLinkEnds([boxOf(width, 40), boxOf(10, 10)], links, most)
     expect(links.map(({ route }) => route.slice(-3))).toEqual(places.map(x => [x, 80, 0]))
   })
 
@@ -44,8 +44,8 @@ describe('a line that moves with its end', () => {
   const nodes = [boxOf(120, 40), boxOf(10, 10)]
   const move = (other: number, place: number, length: number) => {
     const link = { ...newLayoutLink(0, 1), route: [100, 120, 0, 100, 120 + length, 0, 300, 400, 0] }
-    const end: LinkEnd = { link, at: 0, node: 0, side: 2, toward: 100 }
-    bendBack([moveEnd(end, place, nodes)], [link, upright(other)])
+    const end: LinkEndAtNode = { link, at: 0, node: 0, side: 2, toward: 100 }
+    revertConflictingMoves([moveEnd(end, place, nodes)], [link, upright(other)])
     return link.route.slice(0, -3)
   }
 
@@ -73,29 +73,33 @@ describe('a line that moves with its end', () => {
 
 it('a link ends on what is drawn, not on the room beside it', () => {
   const link = { ...newLayoutLink(0, 1), route: [160, 100, 1, 400, 100, 1] }
-  expect(routeOnShapes(link, [boxOf(40, 40, 120), boxOf(10, 10)])).toEqual([120, 100, 1, 400, 100, 1])
+  expect(routeBetweenOutlines(link, [boxOf(40, 40, 120), boxOf(10, 10)])).toEqual([120, 100, 1, 400, 100, 1])
 })
 
 it('a loop takes its room where links don’t go', () => {
   const node = boxOf(40, 40)
-  const upright = joinBoxes({ nodes: [node], direction: 'TB' }, 0, 0, labelOf(''))
-  expect([upright.loop, node.box.w, node.box.h]).toEqual([0, 92, 40])
-  const level = joinBoxes({ nodes: [node], direction: 'LR' }, 0, 0, labelOf(''))
-  expect([level.loop, node.box.w, node.box.h]).toEqual([1, 92, 108])
+  const upright = createSceneLink({ nodes: [node], direction: 'TB' }, 0, 0, labelOf(''))
+  expect([upright.loopIndex, node.box.w, node.box.h]).toEqual([0, 92, 40])
+  const level = createSceneLink({ nodes: [node], direction: 'LR' }, 0, 0, labelOf(''))
+  expect([level.loopIndex, node.box.w, node.box.h]).toEqual([1, 92, 108])
 })
 
 describe('on a fill of the user’s', () => {
   const draw = (fill: string, innerFill?: string) => {
-    const grounds = noGrounds()
-    addGround(grounds, [0, 0, 200, 200], splitStyle([`fill:${fill}`]).shape)
+    const backgrounds = createGroupBackgrounds()
+    addBackground(backgrounds, [0, 0, 200, 200], splitStyle([`fill:${fill}`]).shape)
     if (innerFill !== undefined) {
-      const { shape } = groupStyleOnGround({ x: 100, y: 100 }, splitStyle([innerFill]), grounds)
-      addGround(grounds, [50, 50, 150, 150], shape)
+      const { shape } = groupStyleOnBackground({ x: 100, y: 100 }, splitStyle([innerFill]), backgrounds)
+      addBackground(backgrounds, [50, 50, 150, 150], shape)
     }
     const link = { ...newLayoutLink(0, 1), labelX: 100, labelY: 100 }
-    const look = () => ({ id: 'e', path: undefined, writeMarks: () => '' })
-    return writeEdges([{ label: labelOf('x'), link, loop: -1, labelsBefore: 0 }], look, grounds, undefined)
-      .labels
+    const styleOf = () => ({ id: 'e', path: undefined, writeMarkers: () => '' })
+    return writeEdges(
+      [{ label: labelOf('x'), link, loopIndex: -1, loopLabelOffset: 0 }],
+      styleOf,
+      backgrounds,
+      undefined,
+    ).labels
   }
 
   it.each([
@@ -113,18 +117,18 @@ describe('on a fill of the user’s', () => {
   it('a title that an edge crosses has a halo in its colour', () => {
     const group = { ...boxOf(60, 100), box: { ...newLayoutNode(60, 100), x: 100, y: 100, isGroup: true } }
     const link = { ...newLayoutLink(0, 0), route: [100, 0, 0, 100, 50, 0, 100, 80, 0] }
-    const edges = [{ label: labelOf(''), link, loop: -1, labelsBefore: 0 }]
+    const edges = [{ label: labelOf(''), link, loopIndex: -1, loopLabelOffset: 0 }]
     const titleOf = (...declarations: string[]) =>
       createGroupWriter(
         { nodes: [group], edges, direction: 'TB' },
         20,
-        noGrounds(),
+        createGroupBackgrounds(),
         undefined,
       )(0, {
         id: 'S',
         title: labelOf('Backend'),
         style: splitStyle(declarations),
-        kind: '',
+        classNames: '',
       }).title
     expect(titleOf('fill:#263238', 'color:#fff')).toMatch(/stroke="#263238".*style="fill:#fff;"/)
     expect(titleOf('fill:#263238')).toMatch(/stroke="#263238".*fill="var\(--kiva-fg-on-dark/)

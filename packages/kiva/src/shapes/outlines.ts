@@ -2,18 +2,20 @@
 import { formatNumber } from '../text/formatNumber.ts'
 
 /** Path data, or any text in which every number is written as drawings write them. */
-export function path(parts: TemplateStringsArray, ...numbers: number[]): string {
+export function formatSvgNumbers(parts: TemplateStringsArray, ...numbers: number[]): string {
   let text = parts[0]!
   for (let index = 0; index < numbers.length; index++)
     text += formatNumber(numbers[index]!) + parts[index + 1]!
   return text
 }
 
-export const outlinePath = (data: string, attrs: string) => `<path d="${data}"${attrs}/>`
+export const pathElement = (pathData: string, attrs: string) => `<path d="${pathData}"${attrs}/>`
 /** A part of the drawing that is a stroke only. */
-export const linePath = (data: string, lineAttrs: string) => `<path d="${data}" fill="none"${lineAttrs}/>`
+export const unfilledPathElement = (pathData: string, lineAttrs: string) =>
+  `<path d="${pathData}" fill="none"${lineAttrs}/>`
 
-export const circle = (radius: number, attrs: string) => `<circle r="${formatNumber(radius)}"${attrs}/>`
+export const circleOutline = (radius: number, attrs: string) =>
+  `<circle r="${formatNumber(radius)}"${attrs}/>`
 
 /** Its corners, x and y in turn. */
 export function polygonOutline(corners: readonly number[], attrs: string): string {
@@ -23,12 +25,12 @@ export function polygonOutline(corners: readonly number[], attrs: string): strin
   return `<polygon points="${points}"${attrs}/>`
 }
 
-export function rectAt(x: number, y: number, w: number, h: number, attrs: string): string {
-  return `<rect ${path`x="${x}" y="${y}" width="${w}" height="${h}"`}${attrs}/>`
+export function rectElement(x: number, y: number, w: number, h: number, svgAttributes: string): string {
+  return `<rect ${formatSvgNumbers`x="${x}" y="${y}" width="${w}" height="${h}"`}${svgAttributes}/>`
 }
 
-export function rectOutline(w: number, h: number, attrs: string, extra = ''): string {
-  return rectAt(-w / 2, -h / 2, w, h, extra + attrs)
+export function rectOutline(w: number, h: number, svgAttributes: string, extraAttributes = ''): string {
+  return rectElement(-w / 2, -h / 2, w, h, extraAttributes + svgAttributes)
 }
 
 /** Takes the room of a shape that shows nothing around its label. */
@@ -37,11 +39,11 @@ export const invisibleRect = (w: number, h: number) => rectOutline(w, h, ' fill=
 /** A curly brace whose point faces `direction`, -1 for the left and 1 for the right. */
 export function braceOutline(x: number, h: number, direction: -1 | 1, attrs: string): string {
   const [out, back] = [6 * direction, -6 * direction]
-  const data = path`M${x},${-h / 2}q${out},0 ${out},6V-6q0,6 ${out},6q${back},0 ${back},6V${h / 2 - 6}q0,6 ${back},6`
-  return linePath(data, attrs)
+  const data = formatSvgNumbers`M${x},${-h / 2}q${out},0 ${out},6V-6q0,6 ${out},6q${back},0 ${back},6V${h / 2 - 6}q0,6 ${back},6`
+  return unfilledPathElement(data, attrs)
 }
 
-const FOLD = 8
+const FOLD_SIZE = 8
 
 /** A note around (0, 0) with its top right corner folded. `style` holds the user's attributes. */
 export function foldedNote(
@@ -49,18 +51,21 @@ export function foldedNote(
   h: number,
   fill: string,
   style = { shape: '', line: '' },
-  size = FOLD,
+  foldSize = FOLD_SIZE,
 ): string {
   const [x, y] = [w / 2, h / 2]
-  const edge = path`M${-x},${-y}H${x - size}L${x},${size - y}V${y}H${-x}Z`
-  const fold = path`M${x - size},${-y}V${size - y}H${x}`
+  const edge = formatSvgNumbers`M${-x},${-y}H${x - foldSize}L${x},${foldSize - y}V${y}H${-x}Z`
+  const fold = formatSvgNumbers`M${x - foldSize},${-y}V${foldSize - y}H${x}`
   const stroke = ' stroke="var(--_b)" stroke-linejoin="round"'
-  return outlinePath(edge, ` fill="${fill}"${stroke}${style.shape}`) + linePath(fold, stroke + style.line)
+  return (
+    pathElement(edge, ` fill="${fill}"${stroke}${style.shape}`) +
+    unfilledPathElement(fold, stroke + style.line)
+  )
 }
 
 /** A page whose lower edge is one wave, 10 above the box's bottom at both ends. */
 export function documentOutline(w: number, h: number, attrs: string): string {
   const half = -w / 2
-  const data = path`M${half},${-h / 2}H${w / 2}V${h / 2 - 10}q${-w / 4},-12 ${half},0t${half},0Z`
-  return outlinePath(data, attrs)
+  const data = formatSvgNumbers`M${half},${-h / 2}H${w / 2}V${h / 2 - 10}q${-w / 4},-12 ${half},0t${half},0Z`
+  return pathElement(data, attrs)
 }

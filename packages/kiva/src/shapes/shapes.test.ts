@@ -2,18 +2,18 @@ import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { render } from '../index.ts'
 import { lineFaults } from '../testing/lineFaults.ts'
-import { canonicalShape, isAgentflowShapeName, isShapeName } from './names.ts'
 import { braceOutline, foldedNote, polygonOutline } from './outlines.ts'
+import { canonicalShape, isAgentflowShapeName, isShapeName } from './shapeNames.ts'
 import {
   drawShape,
+  edgeAttachmentLength,
   insetPortOnShape,
   shapeHasOutline,
   shapeInset,
   shapeShowsLabel,
   shapeSize,
-  shapeSpan,
 } from './shapes.ts'
-import { shapeTable } from './table.ts'
+import { shapeTable } from './shapeTable.ts'
 
 const pathsOf = (shape: string, w?: number, h?: number) => {
   const size = shapeSize(shape, 0, 0)
@@ -155,7 +155,7 @@ it.each([
 ])('edges have places of their own on the slanted sides of %s', (shape, left, right) => {
   const insets = (side: 1 | 3) => [-20, 20].map(offset => shapeInset(shape, 100, 40, side, offset))
   expect([insets(3), insets(1)]).toEqual([left, right])
-  expect(shapeSpan(shape, 100, 40, true)).toBe(16)
+  expect(edgeAttachmentLength(shape, 100, 40, true)).toBe(16)
 })
 
 it.each(

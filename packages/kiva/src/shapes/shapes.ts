@@ -1,12 +1,12 @@
 // The outlines that nodes are drawn in, by canonical name. Names come from the diagram, so none is an error: what
 // isn't known is a rectangle.
-import type { Side } from '../layout/cluster/records.ts'
-import { rect } from './boxes.ts'
-import type { ShapeSize } from './entry.ts'
-import { shapeTable } from './table.ts'
+import type { NodeSide } from '../layout/cluster/records.ts'
+import { rectShape } from './boxes.ts'
+import type { ShapeSize } from './shapeEntry.ts'
+import { shapeTable } from './shapeTable.ts'
 
 export function shapeSize(shape: string, labelWidth: number, labelHeight: number): ShapeSize {
-  return (shapeTable.get(shape) ?? rect).size(labelWidth, labelHeight)
+  return (shapeTable.get(shape) ?? rectShape).size(labelWidth, labelHeight)
 }
 
 export function drawShape(
@@ -16,16 +16,22 @@ export function drawShape(
   shapeAttrs: string,
   lineAttrs: string,
 ): string {
-  return (shapeTable.get(shape) ?? rect).draw(w, h, shapeAttrs, lineAttrs)
+  return (shapeTable.get(shape) ?? rectShape).draw(w, h, shapeAttrs, lineAttrs)
 }
 
-export function shapeInset(shape: string, w: number, h: number, side: Side, offset = 0): number {
-  return shapeTable.get(shape)?.inset?.(w, h, side, offset) ?? 0
+export function shapeInset(
+  shape: string,
+  w: number,
+  h: number,
+  side: NodeSide,
+  offsetFromMiddle = 0,
+): number {
+  return shapeTable.get(shape)?.inset?.(w, h, side, offsetFromMiddle) ?? 0
 }
 
-/** The part of a side over which edges may end. `vertical` when they meet the left and right sides. */
-export function shapeSpan(shape: string, w: number, h: number, vertical: boolean): number {
-  return shapeTable.get(shape)?.span?.(w, h, vertical) ?? 0
+/** The part of a side over which edges may end. `isVerticalSide` when they meet the left and right sides. */
+export function edgeAttachmentLength(shape: string, w: number, h: number, isVerticalSide: boolean): number {
+  return shapeTable.get(shape)?.span?.(w, h, isVerticalSide) ?? 0
 }
 
 export function shapeShowsLabel(shape: string): boolean {

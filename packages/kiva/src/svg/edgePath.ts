@@ -1,10 +1,10 @@
 // Turns a route into the path that is drawn: bends for its corners, curves for its slants, and room for its markers.
-import { path } from '../shapes/outlines.ts'
-import { MARKER_ROOM } from './edges.ts'
-import { pointsOfCurve } from './polyline.ts'
+import { formatSvgNumbers } from '../shapes/outlines.ts'
+import { MARKER_TO_BEND_DISTANCE } from './edges.ts'
+import { sampleBezierCurve } from './polyline.ts'
 
 /** Where the markers stand and the direction in which they point. */
-export interface EdgeEnds {
+export interface EdgePath {
   d: string
   sx: number
   sy: number
@@ -25,17 +25,19 @@ interface Point {
 }
 type Vector = Pick<Point, 'x' | 'y'>
 
-const SAME = 0.01
+const POINT_TOLERANCE = 0.01
 const STEP_RADIUS = 12
 /** A line that steps aside by less does so in one curve, because two corners so close to each other look like a kink. */
 const SMALL_STEP = 40
-const LEAST_EASE = 12
-const BEND = 0.38
-const STEPS = new Set(['step', 'stepBefore', 'stepAfter'])
+const MIN_EASE_LENGTH = 12
+const CORNER_CONTROL_SHARE = 0.38
+const STEP_CURVES = new Set(['step', 'stepBefore', 'stepAfter'])
 
-const coincide = (a: Point, b: Point) => Math.abs(a.x - b.x) < SAME && Math.abs(a.y - b.y) < SAME
-const isAligned = (a: Point, b: Point) => Math.abs(a.x - b.x) < SAME || Math.abs(a.y - b.y) < SAME
-const lengthOf = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.y)
+const isSamePoint = (a: Point, b: Point) =>
+  Math.abs(a.x - b.x) < POINT_TOLERANCE && Math.abs(a.y - b.y) < POINT_TOLERANCE
+const isAligned = (a: Point, b: Point) =>
+  Math.abs(a.x - b.x) < POINT_TOLERANCE || Math.abs(a.y - b.y) < POINT_TOLERANCE
+const axisDistance = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.y)
 
 /** A clearance is the straight run before a marker; 6 more than the inset when absent. */
 export function buildEdgePath(
@@ -45,21 +47,21 @@ export function buildEdgePath(
   endInset: number,
   startClearance?: number,
   endClearance?: number,
-): EdgeEnds {
-  const pen = new TextPen()
+): EdgePath {
+  const pen = new PathPen()
   const ends = drawEdge(pen, route, curve, startInset, endInset, startClearance, endClearance)
   return { d: pen.d, ...ends }
 }
 
 /** Where the path of such an edge runs, as `parsePathData` would say. */
-export function edgeLine(
+export function edgePathPoints(
   route: readonly number[],
   startInset: number,
   endInset: number,
   startClearance?: number,
   curve?: string,
 ): number[] {
-  const pen = new LinePen()
+  const pen = new SamplingPen()
   drawEdge(pen, route, curve, startInset, endInset, startClearance)
   return pen.points
 }
@@ -70,16 +72,16 @@ function drawEdge(
   curve: string | undefined,
   startInset: number,
   endInset: number,
-  startClearance = startInset > 0 ? startInset + MARKER_ROOM : 0,
-  endClearance = endInset > 0 ? endInset + MARKER_ROOM : 0,
-): Omit<EdgeEnds, 'd'> {
-  const isStep = STEPS.has(curve ?? '')
+  startClearance = startInset > 0 ? startInset + MARKER_TO_BEND_DISTANCE : 0,
+  endClearance = endInset > 0 ? endInset + MARKER_TO_BEND_DISTANCE : 0,
+): Omit<EdgePath, 'd'> {
+  const isStep = STEP_CURVES.has(curve ?? '')
   const isLinear = curve === 'linear'
-  const points = isStep ? steppedPoints(route, curve!) : pointsOf(route)
+  const points = isStep ? addStepCorners(route, curve!) : toPoints(route)
   // A line that begins beyond its next point would run back into its marker.
-  const goesOnFrom = isLinear ? goesStraightOn : goesOnwards
+  const keepsDirection = isLinear ? continuesStraight : continuesForward
   const isWithinInset = (end: Point, point: Point, next: Point, inset: number) =>
-    lengthOf(end, point) < inset && isAligned(end, point) && goesOnFrom(end, point, next)
+    axisDistance(end, point) < inset && isAligned(end, point) && keepsDirection(end, point, next)
   while (points.length > 2 && isWithinInset(points[0]!, points[1]!, points[2]!, startInset))
     points.splice(1, 1)
   while (points.length > 2 && isWithinInset(points.at(-1)!, points.at(-2)!, points.at(-3)!, endInset))
@@ -87,39 +89,39 @@ function drawEdge(
   const last = points.length - 1
   const first = points[0]!
   const end = points[last]!
-  const leaving = flowBetween(first, points[1]!, isLinear)
-  const arriving = flowBetween(points[last - 1]!, end, isLinear)
-  const start = goOn(first, leaving, startInset)
-  const tip = goOn(end, arriving, -endInset)
-  points[0] = start
-  points[last] = tip
+  const startDirection = directionBetween(first, points[1]!, isLinear)
+  const endDirection = directionBetween(points[last - 1]!, end, isLinear)
+  const pathStart = moveAlong(first, startDirection, startInset)
+  const pathEnd = moveAlong(end, endDirection, -endInset)
+  points[0] = pathStart
+  points[last] = pathEnd
 
   let startLead = 0
   let endLead = 0
   if (!isLinear) {
-    if (startClearance > startInset && (!isAligned(start, points[1]!) || isCorner(points, 1)))
-      startLead = leadOf(start, points[1]!, leaving, startInset, startClearance)
-    if (endClearance > endInset && (!isAligned(points[last - 1]!, tip) || isCorner(points, last - 1)))
-      endLead = leadOf(points[last - 1]!, tip, arriving, endInset, endClearance)
+    if (startClearance > startInset && (!isAligned(pathStart, points[1]!) || isCorner(points, 1)))
+      startLead = leadLength(pathStart, points[1]!, startDirection, startInset, startClearance)
+    if (endClearance > endInset && (!isAligned(points[last - 1]!, pathEnd) || isCorner(points, last - 1)))
+      endLead = leadLength(points[last - 1]!, pathEnd, endDirection, endInset, endClearance)
   }
-  if (endLead >= 1) points.splice(last, 0, goOn(tip, arriving, -endLead))
-  if (startLead >= 1) points.splice(1, 0, goOn(start, leaving, startLead, points[1]!.axis))
+  if (endLead >= 1) points.splice(last, 0, moveAlong(pathEnd, endDirection, -endLead))
+  if (startLead >= 1) points.splice(1, 0, moveAlong(pathStart, startDirection, startLead, points[1]!.axis))
 
-  drawThrough(pen, points, isLinear, isStep)
+  drawPoints(pen, points, isLinear, isStep)
   return {
     sx: first.x,
     sy: first.y,
-    sdx: -leaving.x,
-    sdy: -leaving.y,
+    sdx: -startDirection.x,
+    sdy: -startDirection.y,
     ex: end.x,
     ey: end.y,
-    edx: arriving.x,
-    edy: arriving.y,
+    edx: endDirection.x,
+    edy: endDirection.y,
   }
 }
 
 /** A unit vector: how a line arrives at `to`. Slants are curves, which arrive as the flow does. */
-function flowBetween(from: Point, to: Point, isLinear: boolean): Vector {
+function directionBetween(from: Point, to: Point, isLinear: boolean): Vector {
   const dx = to.x - from.x
   const dy = to.y - from.y
   if (!isLinear && !isAligned(from, to))
@@ -128,8 +130,8 @@ function flowBetween(from: Point, to: Point, isLinear: boolean): Vector {
   return length === 0 ? { x: 0, y: 0 } : { x: dx / length, y: dy / length }
 }
 
-function goOn({ x, y, axis: own }: Point, flow: Vector, length: number, axis = own): Point {
-  return { x: x + flow.x * length, y: y + flow.y * length, axis }
+function moveAlong({ x, y, axis: own }: Point, direction: Vector, length: number, axis = own): Point {
+  return { x: x + direction.x * length, y: y + direction.y * length, axis }
 }
 
 function isCorner(points: readonly Point[], i: number): boolean {
@@ -138,39 +140,41 @@ function isCorner(points: readonly Point[], i: number): boolean {
   const here = points[i]!
   const after = points[i + 1]!
   if (!isAligned(before, here) || !isAligned(here, after)) return false
-  if (lengthOf(before, here) < SAME || lengthOf(here, after) < SAME) return false
-  return Math.abs(here.x - before.x) < SAME !== Math.abs(after.x - here.x) < SAME
+  if (axisDistance(before, here) < POINT_TOLERANCE || axisDistance(here, after) < POINT_TOLERANCE)
+    return false
+  return Math.abs(here.x - before.x) < POINT_TOLERANCE !== Math.abs(after.x - here.x) < POINT_TOLERANCE
 }
 
 /** The straight run before a marker, never more than about a quarter of the segment. */
-function leadOf(from: Point, to: Point, flow: Vector, inset: number, clearance: number): number {
-  const length = Math.abs(to.x - from.x) * Math.abs(flow.x) + Math.abs(to.y - from.y) * Math.abs(flow.y)
-  const straight = Math.min(Math.max(0, clearance - MARKER_ROOM - inset), length / 4)
+function leadLength(from: Point, to: Point, direction: Vector, inset: number, clearance: number): number {
+  const length =
+    Math.abs(to.x - from.x) * Math.abs(direction.x) + Math.abs(to.y - from.y) * Math.abs(direction.y)
+  const straight = Math.min(Math.max(0, clearance - MARKER_TO_BEND_DISTANCE - inset), length / 4)
   return straight + Math.min(clearance - inset - straight, (length - straight) / 4)
 }
 
-function drawThrough(pen: Pen, points: readonly Point[], isLinear: boolean, isStep: boolean): void {
+function drawPoints(pen: Pen, points: readonly Point[], isLinear: boolean, isStep: boolean): void {
   pen.start(points[0]!.x, points[0]!.y)
   for (let i = 1; i < points.length; i++) {
     const before = points[i - 1]!
     const point = points[i]!
     const after = points[i + 1]
-    if (!isLinear && !isAligned(before, point)) swingTo(pen, point)
-    else if (!isLinear && !isStep && isSmallStep(points, i)) stepAside(pen, points, i++)
+    if (!isLinear && !isAligned(before, point)) drawSCurve(pen, point)
+    else if (!isLinear && !isStep && isSmallStep(points, i)) drawSmallStep(pen, points, i++)
     else if (after && !isLinear && isCorner(points, i)) {
-      let into = lengthOf(before, point) / (isCorner(points, i - 1) ? 2 : 1)
-      let out = lengthOf(point, after) / (isCorner(points, i + 1) ? 2 : 1)
-      if (isStep) into = out = Math.min(STEP_RADIUS, into, out)
-      turnAt(
+      let lengthBefore = axisDistance(before, point) / (isCorner(points, i - 1) ? 2 : 1)
+      let lengthAfter = axisDistance(point, after) / (isCorner(points, i + 1) ? 2 : 1)
+      if (isStep) lengthBefore = lengthAfter = Math.min(STEP_RADIUS, lengthBefore, lengthAfter)
+      drawCorner(
         pen,
         point,
-        flowBetween(before, point, false),
-        flowBetween(point, after, false),
-        into,
-        out,
+        directionBetween(before, point, false),
+        directionBetween(point, after, false),
+        lengthBefore,
+        lengthAfter,
         isStep,
       )
-    } else if (!(after && goesStraightOn(before, point, after))) lineTo(pen, point.x, point.y)
+    } else if (!(after && continuesStraight(before, point, after))) lineTo(pen, point.x, point.y)
   }
 }
 
@@ -178,33 +182,37 @@ function drawThrough(pen: Pen, points: readonly Point[], isLinear: boolean, isSt
 function isSmallStep(points: readonly Point[], i: number): boolean {
   if (!isCorner(points, i) || !isCorner(points, i + 1)) return false
   const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
-  const way = (here.x - before.x) * (after.x - next.x) + (here.y - before.y) * (after.y - next.y)
-  const aside = lengthOf(here, next)
+  const dotProduct = (here.x - before.x) * (after.x - next.x) + (here.y - before.y) * (after.y - next.y)
+  const stepLength = axisDistance(here, next)
   // Between short legs, both corners are round.
-  return way > 0 && aside < SMALL_STEP && Math.max(lengthOf(before, here), lengthOf(next, after)) > aside
+  return (
+    dotProduct > 0 &&
+    stepLength < SMALL_STEP &&
+    Math.max(axisDistance(before, here), axisDistance(next, after)) > stepLength
+  )
 }
 
 /** From before one corner to behind the next. */
-function stepAside(pen: Pen, points: readonly Point[], i: number): void {
+function drawSmallStep(pen: Pen, points: readonly Point[], i: number): void {
   const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
-  const flow = flowBetween(before, here, false)
-  const ease = Math.max(LEAST_EASE, lengthOf(here, next) / 2)
-  const into = Math.min(ease, lengthOf(before, here) / (isCorner(points, i - 1) ? 2 : 1))
-  const out = Math.min(ease, lengthOf(next, after) / (isCorner(points, i + 2) ? 2 : 1))
-  lineTo(pen, here.x - flow.x * into, here.y - flow.y * into)
-  swingTo(pen, goOn(next, flow, out, flow.x === 0 ? 0 : 1))
+  const direction = directionBetween(before, here, false)
+  const ease = Math.max(MIN_EASE_LENGTH, axisDistance(here, next) / 2)
+  const lengthBefore = Math.min(ease, axisDistance(before, here) / (isCorner(points, i - 1) ? 2 : 1))
+  const lengthAfter = Math.min(ease, axisDistance(next, after) / (isCorner(points, i + 2) ? 2 : 1))
+  lineTo(pen, here.x - direction.x * lengthBefore, here.y - direction.y * lengthBefore)
+  drawSCurve(pen, moveAlong(next, direction, lengthAfter, direction.x === 0 ? 0 : 1))
 }
 
-function goesStraightOn(before: Point, point: Point, after: Point): boolean {
-  return isAligned(before, point) && isAligned(point, after) && goesOnwards(before, point, after)
+function continuesStraight(before: Point, point: Point, after: Point): boolean {
+  return isAligned(before, point) && isAligned(point, after) && continuesForward(before, point, after)
 }
 
 /** Straight, or in a curve. */
-function goesOnwards(before: Point, point: Point, after: Point): boolean {
+function continuesForward(before: Point, point: Point, after: Point): boolean {
   return (point.x - before.x) * (after.x - point.x) + (point.y - before.y) * (after.y - point.y) > 0
 }
 
-function pointsOf(route: readonly number[]): Point[] {
+function toPoints(route: readonly number[]): Point[] {
   const points: Point[] = []
   for (let at = 0; at < route.length; at += 3)
     points.push({ x: route[at]!, y: route[at + 1]!, axis: route[at + 2] === 1 ? 1 : 0 })
@@ -212,13 +220,13 @@ function pointsOf(route: readonly number[]): Point[] {
 }
 
 /** With the corners that a stepped line turns at. */
-function steppedPoints(route: readonly number[], curve: string): Point[] {
+function addStepCorners(route: readonly number[], curve: string): Point[] {
   const points: Point[] = []
-  for (const point of pointsOf(route)) {
+  for (const point of toPoints(route)) {
     const before = points.at(-1)
     if (before && !isAligned(before, point)) {
       for (const corner of cornersBetween(before, point, curve))
-        if (!coincide(corner, before) && !coincide(corner, point)) points.push(corner)
+        if (!isSamePoint(corner, before) && !isSamePoint(corner, point)) points.push(corner)
     }
     points.push(point)
   }
@@ -246,7 +254,7 @@ interface Pen {
   curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void
 }
 
-class TextPen implements Pen {
+class PathPen implements Pen {
   d = ''
   x = 0
   y = 0
@@ -258,30 +266,30 @@ class TextPen implements Pen {
   }
 
   start(x: number, y: number): void {
-    this.write(path`M${x},${y}`, x, y)
+    this.write(formatSvgNumbers`M${x},${y}`, x, y)
   }
 
   line(x: number, y: number): void {
-    this.write(path`L${x},${y}`, x, y)
+    this.write(formatSvgNumbers`L${x},${y}`, x, y)
   }
 
   bend(cornerX: number, cornerY: number, x: number, y: number): void {
-    this.write(path`Q${cornerX},${cornerY} ${x},${y}`, x, y)
+    this.write(formatSvgNumbers`Q${cornerX},${cornerY} ${x},${y}`, x, y)
   }
 
   curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void {
-    this.write(path`C${x1},${y1} ${x2},${y2} ${x},${y}`, x, y)
+    this.write(formatSvgNumbers`C${x1},${y1} ${x2},${y2} ${x},${y}`, x, y)
   }
 }
 
 /** Finds out where a path runs without writing it. */
-class LinePen implements Pen {
+class SamplingPen implements Pen {
   readonly points: number[] = []
   x = 0
   y = 0
 
   start(x: number, y: number): void {
-    this.points.push(asWritten(x), asWritten(y))
+    this.points.push(roundToWritten(x), roundToWritten(y))
     this.x = x
     this.y = y
   }
@@ -291,54 +299,54 @@ class LinePen implements Pen {
   }
 
   bend(cornerX: number, cornerY: number, x: number, y: number): void {
-    this.follow([this.x, this.y, cornerX, cornerY, x, y])
+    this.addCurvePoints([this.x, this.y, cornerX, cornerY, x, y])
   }
 
   curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void {
-    this.follow([this.x, this.y, x1, y1, x2, y2, x, y])
+    this.addCurvePoints([this.x, this.y, x1, y1, x2, y2, x, y])
   }
 
-  private follow(controls: readonly number[]): void {
-    for (const each of pointsOfCurve(controls.map(asWritten))) this.points.push(each)
+  private addCurvePoints(controls: readonly number[]): void {
+    for (const each of sampleBezierCurve(controls.map(roundToWritten))) this.points.push(each)
     this.x = controls.at(-2)!
     this.y = controls.at(-1)!
   }
 }
 
-const asWritten = (value: number) => Math.round(value * 100) / 100
+const roundToWritten = (value: number) => Math.round(value * 100) / 100
 
 function lineTo(pen: Pen, x: number, y: number): void {
-  if (Math.abs(x - pen.x) >= SAME || Math.abs(y - pen.y) >= SAME) pen.line(x, y)
+  if (Math.abs(x - pen.x) >= POINT_TOLERANCE || Math.abs(y - pen.y) >= POINT_TOLERANCE) pen.line(x, y)
 }
 
 /** From one line of the flow to another, leaving and arriving in its direction. */
-function swingTo(pen: Pen, { x, y, axis }: Point): void {
-  const isUpright = axis === 0
-  const main = isUpright ? y - pen.y : x - pen.x
-  const cross = isUpright ? x - pen.x : y - pen.y
+function drawSCurve(pen: Pen, { x, y, axis }: Point): void {
+  const isVertical = axis === 0
+  const main = isVertical ? y - pen.y : x - pen.x
+  const cross = isVertical ? x - pen.x : y - pen.y
   const share = (4 * Math.abs(main)) / (Math.abs(cross) || 1)
-  const reach = main * Math.max(0.25, Math.min(0.5, share))
-  const rx = isUpright ? 0 : reach
-  const ry = isUpright ? reach : 0
+  const controlLength = main * Math.max(0.25, Math.min(0.5, share))
+  const rx = isVertical ? 0 : controlLength
+  const ry = isVertical ? controlLength : 0
   pen.curve(pen.x + rx, pen.y + ry, x - rx, y - ry, x, y)
 }
 
-function turnAt(
+function drawCorner(
   pen: Pen,
   { x, y }: Point,
-  arriving: Vector,
-  leaving: Vector,
-  into: number,
-  out: number,
+  directionBefore: Vector,
+  directionAfter: Vector,
+  lengthBefore: number,
+  lengthAfter: number,
   isStep: boolean,
 ): void {
-  lineTo(pen, x - arriving.x * into, y - arriving.y * into)
-  const [endX, endY] = [x + leaving.x * out, y + leaving.y * out]
+  lineTo(pen, x - directionBefore.x * lengthBefore, y - directionBefore.y * lengthBefore)
+  const [endX, endY] = [x + directionAfter.x * lengthAfter, y + directionAfter.y * lengthAfter]
   if (isStep) pen.bend(x, y, endX, endY)
   else {
-    const [before, after] = [into * BEND, out * BEND]
-    const [x1, y1] = [x - arriving.x * before, y - arriving.y * before]
-    const [x2, y2] = [x + leaving.x * after, y + leaving.y * after]
+    const [before, after] = [lengthBefore * CORNER_CONTROL_SHARE, lengthAfter * CORNER_CONTROL_SHARE]
+    const [x1, y1] = [x - directionBefore.x * before, y - directionBefore.y * before]
+    const [x2, y2] = [x + directionAfter.x * after, y + directionAfter.y * after]
     pen.curve(x1, y1, x2, y2, endX, endY)
   }
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
 import { randomFrom } from '../testing/random.ts'
-import { buildEdgePath, edgeLine } from './edgePath.ts'
+import { buildEdgePath, edgePathPoints } from './edgePath.ts'
 import { createMarkerInsets, routeSelfLoop, writeMarker } from './edges.ts'
 import { parsePathData, polylineCrossesBox } from './polyline.ts'
 import { findEnclosingRegion, placeClusterTitleX, writeClusterTitle, writeEdgeStroke } from './regions.ts'
@@ -92,16 +92,16 @@ describe('filled groups', () => {
 
   it('run where they are written to run', () => {
     const random = randomFrom(1)
-    const any = (most: number) => Math.floor(random() * most * 8) / 8
+    const randomEighths = (most: number) => Math.floor(random() * most * 8) / 8
     for (let round = 0; round < 200; round++) {
       const route = Array.from({ length: 2 + Math.floor(random() * 4) }, () => [
-        any(200),
-        any(200),
-        any(2) | 0,
+        randomEighths(200),
+        randomEighths(200),
+        randomEighths(2) | 0,
       ])
-      const clearance = any(20)
+      const clearance = randomEighths(20)
       const path = buildEdgePath(route.flat(), undefined, 0, 7, clearance)
-      expect(edgeLine(route.flat(), 0, 7, clearance)).toEqual(parsePathData(path.d))
+      expect(edgePathPoints(route.flat(), 0, 7, clearance)).toEqual(parsePathData(path.d))
     }
   })
 
@@ -125,9 +125,9 @@ describe('filled groups', () => {
 
   it('have their title where no edge comes in', () => {
     const group = { x: 100, y: 50, w: 200, h: 100 }
-    const placed = (...xs: number[]) => placeClusterTitleX(group, 40, new Map([[0, xs]]), 20)
+    const titleX = (...xs: number[]) => placeClusterTitleX(group, 40, new Map([[0, xs]]), 20)
     expect(placeClusterTitleX(group, 40, new Map(), 20)).toBe(34)
-    expect([placed(34), placed(34, 100), placed(34, 100, 166)]).toEqual([100, 166, 34])
+    expect([titleX(34), titleX(34, 100), titleX(34, 100, 166)]).toEqual([100, 166, 34])
     const nodes = [newLayoutNode(1, 1), { ...newLayoutNode(1, 1), parent: 0 }]
     const label = { lines: [], widths: [], width: 0, height: 0, size: 16, lineHeight: 24 }
     expect(writeClusterTitle(label, 0, 0, '', 'a', nodes, 1)).toBe(

@@ -4,15 +4,15 @@ import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
-export const LEGEND_ROW = 26
-export const SWATCH = 12
+export const LEGEND_ROW_HEIGHT = 26
+export const SWATCH_SIZE = 12
 /** A swatch with the gap to its label. */
-export const SWATCH_COLUMN = SWATCH + 8
+export const SWATCH_COLUMN_WIDTH = SWATCH_SIZE + 8
 
 /** `attrs` are those of its colour. */
-export function writeSwatch(x: number, middle: number, attrs: string): string {
-  const place = `x="${formatNumber(x)}" y="${formatNumber(middle - SWATCH / 2)}"`
-  return `<rect ${place} width="${SWATCH}" height="${SWATCH}" rx="2"${attrs}/>`
+export function writeLegendSwatchSvg(x: number, centerY: number, attrs: string): string {
+  const place = `x="${formatNumber(x)}" y="${formatNumber(centerY - SWATCH_SIZE / 2)}"`
+  return `<rect ${place} width="${SWATCH_SIZE}" height="${SWATCH_SIZE}" rx="2"${attrs}/>`
 }
 
 /** `id` is a name as the diagram wrote it. */
@@ -21,23 +21,23 @@ export function writeLegendItem(
   swatch: string,
   label: LabelBlock,
   x: number,
-  middle: number,
+  centerY: number,
 ): string {
-  const text = writeLabelText(label, x + SWATCH_COLUMN + label.width / 2, middle, '')
+  const text = writeLabelText(label, x + SWATCH_COLUMN_WIDTH + label.width / 2, centerY, '')
   return `<g class="kiva-legend-item" data-id="${decodeAndEscape(id)}">${swatch}${text}</g>`
 }
 
 /** How high all rows are, and where each has its middle. */
-export function legendRows(labels: readonly LabelBlock[]): { height: number; middles: number[] } {
+export function layoutLegendRows(labels: readonly LabelBlock[]): { height: number; middles: number[] } {
   let height = 0
   const middles = labels.map(label => {
-    const row = LEGEND_ROW + Math.max(0, label.height - label.lineHeight)
+    const row = LEGEND_ROW_HEIGHT + Math.max(0, label.height - label.lineHeight)
     height += row
     return height - row / 2
   })
   return { height, middles }
 }
 
-export function widestOf(blocks: readonly LabelBlock[]): number {
-  return blocks.reduce((widest, { width }) => Math.max(widest, width), 0)
+export function widestLabelWidth(labels: readonly LabelBlock[]): number {
+  return labels.reduce((widest, { width }) => Math.max(widest, width), 0)
 }

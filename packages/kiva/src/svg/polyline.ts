@@ -1,28 +1,28 @@
 // Finds out where a path runs: as a line through many points, in which NaN parts what isn't joined.
 
-const SAMPLES = 8
+const SAMPLES_PER_CURVE = 8
 
 /** A command, or one of its numbers. */
-const TOKEN = /[A-DF-Z]|-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g
+const PATH_TOKEN = /[A-DF-Z]|-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g
 
 /** Of a path as text. */
-export function parsePathData(d: string): number[] {
+export function parsePathData(pathData: string): number[] {
   const points: number[] = []
   let command = ''
   let numbers: number[] = []
-  for (const token of d.match(TOKEN) ?? []) {
+  for (const token of pathData.match(PATH_TOKEN) ?? []) {
     if (token >= 'A') {
-      followCommand(command, numbers, points)
+      addCommandPoints(command, numbers, points)
       command = token
       numbers = []
     } else numbers.push(Number(token))
   }
-  followCommand(command, numbers, points)
+  addCommandPoints(command, numbers, points)
   return points
 }
 
 /** Adds where a command leads from the last of the points. */
-function followCommand(command: string, numbers: readonly number[], points: number[]): void {
+function addCommandPoints(command: string, numbers: readonly number[], points: number[]): void {
   if (command === '' || command === 'Z') return
   let x = points.at(-2) ?? 0
   let y = points.at(-1) ?? 0
@@ -32,7 +32,7 @@ function followCommand(command: string, numbers: readonly number[], points: numb
     const size = command === 'C' ? 6 : 4
     for (let at = 0; at + size <= numbers.length; at += size) {
       const controls = [x, y, ...numbers.slice(at, at + size)]
-      for (const each of pointsOfCurve(controls)) points.push(each)
+      for (const each of sampleBezierCurve(controls)) points.push(each)
       x = controls[size]!
       y = controls[size + 1]!
     }
@@ -50,16 +50,17 @@ function followCommand(command: string, numbers: readonly number[], points: numb
 }
 
 /** Behind its start. */
-export function pointsOfCurve(controls: readonly number[]): number[] {
+export function sampleBezierCurve(controlPoints: readonly number[]): number[] {
   const found: number[] = []
-  const points = [...controls]
-  for (let step = 1; step < SAMPLES; step++) {
-    for (let at = 0; at < controls.length; at++) points[at] = controls[at]!
+  const points = [...controlPoints]
+  for (let step = 1; step < SAMPLES_PER_CURVE; step++) {
+    for (let at = 0; at < controlPoints.length; at++) points[at] = controlPoints[at]!
     for (let left = points.length - 2; left > 0; left -= 2)
-      for (let at = 0; at < left; at++) points[at]! += ((points[at + 2]! - points[at]!) * step) / SAMPLES
+      for (let at = 0; at < left; at++)
+        points[at]! += ((points[at + 2]! - points[at]!) * step) / SAMPLES_PER_CURVE
     found.push(points[0]!, points[1]!)
   }
-  found.push(controls.at(-2)!, controls.at(-1)!)
+  found.push(controlPoints.at(-2)!, controlPoints.at(-1)!)
   return found
 }
 
@@ -77,9 +78,9 @@ function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [numbe
   let turn = Math.atan2((-halfY - cy1) / ry, (-halfX - cx1) / rx) - from
   if (sweep && turn < 0) turn += 2 * Math.PI
   if (!sweep && turn > 0) turn -= 2 * Math.PI
-  return Array.from({ length: SAMPLES }, (_, i): [number, number] => {
-    if (i === SAMPLES - 1) return [x, y]
-    const angle = from + (turn * (i + 1)) / SAMPLES
+  return Array.from({ length: SAMPLES_PER_CURVE }, (_, i): [number, number] => {
+    if (i === SAMPLES_PER_CURVE - 1) return [x, y]
+    const angle = from + (turn * (i + 1)) / SAMPLES_PER_CURVE
     return [cx + rx * Math.cos(angle), cy + ry * Math.sin(angle)]
   })
 }
@@ -98,12 +99,12 @@ export function polylineCrossesBox(
     const x1 = points[at]!
     const y1 = points[at + 1]!
     // Where the line is parted, nothing is true of NaN.
-    const isBeside =
+    const isOutside =
       (x0 < minX && x1 < minX) ||
       (x0 > maxX && x1 > maxX) ||
       (y0 < minY && y1 < minY) ||
       (y0 > maxY && y1 > maxY)
-    if (!isBeside && runsThrough(x0, y0, x1 - x0, y1 - y0, minX, minY, maxX, maxY)) return true
+    if (!isOutside && segmentCrossesBox(x0, y0, x1 - x0, y1 - y0, minX, minY, maxX, maxY)) return true
     x0 = x1
     y0 = y1
   }
@@ -111,7 +112,7 @@ export function polylineCrossesBox(
 }
 
 /** The same for one stretch, from its start and how far it goes. */
-export function runsThrough(
+export function segmentCrossesBox(
   x: number,
   y: number,
   dx: number,

@@ -5,7 +5,7 @@ import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/label.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 import { parsePathData, polylineCrossesBox } from './polyline.ts'
-import { contrastInk, fillOf } from './style.ts'
+import { contrastInk, fillColorOf } from './style.ts'
 
 export interface FilledRegion {
   box: readonly [left: number, top: number, right: number, bottom: number]
@@ -16,7 +16,7 @@ export interface FilledRegion {
 }
 
 /** An edge that runs along a border isn't inside. */
-const BORDER = 0.5
+const BORDER_TOLERANCE = 0.5
 
 /** The smallest region around an edge; empty text when the edge leaves one that asks for another ink. */
 export function findEnclosingRegion(
@@ -38,7 +38,7 @@ export function findEnclosingRegion(
   const [left, right] = extent(0)
   const [top, bottom] = extent(1)
 
-  const entered = new Set<string>()
+  const crossedInks = new Set<string>()
   let smallest: FilledRegion | undefined
   let smallestArea = Number.POSITIVE_INFINITY
   for (const region of regions) {
@@ -46,10 +46,15 @@ export function findEnclosingRegion(
     // Most regions are elsewhere.
     if (right < box[0] || left > box[2] || bottom < box[1] || top > box[3]) continue
     const [x0, y0, x1, y1] = box
-    const inner = [x0 + BORDER, y0 + BORDER, x1 - BORDER, y1 - BORDER] as const
+    const inner = [
+      x0 + BORDER_TOLERANCE,
+      y0 + BORDER_TOLERANCE,
+      x1 - BORDER_TOLERANCE,
+      y1 - BORDER_TOLERANCE,
+    ] as const
     if (!polylineCrossesBox(line, ...inner) && !hasPointInside(points, inner)) continue
     if (left < x0 || right > x1 || top < y0 || bottom > y1) {
-      entered.add(regionInk(region))
+      crossedInks.add(regionInk(region))
       continue
     }
     const area = (x1 - x0) * (y1 - y0)
@@ -58,8 +63,8 @@ export function findEnclosingRegion(
       smallestArea = area
     }
   }
-  if (entered.size === 0) return smallest
-  const isOneInk = smallest !== undefined && entered.size === 1 && entered.has(regionInk(smallest))
+  if (crossedInks.size === 0) return smallest
+  const isOneInk = smallest !== undefined && crossedInks.size === 1 && crossedInks.has(regionInk(smallest))
   return isOneInk ? smallest : ''
 }
 
@@ -72,9 +77,9 @@ function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegio
 }
 
 /** The ink for an edge whose region `findEnclosingRegion` found. Empty text asks for a casing under it. */
-export function edgeInk(region: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
-  if (!region) return region
-  return /[";]stroke:/.test(lineStyle) ? '' : regionInk(region)
+export function edgeInk(enclosingRegion: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
+  if (!enclosingRegion) return enclosingRegion
+  return /[";]stroke:/.test(lineStyle) ? '' : regionInk(enclosingRegion)
 }
 
 export function regionInk(region: FilledRegion): string {
@@ -83,18 +88,18 @@ export function regionInk(region: FilledRegion): string {
 
 /** Background fills in `attrs` become the region's fill. */
 export function regionFillAttrs(attrs: string, region: FilledRegion): string {
-  const fill = fillOf(region.shape)?.trim()
+  const fill = fillColorOf(region.shape)?.trim()
   return fill === undefined ? attrs : attrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
 }
 
-export const CASING_INK = 'var(--_bg)'
+export const EDGE_CASING_COLOR = 'var(--_bg)'
 
 /** A wider copy of an edge in the background's colour. `markers` are written in that colour too. */
-export function writeEdgeStroke(d: string, markers: string, lineStyle = '', thick = false): string {
+export function writeEdgeStroke(pathData: string, markers: string, lineStyle = '', isThick = false): string {
   const declared = (name: string) => new RegExp(`[";]${name}:([^;]*);`).exec(lineStyle)?.[1]?.trim()
   const stroke = declared('stroke')
   if (stroke === 'none' || stroke === 'transparent') return ''
-  const width = thick ? '2.5' : declared('stroke-width')
+  const width = isThick ? '2.5' : declared('stroke-width')
   let [attrs, style] = ['', '']
   if (width !== undefined) {
     if (!/^[\d.]+(?:px)?$/.test(width)) style = `stroke-width:calc(${width} + 4px);`
@@ -106,18 +111,18 @@ export function writeEdgeStroke(d: string, markers: string, lineStyle = '', thic
     if (value !== undefined) style += `${name}:${value};`
   }
   if (style) attrs += ` style="${style}"`
-  const body = `<path d="${d}"/>${markers.replaceAll(' class="kiva-marker"', '')}`
+  const body = `<path d="${pathData}"/>${markers.replaceAll(' class="kiva-marker"', '')}`
   return attrs ? `<g${attrs}>${body}</g>` : body
 }
 
-export function writeCasings(casings: string): string {
-  if (!casings) return ''
+export function writeCasings(edgeCasingPaths: string): string {
+  if (!edgeCasingPaths) return ''
   const attrs =
     'fill="none" stroke="var(--_bg)" stroke-width="5" stroke-linecap="round" stroke-linejoin="round" pointer-events="none"'
-  return `<g class="kiva-casings" ${attrs}>${casings}</g>`
+  return `<g class="kiva-casings" ${attrs}>${edgeCasingPaths}</g>`
 }
 
-const CLEAR_OF_TITLE = 6
+const MIN_TITLE_GAP = 6
 
 /** Where a group's title meets no edge. `rows` comes from `indexPointsByRow`. */
 export function placeClusterTitleX(
@@ -128,29 +133,29 @@ export function placeClusterTitleX(
 ): number {
   if (titleWidth === 0) return x
   const [left, right, half] = [x - w / 2, x + w / 2, titleWidth / 2]
-  const places = [left + padX - 6 + half, x, right - padX + 6 - half]
+  const candidates = [left + padX - 6 + half, x, right - padX + 6 - half]
   const points = rows.get(Math.round(y - h / 2))
-  let best = places[0]!
+  let best = candidates[0]!
   let bestGap = -1
   if (!points) return best
-  for (const place of places) {
+  for (const candidate of candidates) {
     let gap = Number.POSITIVE_INFINITY
     for (const point of points)
-      if (point > left && point < right) gap = Math.min(gap, Math.abs(point - place) - half)
-    if (gap >= CLEAR_OF_TITLE) return place
+      if (point > left && point < right) gap = Math.min(gap, Math.abs(point - candidate) - half)
+    if (gap >= MIN_TITLE_GAP) return candidate
     if (gap > bestGap + 0.5) {
-      best = place
+      best = candidate
       bestGap = gap
     }
   }
   return best
 }
 
-const DEEPEST = 8
+const MAX_SHADE_DEPTH = 8
 
 /** What one sees in so many groups, which are filled at half opacity, one over the other. */
-export function groupShade(depth: number): string {
-  const share = formatNumber(100 * (1 - 0.5 ** Math.min(depth, DEEPEST)))
+export function nestedGroupColor(nestingDepth: number): string {
+  const share = formatNumber(100 * (1 - 0.5 ** Math.min(nestingDepth, MAX_SHADE_DEPTH)))
   return `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
 }
 
@@ -170,14 +175,14 @@ export function writeClusterTitle(
   fill?: string,
 ): string {
   let depth = 1
-  for (let at = nodes[index]!.parent; at >= 0 && depth < DEEPEST; at = nodes[at]!.parent) depth++
-  const text = writeTextWithHalo(label, x, y, textAttrs, fill ?? groupShade(depth), icons)
+  for (let at = nodes[index]!.parent; at >= 0 && depth < MAX_SHADE_DEPTH; at = nodes[at]!.parent) depth++
+  const text = writeTextWithHalo(label, x, y, textAttrs, fill ?? nestedGroupColor(depth), icons)
   return `<g class="kiva-cluster-title" data-id="${dataId}">${text}</g>`
 }
 
 /** For a copy below a text, in the colour of what it stands on. */
-export const haloAttrs = (ground: string) =>
-  ` fill="none" stroke="${ground}" stroke-width="5" stroke-linejoin="round"`
+export const textHaloAttrs = (backgroundColor: string) =>
+  ` fill="none" stroke="${backgroundColor}" stroke-width="5" stroke-linejoin="round"`
 
 /** `halo` is the colour of what the text stands on. */
 export function writeTextWithHalo(
@@ -188,5 +193,7 @@ export function writeTextWithHalo(
   halo: string,
   icons?: IconResolver,
 ): string {
-  return writeLabelText(label, x, y, haloAttrs(halo), icons) + writeLabelText(label, x, y, textAttrs, icons)
+  return (
+    writeLabelText(label, x, y, textHaloAttrs(halo), icons) + writeLabelText(label, x, y, textAttrs, icons)
+  )
 }

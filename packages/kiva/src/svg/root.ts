@@ -1,8 +1,8 @@
 // The element around every drawing, and the title above it.
-import type { AccessibleTexts } from '../contract/definition.ts'
+import type { ScreenReaderTexts } from '../contract/definition.ts'
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
-import { currentPaletteStyle } from '../drawing/current.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
+import { currentPaletteStyle } from '../drawing/renderContext.ts'
 import { rootFontStyle } from '../drawing/styleBits.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/label.ts'
@@ -10,7 +10,7 @@ import { layoutBoldLabel } from '../text/layoutLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
 /** Drawings name the short ones; a page sets the long ones. */
-const THEME = [
+const THEME_VARIABLES = [
   '--_bg:var(--kiva-bg,#fff)',
   '--_fg:var(--kiva-fg,#1f1f1f)',
   '--_m:var(--kiva-muted,#6e6e6e)',
@@ -23,7 +23,7 @@ const THEME = [
 ].join(';')
 
 /** Declared only where the drawing uses them. Their ends are enough to know, and found in a tenth of the time. */
-const SELDOM_USED = [
+const OPTIONAL_VARIABLES = [
   ['_r)', '--_r:var(--kiva-radius,4px)'],
   ['_tw)', '--_tw:var(--kiva-title-weight,bold)'],
   ['_hw)', '--_hw:var(--kiva-heading-weight,bold)'],
@@ -40,15 +40,15 @@ export function writeSvgRoot(
   height: number,
   fontSize: number,
   options: RenderOptions,
-  { accTitle, accDescr }: AccessibleTexts,
+  { accTitle, accDescr }: ScreenReaderTexts,
   ...content: readonly string[]
 ): string {
   const prefix = escapeXml(options.idPrefix ?? 'kiva')
-  const seldom = SELDOM_USED.filter(([ending]) => content.some(part => part.includes(ending)))
+  const usedVariables = OPTIONAL_VARIABLES.filter(([ending]) => content.some(part => part.includes(ending)))
   const style = [
     options.responsive === false ? '' : 'max-width:100%;height:auto;',
-    THEME,
-    ...seldom.map(([, declaration]) => `;${declaration}`),
+    THEME_VARIABLES,
+    ...usedVariables.map(([, declaration]) => `;${declaration}`),
     escapeXml(rootFontStyle(fontSize, options.fontFamily, options.fontFamilyMono)),
     currentPaletteStyle(),
   ].join('')
@@ -67,18 +67,18 @@ export function writeSvgRoot(
 }
 
 /** Centred on a point. */
-export function writeTitle(title: LabelBlock, cx: number, cy: number): string {
-  return writeLabelText(title, cx, cy, ' class="kiva-title" font-weight="var(--_tw)"')
+export function writeDiagramTitleSvg(title: LabelBlock, centerX: number, centerY: number): string {
+  return writeLabelText(title, centerX, centerY, ' class="kiva-title" font-weight="var(--_tw)"')
 }
 
-export interface Bounds {
+export interface ContentBounds {
   left: number
   top: number
   right: number
   bottom: number
 }
 
-export interface Frame {
+export interface TitledDrawingLayout {
   /** Of the whole drawing. */
   width: number
   height: number
@@ -90,21 +90,26 @@ export interface Frame {
 }
 
 /** The page around what was drawn within `bounds`: the title above it, `gap` apart, and the narrower in the middle. */
-export function frameUnderTitle(title: LabelBlock, gap: number, padding: number, bounds: Bounds): Frame {
-  const titleRoom = title.height > 0 ? title.height + gap : 0
-  const across = bounds.right - bounds.left
-  const inner = Math.max(across, title.width)
-  const width = Math.ceil(inner + 2 * padding)
+export function layoutTitledDrawing(
+  title: LabelBlock,
+  gap: number,
+  padding: number,
+  bounds: ContentBounds,
+): TitledDrawingLayout {
+  const titleHeight = title.height > 0 ? title.height + gap : 0
+  const contentWidth = bounds.right - bounds.left
+  const innerWidth = Math.max(contentWidth, title.width)
+  const width = Math.ceil(innerWidth + 2 * padding)
   return {
     width,
-    height: Math.ceil(bounds.bottom - bounds.top + titleRoom + 2 * padding),
-    x: padding - bounds.left + (inner - across) / 2,
-    y: padding + titleRoom - bounds.top,
-    heading: writeTitle(title, width / 2, padding + title.height / 2),
+    height: Math.ceil(bounds.bottom - bounds.top + titleHeight + 2 * padding),
+    x: padding - bounds.left + (innerWidth - contentWidth) / 2,
+    y: padding + titleHeight - bounds.top,
+    heading: writeDiagramTitleSvg(title, width / 2, padding + title.height / 2),
   }
 }
 
-const ROOM_BELOW_TITLE = 12
+const TITLE_GAP = 12
 
 /** Puts a title above what was drawn before anyone knew its size. */
 export function addTitleBlock(
@@ -118,18 +123,18 @@ export function addTitleBlock(
 ): { width: number; height: number; content: readonly string[] } {
   const label = layoutBoldLabel(title, measurer, fontSize, 4000)
   if (label.height === 0) return { width, height, content }
-  const wide = Math.max(width, Math.ceil(label.width + 2 * padding))
-  const text = writeTitle(label, wide / 2, padding + label.height / 2)
-  const below = label.height + ROOM_BELOW_TITLE
-  const move = `translate(${formatNumber((wide - width) / 2)},${formatNumber(below)})`
+  const totalWidth = Math.max(width, Math.ceil(label.width + 2 * padding))
+  const text = writeDiagramTitleSvg(label, totalWidth / 2, padding + label.height / 2)
+  const contentTop = label.height + TITLE_GAP
+  const move = `translate(${formatNumber((totalWidth - width) / 2)},${formatNumber(contentTop)})`
   return {
-    width: wide,
-    height: Math.ceil(height + below),
+    width: totalWidth,
+    height: Math.ceil(height + contentTop),
     content: [`${text}<g transform="${move}">`, ...content, '</g>'],
   }
 }
 
 /** What is drawn together, and nothing where that is nothing. */
-export function layer(name: string, attrs: string, content: string): string {
-  return content && `<g class="kiva-${name}"${attrs}>${content}</g>`
+export function wrapInSvgGroup(classNameSuffix: string, attrs: string, content: string): string {
+  return content && `<g class="kiva-${classNameSuffix}"${attrs}>${content}</g>`
 }

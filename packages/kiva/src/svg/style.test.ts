@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { MONOSPACE } from '../drawing/styleBits.ts'
+import { MONOSPACE_BIT } from '../drawing/styleBits.ts'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { addTitleBlock, writeSvgRoot } from './root.ts'
-import { contrastInk, hasVisibleFill, inkFillAttr, splitStyle, styleBitsOf } from './style.ts'
+import { contrastInk, fontStyleBits, hasVisibleFill, inkFillAttr, splitStyle } from './style.ts'
 
 describe('styles of the user', () => {
   it('go to shapes, lines and labels', () => {
@@ -54,11 +54,11 @@ describe('styles of the user', () => {
   })
 
   it.each([
-    ['Courier New', 'monospace', MONOSPACE],
+    ['Courier New', 'monospace', MONOSPACE_BIT],
     ['Inter', 'sans-serif', 0],
   ])('name the letters that were measured, for where %s is missing', (family, usual, bits) => {
     const style = splitStyle([`font-family:${family}`])
-    expect([style.text, styleBitsOf(style)]).toEqual([` style="font-family:${family},${usual};"`, bits])
+    expect([style.text, fontStyleBits(style)]).toEqual([` style="font-family:${family},${usual};"`, bits])
   })
 
   it('can say that they are important, and nothing else by it', () => {

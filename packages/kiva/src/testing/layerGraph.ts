@@ -1,8 +1,8 @@
 // Graphs whose ranks are written down, for tests of the steps that follow ranking.
-import { listByOwner } from '../layout/layered/lists.ts'
+import { groupByOwner } from '../layout/layered/compactLists.ts'
 import type { LayerGraph, VertexKind } from '../layout/layered/records.ts'
 
-export interface WrittenGraph {
+export interface LayerGraphSpec {
   /** The vertices of each rank from left to right. */
   rows: readonly (readonly number[])[]
   /** Offsets of both ends may follow the ends. */
@@ -14,7 +14,13 @@ export interface WrittenGraph {
   groups?: { of: readonly number[]; parent: readonly number[] }
 }
 
-export function layerGraph({ rows, segments, kinds = [], widths = [], groups }: WrittenGraph): LayerGraph {
+export function createLayerGraph({
+  rows,
+  segments,
+  kinds = [],
+  widths = [],
+  groups,
+}: LayerGraphSpec): LayerGraph {
   const order = Int32Array.from(rows.flat())
   const n = order.length
   const RANK = new Int32Array(n)
@@ -29,8 +35,8 @@ export function layerGraph({ rows, segments, kinds = [], widths = [], groups }: 
   }
   const EF = Int32Array.from(segments, segment => segment[0])
   const ET = Int32Array.from(segments, segment => segment[1])
-  const { start: succStart, items: succE } = listByOwner(n, EF)
-  const { start: predStart, items: predE } = listByOwner(n, ET)
+  const { start: succStart, items: succE } = groupByOwner(n, EF)
+  const { start: predStart, items: predE } = groupByOwner(n, ET)
   const KIND = Uint8Array.from(order, (_, vertex) => kinds[vertex] ?? 0)
   return {
     n,
@@ -56,11 +62,17 @@ export function layerGraph({ rows, segments, kinds = [], widths = [], groups }: 
   }
 }
 
-/** A graph of `ranks` ranks with up to `widest` vertices each, and as many segments between two as both have. */
-export function randomLayerGraph(random: () => number, ranks: number, widest: number): WrittenGraph {
+/** A graph of `rankCount` ranks with up to `maxRankSize` vertices each, and as many segments between two as both have. */
+export function randomLayerGraph(
+  random: () => number,
+  rankCount: number,
+  maxRankSize: number,
+): LayerGraphSpec {
   const below = (limit: number) => Math.floor(random() * limit)
   let n = 0
-  const rows = Array.from({ length: ranks }, () => Array.from({ length: 1 + below(widest) }, () => n++))
+  const rows = Array.from({ length: rankCount }, () =>
+    Array.from({ length: 1 + below(maxRankSize) }, () => n++),
+  )
   const segments = rows.slice(1).flatMap((row, at) => {
     const upper = rows[at]!
     return Array.from(
@@ -72,7 +84,7 @@ export function randomLayerGraph(random: () => number, ranks: number, widest: nu
 }
 
 /** The vertices of each rank as they stand now. */
-export function rowsOf({ order, layerStart, maxRank }: LayerGraph): number[][] {
+export function verticesByRank({ order, layerStart, maxRank }: LayerGraph): number[][] {
   return Array.from({ length: maxRank + 1 }, (_, rank) => [
     ...order.subarray(layerStart[rank], layerStart[rank + 1]),
   ])

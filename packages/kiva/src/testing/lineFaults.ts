@@ -1,33 +1,44 @@
 // Looks at a drawing for lines, labels and boxes that say something untrue. What it asks is what a reader sees: written
 // outlines and letters, not what the layout meant.
 import type { TextMeasurer } from '../contract/options.ts'
-import { type Area, areaOf, type Drawn, type Item, type Line, type Mark, readDrawing } from './readDrawing.ts'
+import {
+  type Area,
+  areaOf,
+  type Item,
+  type Line,
+  type Marker,
+  type ParsedDrawing,
+  readDrawing,
+} from './readDrawing.ts'
 
 /** Names a fault and what it is about, such as "behind: a-b, Cache". */
 type Fault = string
 
-const STEP = 2
-const ARROW = 6
+const SAMPLE_DISTANCE = 2
+const ARROW_LENGTH = 6
 /** So much of a line may lie in a box before one sees it vanish. */
-const MOST_HIDDEN = 5
+const MAX_HIDDEN_LENGTH = 5
 /** Lines so close together look like one, */
-const SAME_LINE = 2.5
+const SAME_LINE_DISTANCE = 2.5
 /** if they run together for so long. */
-const SHARED = 24
+const MAX_SHARED_LENGTH = 24
 /** Where both are seen to end at a node, one beside the other. */
-const SHARED_BETWEEN = 50
+const MAX_SHARED_LENGTH_AT_NODE = 50
 /** From a line to its label. */
-const MOST_APART = 14
+const MAX_LABEL_DISTANCE = 14
 /** No loop is so high. */
-const LOOP = 50
+const MAX_LOOP_SIZE = 50
 /** A line may touch a box, and boxes each other. */
-const TOUCH = 1
+const TOUCH_TOLERANCE = 1
 
-const meet = (a: Area, b: Area, room = 0) =>
-  a.left < b.right + room && b.left < a.right + room && a.top < b.bottom + room && b.top < a.bottom + room
-const holds = ({ left, top, right, bottom }: Area, x: number, y: number, room = 0) =>
-  x > left - room && x < right + room && y > top - room && y < bottom + room
-const shrunk = ({ left, top, right, bottom }: Area, by: number): Area => ({
+const areasOverlap = (a: Area, b: Area, margin = 0) =>
+  a.left < b.right + margin &&
+  b.left < a.right + margin &&
+  a.top < b.bottom + margin &&
+  b.top < a.bottom + margin
+const containsPoint = ({ left, top, right, bottom }: Area, x: number, y: number, margin = 0) =>
+  x > left - margin && x < right + margin && y > top - margin && y < bottom + margin
+const shrinkArea = ({ left, top, right, bottom }: Area, by: number): Area => ({
   left: left + by,
   top: top + by,
   right: right - by,
@@ -35,7 +46,7 @@ const shrunk = ({ left, top, right, bottom }: Area, by: number): Area => ({
 })
 
 /** Where the outline is empty, such as an actor's, only its name counts. */
-function isIn({ outline }: Item, x: number, y: number): boolean {
+function isInsideOutline({ outline }: Item, x: number, y: number): boolean {
   let isInside = false
   for (let at = 0, before = outline.length - 2; at < outline.length; before = at, at += 2) {
     const [x1, y1, x2, y2] = [outline[before]!, outline[before + 1]!, outline[at]!, outline[at + 1]!]
@@ -54,7 +65,7 @@ interface Leg extends Area {
   start: number
 }
 
-interface Run extends Line {
+interface TracedLine extends Line {
   legs: Leg[]
   area: Area
   /** The nodes and groups that it joins. */
@@ -62,7 +73,7 @@ interface Run extends Line {
   to: Item[]
 }
 
-function runOf(line: Line, items: readonly Item[]): Run {
+function traceLine(line: Line, items: readonly Item[]): TracedLine {
   const { points } = line
   const legs: Leg[] = []
   let start = 0
@@ -79,23 +90,27 @@ function runOf(line: Line, items: readonly Item[]): Run {
     ...line,
     legs,
     area: areaOf(points),
-    from: first ? endsAt(items, line, first.x, first.y, -first.dx, -first.dy) : [],
-    to: last ? endsAt(items, line, points.at(-2)!, points.at(-1)!, last.dx, last.dy) : [],
+    from: first ? findItemsAtEnd(items, line, first.x, first.y, -first.dx, -first.dy) : [],
+    to: last ? findItemsAtEnd(items, line, points.at(-2)!, points.at(-1)!, last.dx, last.dy) : [],
   }
 }
 
 /** What a line would meet next if it went on: arrows stand between it and its node. */
-function endsAt(
+function findItemsAtEnd(
   items: readonly Item[],
-  { marks }: Line,
+  { markers }: Line,
   x: number,
   y: number,
   dx: number,
   dy: number,
 ): Item[] {
   const isMet = ({ area, isGroup }: Item, x: number, y: number) =>
-    holds(area, x, y, 1) && !(isGroup && holds(shrunk(area, 2), x, y))
-  for (let ahead = marks.some(mark => holds(mark, x, y, 1)) ? ARROW : 0; ahead <= 24; ahead++) {
+    containsPoint(area, x, y, 1) && !(isGroup && containsPoint(shrinkArea(area, 2), x, y))
+  for (
+    let ahead = markers.some(mark => containsPoint(mark, x, y, 1)) ? ARROW_LENGTH : 0;
+    ahead <= 24;
+    ahead++
+  ) {
     const met = items.filter(item => isMet(item, x + dx * ahead, y + dy * ahead))
     if (met.length > 0) return met
   }
@@ -103,11 +118,11 @@ function endsAt(
 }
 
 /** How much of a line lies where it is met, if that is only within an area. */
-function lengthIn({ legs }: Run, area: Area, isMet: (x: number, y: number) => boolean): number {
+function lengthWithin({ legs }: TracedLine, area: Area, isMet: (x: number, y: number) => boolean): number {
   let sum = 0
   for (const leg of legs) {
-    if (!meet(leg, area, 0.01)) continue
-    const steps = Math.ceil(leg.length / STEP)
+    if (!areasOverlap(leg, area, 0.01)) continue
+    const steps = Math.ceil(leg.length / SAMPLE_DISTANCE)
     for (let at = 0; at < steps; at++) {
       const along = ((at + 0.5) * leg.length) / steps
       if (isMet(leg.x + leg.dx * along, leg.y + leg.dy * along)) sum += leg.length / steps
@@ -116,27 +131,35 @@ function lengthIn({ legs }: Run, area: Area, isMet: (x: number, y: number) => bo
   return sum
 }
 
-const share = (a: readonly Item[], b: readonly Item[]) => a.some(item => b.includes(item))
+const haveCommonItem = (a: readonly Item[], b: readonly Item[]) => a.some(item => b.includes(item))
 
-function hiddenLines({ passed }: Drawn, items: readonly Item[], lines: readonly Run[]): Fault[] {
+function findHiddenLines(
+  { namesAboveLines }: ParsedDrawing,
+  items: readonly Item[],
+  lines: readonly TracedLine[],
+): Fault[] {
   return lines.flatMap(line => {
     const { id, from, to, isAbove } = line
     const ends = [...from, ...to]
     const isAround = ({ area }: Item) =>
-      ends.some(({ area: end }) => holds(area, (end.left + end.right) / 2, (end.top + end.bottom) / 2))
+      ends.some(({ area: end }) =>
+        containsPoint(area, (end.left + end.right) / 2, (end.top + end.bottom) / 2),
+      )
     return items.flatMap(item => {
-      if (!meet(item.area, line.area)) return []
+      if (!areasOverlap(item.area, line.area)) return []
       const isOpen = ends.includes(item) || (item.isGroup && isAround(item))
-      const inner = shrunk(item.area, TOUCH)
+      const inner = shrinkArea(item.area, TOUCH_TOLERANCE)
       const isHidden =
-        !isOpen && lengthIn(line, inner, (x, y) => holds(inner, x, y) && isIn(item, x, y)) > MOST_HIDDEN
+        !isOpen &&
+        lengthWithin(line, inner, (x, y) => containsPoint(inner, x, y) && isInsideOutline(item, x, y)) >
+          MAX_HIDDEN_LENGTH
       if (isHidden && !isAbove)
         return [
           `${item.isGroup ? 'through group' : 'behind'}: ${id}, ${item.id} at ${Math.round(item.area.left)},${Math.round(item.area.top)}`,
         ]
       const isCut = item.names
-        .filter(name => !isAbove || !passed.some(other => meet(name, other)))
-        .some(name => lengthIn(line, name, (x, y) => holds(name, x, y)) > 2 * STEP)
+        .filter(name => !isAbove || !namesAboveLines.some(other => areasOverlap(name, other)))
+        .some(name => lengthWithin(line, name, (x, y) => containsPoint(name, x, y)) > 2 * SAMPLE_DISTANCE)
       return isCut
         ? [`through name: ${id}, ${item.id} at ${Math.round(item.area.left)},${Math.round(item.area.top)}`]
         : []
@@ -145,25 +168,31 @@ function hiddenLines({ passed }: Drawn, items: readonly Item[], lines: readonly 
 }
 
 /** The longest stretch of a line on which another one runs so close that they look like one, and where it lies. */
-function sharedStretch(a: Run, b: Run): { length: number; start: number; end: number } {
+function longestSharedStretch(a: TracedLine, b: TracedLine): { length: number; start: number; end: number } {
   const near: [number, number][] = []
   for (const leg of a.legs) {
-    if (!meet(leg, b.area, SAME_LINE)) continue
+    if (!areasOverlap(leg, b.area, SAME_LINE_DISTANCE)) continue
     for (const other of b.legs) {
-      if (!meet(leg, other, SAME_LINE)) continue
+      if (!areasOverlap(leg, other, SAME_LINE_DISTANCE)) continue
       // What of the first one lies beside the other, along whose direction both are measured.
       const [x, y] = [leg.x - other.x, leg.y - other.y]
-      const aside = (along: number) =>
+      const distanceFromOther = (along: number) =>
         Math.abs((x + leg.dx * along) * other.dy - (y + leg.dy * along) * other.dx)
-      const ahead = (along: number) => (x + leg.dx * along) * other.dx + (y + leg.dy * along) * other.dy
+      const positionAlongOther = (along: number) =>
+        (x + leg.dx * along) * other.dx + (y + leg.dy * along) * other.dy
       let [first, last] = [Number.POSITIVE_INFINITY, 0]
-      const steps = Math.ceil(leg.length / STEP)
-      const isSteep = Math.abs(leg.dx * other.dy - leg.dy * other.dx) > 0.5
-      if (isSteep) continue
+      const steps = Math.ceil(leg.length / SAMPLE_DISTANCE)
+      const isNotParallel = Math.abs(leg.dx * other.dy - leg.dy * other.dx) > 0.5
+      if (isNotParallel) continue
       for (let at = 0; at <= steps; at++) {
         const along = (at * leg.length) / steps
-        const place = ahead(along)
-        if (aside(along) >= SAME_LINE || place < -SAME_LINE || place > other.length + SAME_LINE) continue
+        const place = positionAlongOther(along)
+        if (
+          distanceFromOther(along) >= SAME_LINE_DISTANCE ||
+          place < -SAME_LINE_DISTANCE ||
+          place > other.length + SAME_LINE_DISTANCE
+        )
+          continue
         first = Math.min(first, along)
         last = along
       }
@@ -174,46 +203,47 @@ function sharedStretch(a: Run, b: Run): { length: number; start: number; end: nu
   let longest = { length: 0, start: 0, end: 0 }
   let [start, end] = [0, Number.NEGATIVE_INFINITY]
   for (const [from, to] of near) {
-    if (from > end + 2 * STEP) start = from
-    end = from > end + 2 * STEP ? to : Math.max(end, to)
+    if (from > end + 2 * SAMPLE_DISTANCE) start = from
+    end = from > end + 2 * SAMPLE_DISTANCE ? to : Math.max(end, to)
     if (end - start > longest.length) longest = { length: end - start, start, end }
   }
   return longest
 }
 
 /** So that it can be looked up in the drawing. */
-function placeOn({ legs }: Run, start: number): string {
+function describePosition({ legs }: TracedLine, start: number): string {
   const leg = legs.findLast(each => each.start <= start) ?? legs[0]!
   const along = start - leg.start
   return `at ${Math.round(leg.x + leg.dx * along)},${Math.round(leg.y + leg.dy * along)}`
 }
 
-const lengthOf = ({ legs }: Run) => legs.at(-1)!.start + legs.at(-1)!.length
+const lengthOf = ({ legs }: TracedLine) => legs.at(-1)!.start + legs.at(-1)!.length
 
 /**
  * Lines from one node, or to one, may part or join on their way, as long as one sees where each begins and ends. Of two
  * that only meet at a node, one could seem to go on as the other, and two that go back and forth to be one.
  */
-function sharedStretches(lines: readonly Run[]): Fault[] {
+function findMergedLines(lines: readonly TracedLine[]): Fault[] {
   return lines.flatMap((a, index) =>
     lines.slice(index + 1).flatMap(b => {
-      if (!meet(a.area, b.area, SAME_LINE)) return []
-      const [isPassed, isPassedBack] = [share(a.to, b.from), share(a.from, b.to)]
-      const [partsOnWay, joinsOnWay] = [share(a.from, b.from), share(a.to, b.to)]
-      const { length, start, end } = sharedStretch(a, b)
+      if (!areasOverlap(a.area, b.area, SAME_LINE_DISTANCE)) return []
+      const [isPassed, isPassedBack] = [haveCommonItem(a.to, b.from), haveCommonItem(a.from, b.to)]
+      const [partsOnWay, joinsOnWay] = [haveCommonItem(a.from, b.from), haveCommonItem(a.to, b.to)]
+      const { length, start, end } = longestSharedStretch(a, b)
       if (partsOnWay || joinsOnWay) {
         const [shorter, longer] = lengthOf(a) < lengthOf(b) ? [a, b] : [b, a]
         const ownEnd = endsOf(shorter)[partsOnWay ? 1 : 0]!
-        const isLost = !(partsOnWay && joinsOnWay) && ownEnd.marks.length === 0
-        return isLost && length > lengthOf(shorter) - ARROW
-          ? [`lost on another: ${shorter.id}, ${longer.id} ${placeOn(a, start)}`]
+        const isLost = !(partsOnWay && joinsOnWay) && ownEnd.markers.length === 0
+        return isLost && length > lengthOf(shorter) - ARROW_LENGTH
+          ? [`lost on another: ${shorter.id}, ${longer.id} ${describePosition(a, start)}`]
           : []
       }
       const isBackAndForth = isPassed && isPassedBack
       const partsAtNode =
-        !isBackAndForth && (isPassed ? end < lengthOf(a) - STEP : isPassedBack && start > STEP)
-      return length >= (partsAtNode ? SHARED_BETWEEN : SHARED)
-        ? [`as one: ${a.id}, ${b.id} ${placeOn(a, start)}`]
+        !isBackAndForth &&
+        (isPassed ? end < lengthOf(a) - SAMPLE_DISTANCE : isPassedBack && start > SAMPLE_DISTANCE)
+      return length >= (partsAtNode ? MAX_SHARED_LENGTH_AT_NODE : MAX_SHARED_LENGTH)
+        ? [`as one: ${a.id}, ${b.id} ${describePosition(a, start)}`]
         : []
     }),
   )
@@ -221,40 +251,44 @@ function sharedStretches(lines: readonly Run[]): Fault[] {
 
 /** One line with what stands at one of its ends. */
 interface End {
-  line: Run
+  line: TracedLine
   at: Item[]
-  marks: Mark[]
+  markers: Marker[]
 }
 
-function endsOf(line: Run): End[] {
-  const { points, marks, from, to } = line
-  const away = ({ left, top, right, bottom }: Mark, at: number) =>
+function endsOf(line: TracedLine): End[] {
+  const { points, markers, from, to } = line
+  const away = ({ left, top, right, bottom }: Marker, at: number) =>
     Math.hypot((left + right) / 2 - points.at(at)!, (top + bottom) / 2 - points.at(at + 1)!)
-  const isAtStart = (mark: Mark) => away(mark, 0) < away(mark, -2)
+  const isAtStart = (mark: Marker) => away(mark, 0) < away(mark, -2)
   return [
-    { line, at: from, marks: marks.filter(isAtStart) },
-    { line, at: to, marks: marks.filter(mark => !isAtStart(mark)) },
+    { line, at: from, markers: markers.filter(isAtStart) },
+    { line, at: to, markers: markers.filter(mark => !isAtStart(mark)) },
   ]
 }
 
 /** One on another can be told, but not one half on another. */
-const cover = (a: Mark, b: Mark) => meet(a, b, -TOUCH) && Math.hypot(a.left - b.left, a.top - b.top) > TOUCH
+const partlyCovers = (a: Marker, b: Marker) =>
+  areasOverlap(a, b, -TOUCH_TOLERANCE) && Math.hypot(a.left - b.left, a.top - b.top) > TOUCH_TOLERANCE
 
 /** Where a line runs into the mark of another one, both seem to have it. */
-function sharedEnds(lines: readonly Run[]): Fault[] {
+function findSharedEnds(lines: readonly TracedLine[]): Fault[] {
   const ends = lines.flatMap(endsOf)
-  const takes = (a: End, b: End) =>
-    b.marks.some(
+  const runsIntoMarker = (a: End, b: End) =>
+    b.markers.some(
       mark =>
-        !a.marks.some(({ kind }) => kind === mark.kind) &&
-        (lengthIn(a.line, mark, (x, y) => holds(mark, x, y)) > STEP ||
-          a.marks.some(other => meet(other, mark, -TOUCH))),
+        !a.markers.some(({ kind }) => kind === mark.kind) &&
+        (lengthWithin(a.line, mark, (x, y) => containsPoint(mark, x, y)) > SAMPLE_DISTANCE ||
+          a.markers.some(other => areasOverlap(other, mark, -TOUCH_TOLERANCE))),
     )
   return ends.flatMap((a, index) =>
     ends.slice(index + 1).flatMap(b => {
-      const isCovered = () => a.marks.some(mark => b.marks.some(other => cover(mark, other)))
-      const isShared = a.line !== b.line && share(a.at, b.at) && (takes(a, b) || takes(b, a) || isCovered())
-      const [{ left = 0, top = 0 } = {}] = [...a.marks, ...b.marks]
+      const isCovered = () => a.markers.some(mark => b.markers.some(other => partlyCovers(mark, other)))
+      const isShared =
+        a.line !== b.line &&
+        haveCommonItem(a.at, b.at) &&
+        (runsIntoMarker(a, b) || runsIntoMarker(b, a) || isCovered())
+      const [{ left = 0, top = 0 } = {}] = [...a.markers, ...b.markers]
       return isShared
         ? [`shared end: ${a.line.id}, ${b.line.id} at ${Math.round(left)},${Math.round(top)}`]
         : []
@@ -263,10 +297,10 @@ function sharedEnds(lines: readonly Run[]): Fault[] {
 }
 
 /** From an area to the nearest point of a line. */
-function distance({ left, top, right, bottom }: Area, { legs }: Run): number {
+function distance({ left, top, right, bottom }: Area, { legs }: TracedLine): number {
   let least = Number.POSITIVE_INFINITY
   for (const leg of legs) {
-    const steps = Math.ceil(leg.length / STEP)
+    const steps = Math.ceil(leg.length / SAMPLE_DISTANCE)
     const away = Math.hypot(
       Math.max(left - leg.right, 0, leg.left - right),
       Math.max(top - leg.bottom, 0, leg.top - bottom),
@@ -281,11 +315,15 @@ function distance({ left, top, right, bottom }: Area, { legs }: Run): number {
 }
 
 const isNear = (a: readonly number[], i: number, b: readonly number[], j: number) =>
-  Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < LOOP
+  Math.hypot(a[i]! - b[j]!, a[i + 1]! - b[j + 1]!) < MAX_LOOP_SIZE
 
-function misplacedLabels({ labels }: Drawn, items: readonly Item[], lines: readonly Run[]): Fault[] {
+function findMisplacedLabels(
+  { labels }: ParsedDrawing,
+  items: readonly Item[],
+  lines: readonly TracedLine[],
+): Fault[] {
   const onName = (letters: readonly Area[], others: readonly Area[]) =>
-    letters.some(area => others.some(other => meet(area, other)))
+    letters.some(area => others.some(other => areasOverlap(area, other)))
   return labels.flatMap(({ id, order, letters, plate }, index) => {
     const faults = items
       .filter(item => {
@@ -301,16 +339,19 @@ function misplacedLabels({ labels }: Drawn, items: readonly Item[], lines: reado
     const own = lines.filter(line => line.id === id)
     if (own.length === 0) return faults
     // Loops lie within each other, and their labels beside all of them.
-    const isBeside = ({ points }: Run) =>
+    const isBeside = ({ points }: TracedLine) =>
       [0, points.length - 2].every(at => isNear(points, at, own[0]!.points, 0))
-    const isOwn = (line: Run) => own.includes(line) || isBeside(line)
+    const isOwn = (line: TracedLine) => own.includes(line) || isBeside(line)
     const away = Math.min(...lines.filter(isOwn).map(line => distance(plate, line)))
     const other = lines.find(
       line =>
-        !isOwn(line) && letters.some(area => lengthIn(line, area, (x, y) => holds(area, x, y)) > 2 * STEP),
+        !isOwn(line) &&
+        letters.some(
+          area => lengthWithin(line, area, (x, y) => containsPoint(area, x, y)) > 2 * SAMPLE_DISTANCE,
+        ),
     )
     const place = `at ${Math.round(plate.left)},${Math.round(plate.top)}`
-    if (away > MOST_APART) faults.push(`label off its line: ${id} ${place}`)
+    if (away > MAX_LABEL_DISTANCE) faults.push(`label off its line: ${id} ${place}`)
     else if (other) faults.push(`label on another line: ${id}, ${other.id} ${place}`)
     return faults
   })
@@ -319,24 +360,29 @@ function misplacedLabels({ labels }: Drawn, items: readonly Item[], lines: reado
 const isWithin = (a: Area, b: Area) =>
   a.left >= b.left && a.right <= b.right && a.top >= b.top && a.bottom <= b.bottom
 
-function overlappingBoxes(items: readonly Item[]): Fault[] {
+function findOverlappingBoxes(items: readonly Item[]): Fault[] {
   return items.flatMap((item, index) => {
-    const area = shrunk(item.area, TOUCH)
+    const area = shrinkArea(item.area, TOUCH_TOLERANCE)
     return items
       .slice(index + 1)
       .filter(
         other =>
-          meet(area, other.area) &&
-          !(item.isGroup && isWithin(shrunk(other.area, TOUCH), item.area)) &&
+          areasOverlap(area, other.area) &&
+          !(item.isGroup && isWithin(shrinkArea(other.area, TOUCH_TOLERANCE), item.area)) &&
           !(other.isGroup && isWithin(area, other.area)),
       )
       .map(other => `boxes overlap: ${item.id}, ${other.id}`)
   })
 }
 
-function cutOff({ width, height }: Drawn, all: readonly { id: string; area: Area }[]): Fault[] {
-  const whole = { left: -TOUCH, top: -TOUCH, right: width + TOUCH, bottom: height + TOUCH }
-  return all.filter(({ area }) => !isWithin(area, whole)).map(({ id }) => `cut off: ${id}`)
+function findCutOff({ width, height }: ParsedDrawing, all: readonly { id: string; area: Area }[]): Fault[] {
+  const drawingArea = {
+    left: -TOUCH_TOLERANCE,
+    top: -TOUCH_TOLERANCE,
+    right: width + TOUCH_TOLERANCE,
+    bottom: height + TOUCH_TOLERANCE,
+  }
+  return all.filter(({ area }) => !isWithin(area, drawingArea)).map(({ id }) => `cut off: ${id}`)
 }
 
 /** `measurer` is the one that the drawing was made with. */
@@ -344,14 +390,14 @@ export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
   const drawn = readDrawing(svg, measurer)
   const { items } = drawn
   // In the narrowest gaps, an arrow is only its head.
-  const lines = drawn.lines.map(line => runOf(line, items)).filter(({ legs }) => legs.length > 0)
+  const lines = drawn.lines.map(line => traceLine(line, items)).filter(({ legs }) => legs.length > 0)
   const letters = drawn.labels.flatMap(label => label.letters.map(area => ({ id: label.id, area })))
   return [
-    ...overlappingBoxes(items),
-    ...cutOff(drawn, [...items, ...lines, ...letters]),
-    ...hiddenLines(drawn, items, lines),
-    ...sharedStretches(lines),
-    ...sharedEnds(lines),
-    ...misplacedLabels(drawn, items, lines),
+    ...findOverlappingBoxes(items),
+    ...findCutOff(drawn, [...items, ...lines, ...letters]),
+    ...findHiddenLines(drawn, items, lines),
+    ...findMergedLines(lines),
+    ...findSharedEnds(lines),
+    ...findMisplacedLabels(drawn, items, lines),
   ]
 }

@@ -15,7 +15,7 @@ function distanceFrom({ w, h, box }: PlacedBox, x: number, y: number): number {
 }
 
 /** Pairs of boxes that lie on each other. Groups may. */
-export function overlapsOf(boxes: readonly PlacedBox[]): string[] {
+export function findOverlaps(boxes: readonly PlacedBox[]): string[] {
   const shown = boxes.filter(({ box }) => !box.isGroup)
   return shown.flatMap((a, index) =>
     shown
@@ -28,7 +28,7 @@ export function overlapsOf(boxes: readonly PlacedBox[]): string[] {
 export type LineEnd = readonly [at: PlacedBox, x: number, y: number]
 
 /** Lines that end in the air, or within their box. */
-export function looseEnds(ends: readonly LineEnd[]): string[] {
+export function findLooseEnds(ends: readonly LineEnd[]): string[] {
   return ends
     .filter(([at, x, y]) => !(Math.abs(distanceFrom(at, x, y)) < 0.5))
     .map(([at, x, y]) => `${at.node?.id} at ${x},${y}`)

@@ -1,6 +1,6 @@
 // Reads a finished drawing: where its boxes, lines and labels are, as far as its text says so.
 import type { TextMeasurer } from '../contract/options.ts'
-import { BOLD, MONOSPACE } from '../drawing/styleBits.ts'
+import { BOLD_BIT, MONOSPACE_BIT } from '../drawing/styleBits.ts'
 import { parsePathData } from '../svg/polyline.ts'
 
 export interface Area {
@@ -25,14 +25,14 @@ export interface Item extends Element {
   isGroup: boolean
 }
 
-export interface Mark extends Area {
+export interface Marker extends Area {
   /** The same for all that look the same. */
   kind: string
 }
 
 export interface Line extends Element {
   points: readonly number[]
-  marks: Mark[]
+  markers: Marker[]
   /** It is painted above all nodes, on a halo. */
   isAbove: boolean
 }
@@ -42,19 +42,19 @@ export interface Label extends Element {
   plate: Area
 }
 
-export interface Drawn {
+export interface ParsedDrawing {
   width: number
   height: number
   items: Item[]
   lines: Line[]
   labels: Label[]
   /** Names that are written once more, above the lines. */
-  passed: Area[]
+  namesAboveLines: Area[]
 }
 
 /** An open element, with what it hands on to those in it. */
-interface Open {
-  kinds: string
+interface OpenElement {
+  classNames: string
   id: string
   order: number
   size: number
@@ -72,12 +72,12 @@ interface Open {
 
 const TAG = /<(\/?)([a-z]+)([^>]*?)(\/?)>([^<]*)/gi
 /** Letters without accents and tails reach so far over and below the line on which they stand, as a share of their size. */
-const OVER_LINE = 0.72
-const BELOW_LINE = 0.03
+const LETTER_HEIGHT = 0.72
+const LETTER_DEPTH = 0.03
 
-export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
-  const drawn: Drawn = { width: 0, height: 0, items: [], lines: [], labels: [], passed: [] }
-  const open: Open[] = []
+export function readDrawing(svg: string, measurer: TextMeasurer): ParsedDrawing {
+  const drawn: ParsedDrawing = { width: 0, height: 0, items: [], lines: [], labels: [], namesAboveLines: [] }
+  const open: OpenElement[] = []
   const shapes: { points: number[]; mark: string }[] = []
   const letters: Area[] = []
   let order = 0
@@ -86,29 +86,29 @@ export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
     else {
       const read = (name: string) => attributes!.match(` ${name}="([^"]*)"`)?.[1]
       const number = (name: string) => Number(read(name) ?? 0)
-      const around = open.at(-1)
-      const element = enter(around, read)
-      if (!around) [drawn.width, drawn.height] = [number('width'), number('height')]
+      const parent = open.at(-1)
+      const element = enter(parent, read)
+      if (!parent) [drawn.width, drawn.height] = [number('width'), number('height')]
       // An icon lies within its box, and has coordinates of its own.
-      const points = around?.kinds === 'kiva-icon' ? undefined : pointsOf(tag!, read, number)
+      const points = parent?.classNames === 'kiva-icon' ? undefined : shapePoints(tag!, read, number)
       if (points) {
-        const isMark = element.kinds.includes('kiva-marker')
+        const isMark = element.classNames.includes('kiva-marker')
         const mark = isMark ? `${tag} ${points.length} ${read('fill') ?? ''}` : ''
-        shapes.push({ points: placed(points, element), mark })
+        shapes.push({ points: transformPoints(points, element), mark })
       }
       const content = text!.replace(/&#?\w+;/g, '&')
       if ((tag === 'text' || tag === 'tspan') && content.trim()) {
         const [x, y] = [number('x'), number('y')]
-        const style = (element.isBold ? BOLD : 0) | (element.isMono ? MONOSPACE : 0)
+        const style = (element.isBold ? BOLD_BIT : 0) | (element.isMono ? MONOSPACE_BIT : 0)
         const width = measurer.width(content, element.size, style)
         const left = x - (element.anchor === 'middle' ? width / 2 : element.anchor === 'end' ? width : 0)
         const corners = [
           left + 1,
-          y - OVER_LINE * element.size,
+          y - LETTER_HEIGHT * element.size,
           left + width - 1,
-          y + BELOW_LINE * element.size,
+          y + LETTER_DEPTH * element.size,
         ]
-        letters.push(areaOf(placed(corners, element)))
+        letters.push(areaOf(transformPoints(corners, element)))
       }
       if (isEmpty) close(element)
       else open.push(element)
@@ -116,8 +116,8 @@ export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
   }
   return drawn
 
-  function enter(around: Open | undefined, read: (name: string) => string | undefined): Open {
-    const { x = 0, y = 0, turns = 0 } = around ?? {}
+  function enter(parent: OpenElement | undefined, read: (name: string) => string | undefined): OpenElement {
+    const { x = 0, y = 0, turns = 0 } = parent ?? {}
     const transform = read('transform') ?? ''
     const [moveX = 0, moveY = 0] = (transform.match(/translate\(([^)]*)/)?.[1] ?? '')
       .split(/[ ,]/)
@@ -126,47 +126,47 @@ export function readDrawing(svg: string, measurer: TextMeasurer): Drawn {
       .split(/[ ,]/)
       .map(Number)
     const quarters = Math.round(angle / 90)
-    const back = turned(aroundX, aroundY, quarters)
-    const moved = turned(moveX + aroundX - back[0], moveY + aroundY - back[1], turns)
+    const back = rotate(aroundX, aroundY, quarters)
+    const moved = rotate(moveX + aroundX - back[0], moveY + aroundY - back[1], turns)
     return {
-      kinds: read('class') ?? '',
+      classNames: read('class') ?? '',
       id: read('data-id') ?? '',
       order: order++,
-      size: Number(read('font-size') ?? around?.size ?? 16),
-      isBold: (read('font-weight') ?? (around?.isBold ? 'bold' : '')) !== '',
-      isMono: (read('font-family') ?? (around?.isMono ? '_fm' : '')).includes('_fm'),
+      size: Number(read('font-size') ?? parent?.size ?? 16),
+      isBold: (read('font-weight') ?? (parent?.isBold ? 'bold' : '')) !== '',
+      isMono: (read('font-family') ?? (parent?.isMono ? '_fm' : '')).includes('_fm'),
       x: x + moved[0],
       y: y + moved[1],
       turns: turns + quarters,
-      anchor: read('text-anchor') ?? around?.anchor ?? '',
+      anchor: read('text-anchor') ?? parent?.anchor ?? '',
       shapes: shapes.length,
       letters: letters.length,
     }
   }
-  function close(element: Open): void {
-    const { kinds, id, order } = element
+  function close(element: OpenElement): void {
+    const { classNames, id, order } = element
     const inside = shapes.slice(element.shapes)
     const names = letters.slice(element.letters)
-    const has = (kind: string) => kinds.split(' ').includes(kind)
+    const has = (kind: string) => classNames.split(' ').includes(kind)
     const isGroup = has('kiva-cluster')
     if (has('kiva-node') || has('kiva-note') || (isGroup && !has('kiva-lane') && !has('kiva-em-lane'))) {
       const outline = inside[0]?.points ?? []
       const all = isGroup ? outline : [...inside.flatMap(({ points }) => points), ...names.flatMap(corners)]
       drawn.items.push({ id, order, area: areaOf(all), outline, names, isGroup })
     } else if (has('kiva-edge') && inside.length > 0) {
-      const marks = inside.flatMap(({ points, mark }) => (mark ? [{ ...areaOf(points), kind: mark }] : []))
-      const isAbove = open.some(({ kinds }) => kinds.includes('kiva-passing'))
-      drawn.lines.push({ id, order, points: inside[0]!.points, marks, isAbove })
+      const markers = inside.flatMap(({ points, mark }) => (mark ? [{ ...areaOf(points), kind: mark }] : []))
+      const isAbove = open.some(({ classNames }) => classNames.includes('kiva-passing'))
+      drawn.lines.push({ id, order, points: inside[0]!.points, markers, isAbove })
     } else if (has('kiva-edge-label') && names.length > 0) {
       const all = [...inside.flatMap(({ points }) => points), ...names.flatMap(corners)]
       drawn.labels.push({ id, order, letters: names, plate: areaOf(all) })
-    } else if (has('kiva-passed')) drawn.passed.push(...names)
+    } else if (has('kiva-passed')) drawn.namesAboveLines.push(...names)
   }
 }
 
 const corners = ({ left, top, right, bottom }: Area) => [left, top, right, bottom]
 
-function turned(x: number, y: number, quarters: number): readonly [number, number] {
+function rotate(x: number, y: number, quarters: number): readonly [number, number] {
   const [cos, sin] = [
     Math.round(Math.cos((quarters * Math.PI) / 2)),
     Math.round(Math.sin((quarters * Math.PI) / 2)),
@@ -174,11 +174,11 @@ function turned(x: number, y: number, quarters: number): readonly [number, numbe
   return [x * cos - y * sin, x * sin + y * cos]
 }
 
-function placed(points: readonly number[], { x, y, turns }: Open): number[] {
+function transformPoints(points: readonly number[], { x, y, turns }: OpenElement): number[] {
   const found: number[] = []
   for (let at = 0; at + 1 < points.length; at += 2) {
     if (Number.isNaN(points[at]!)) continue
-    const [toX, toY] = turned(points[at]!, points[at + 1]!, turns)
+    const [toX, toY] = rotate(points[at]!, points[at + 1]!, turns)
     found.push(x + toX, y + toY)
   }
   return found
@@ -195,21 +195,22 @@ export function areaOf(points: readonly number[]): Area {
   return area
 }
 
-export function pointsOf(
+export function shapePoints(
   tag: string,
-  read: (name: string) => string | undefined,
-  number: (name: string) => number,
+  readAttribute: (name: string) => string | undefined,
+  readNumber: (name: string) => number,
 ): number[] | undefined {
-  if (tag === 'path') return parsePathData(read('d') ?? '')
-  if (tag === 'polygon' || tag === 'polyline') return (read('points') ?? '').split(/[ ,]+/).map(Number)
-  if (tag === 'line') return [number('x1'), number('y1'), number('x2'), number('y2')]
+  if (tag === 'path') return parsePathData(readAttribute('d') ?? '')
+  if (tag === 'polygon' || tag === 'polyline')
+    return (readAttribute('points') ?? '').split(/[ ,]+/).map(Number)
+  if (tag === 'line') return [readNumber('x1'), readNumber('y1'), readNumber('x2'), readNumber('y2')]
   if (tag === 'rect') {
-    const [x, y, w, h] = [number('x'), number('y'), number('width'), number('height')]
+    const [x, y, w, h] = [readNumber('x'), readNumber('y'), readNumber('width'), readNumber('height')]
     return [x, y, x + w, y, x + w, y + h, x, y + h]
   }
   if (tag === 'circle' || tag === 'ellipse') {
-    const [x, y] = [number('cx'), number('cy')]
-    const [rx, ry] = [number(tag === 'circle' ? 'r' : 'rx'), number(tag === 'circle' ? 'r' : 'ry')]
+    const [x, y] = [readNumber('cx'), readNumber('cy')]
+    const [rx, ry] = [readNumber(tag === 'circle' ? 'r' : 'rx'), readNumber(tag === 'circle' ? 'r' : 'ry')]
     return Array.from({ length: 24 }, (_, at) => (at * Math.PI) / 12).flatMap(angle => [
       x + rx * Math.cos(angle),
       y + ry * Math.sin(angle),

@@ -1,12 +1,12 @@
 // Looks at a drawing for letters that can't be read: others on them, lines through them, and what lies outside.
 import type { TextMeasurer } from '../contract/options.ts'
-import { BOLD, MONOSPACE } from '../drawing/styleBits.ts'
-import { pointsOf } from './readDrawing.ts'
+import { BOLD_BIT, MONOSPACE_BIT } from '../drawing/styleBits.ts'
+import { shapePoints } from './readDrawing.ts'
 
 /** a b c d e f, as SVG has them. */
 type Matrix = readonly [number, number, number, number, number, number]
 
-interface Open {
+interface OpenElement {
   tag: string
   matrix: Matrix
   fill: string
@@ -22,7 +22,7 @@ interface Shape {
   order: number
   /** x and y in turn, closed where it is. */
   points: readonly number[]
-  isGround: boolean
+  isOpaque: boolean
   isLine: boolean
   bounds: Bounds
 }
@@ -39,12 +39,12 @@ interface Text {
 
 const TAG = /<(\/?)([a-z]+)((?:[^>"]|"[^"]*")*?)(\/?)>([^<]*)/gi
 /** Letters without accents and tails reach so far over and below the line on which they stand, as a share of their size. */
-const [OVER_LINE, BELOW_LINE] = [0.7, 0]
+const [LETTER_HEIGHT, LETTER_DEPTH] = [0.7, 0]
 /** So much may touch: in pixels, on each side. */
-const TOUCH = 1
-const HALO = 2
+const TOUCH_TOLERANCE = 1
+const HALO_WIDTH = 2
 /** Letters can be read above borders and helping lines. */
-const FAINT = new Set(['none', 'transparent', 'var(--_bg)', 'var(--_b)'])
+const FAINT_STROKES = new Set(['none', 'transparent', 'var(--_bg)', 'var(--_b)'])
 
 /** `measurer` is the one that the drawing was made with. */
 export function textFaults(svg: string, measurer: TextMeasurer): string[] {
@@ -52,20 +52,25 @@ export function textFaults(svg: string, measurer: TextMeasurer): string[] {
   const faults: string[] = []
   for (const [index, text] of texts.entries()) {
     const [left, top, right, bottom] = text.bounds
-    if (left < -TOUCH || top < -TOUCH || right > width + TOUCH || bottom > height + TOUCH)
+    if (
+      left < -TOUCH_TOLERANCE ||
+      top < -TOUCH_TOLERANCE ||
+      right > width + TOUCH_TOLERANCE ||
+      bottom > height + TOUCH_TOLERANCE
+    )
       faults.push(`outside: ${text.text}`)
     for (const other of texts.slice(index + 1))
-      if (isNear(text.bounds, other.bounds) && overlap(text.points, other.points))
+      if (isNear(text.bounds, other.bounds) && rectsOverlap(text.points, other.points))
         faults.push(`text on text: ${text.text}, ${other.text}`)
     const near = shapes.filter(shape => isNear(shape.bounds, text.bounds))
     const isHidden = (x: number, y: number, from: number, to: number) =>
       near.some(
-        ({ order, isGround, points }) => isGround && order > from && order < to && isInside(points, x, y),
+        ({ order, isOpaque, points }) => isOpaque && order > from && order < to && isInside(points, x, y),
       )
     const [x, y] = [(left + right) / 2, (top + bottom) / 2]
     if (isHidden(x, y, text.order, Infinity)) faults.push(`covered: ${text.text}`)
     for (const { order, points, isLine } of near) {
-      const crossing = isLine ? crossingOf(points, text.points) : undefined
+      const crossing = isLine ? findCrossing(points, text.points) : undefined
       // A line above the letters may be below a plate with other letters.
       const upTo = order < text.order ? text.order : Infinity
       if (crossing && !isHidden(...crossing, order, upTo)) {
@@ -80,66 +85,67 @@ export function textFaults(svg: string, measurer: TextMeasurer): string[] {
 function readTexts(svg: string, measurer: TextMeasurer) {
   const texts: Text[] = []
   const shapes: Shape[] = []
-  const open: Open[] = []
+  const open: OpenElement[] = []
   /** The line of letters that is being read: where it begins, how wide it is so far. */
   let line = { x: 0, y: 0, width: 0, text: '', anchor: '', size: 16 }
   let [width, height, order] = [0, 0, 0]
-  const endLine = ({ matrix, fill, stroke }: Open) => {
+  const endLine = ({ matrix, fill, stroke }: OpenElement) => {
     const { x, y, size, text } = line
     if (!text.trim()) return
     const left = x - (line.anchor === 'middle' ? line.width / 2 : line.anchor === 'end' ? line.width : 0)
     const isHalo = fill === 'none' && stroke !== 'none'
-    const more = isHalo ? HALO : -TOUCH
+    const more = isHalo ? HALO_WIDTH : -TOUCH_TOLERANCE
     const [right, top, bottom] = [
       left + line.width + more,
-      y - OVER_LINE * size - more,
-      y + BELOW_LINE * size + more,
+      y - LETTER_HEIGHT * size - more,
+      y + LETTER_DEPTH * size + more,
     ]
-    const points = moved([left - more, top, right, top, right, bottom, left - more, bottom], matrix)
+    const points = transformPoints([left - more, top, right, top, right, bottom, left - more, bottom], matrix)
     const bounds = boundsOf(points)
-    if (isHalo) shapes.push({ order, points, bounds, isGround: true, isLine: false })
+    if (isHalo) shapes.push({ order, points, bounds, isOpaque: true, isLine: false })
     else texts.push({ order, text, points, bounds })
     order++
     line = { ...line, text: '', width: 0 }
   }
   for (const [, closing, tag, attributes, isEmpty, content] of svg.matchAll(TAG)) {
-    const said = new Map(
+    const attributeValues = new Map(
       Array.from(attributes!.matchAll(/([\w-]+)="([^"]*)"/g), ([, name, value]) => [name, value]),
     )
-    for (const [, name, value] of (said.get('style') ?? '').matchAll(/([\w-]+):([^;]*)/g))
-      said.set(name, value)
-    const read = (name: string) => (name === 'd' ? absolutePath(said.get(name) ?? '') : said.get(name))
+    for (const [, name, value] of (attributeValues.get('style') ?? '').matchAll(/([\w-]+):([^;]*)/g))
+      attributeValues.set(name, value)
+    const read = (name: string) =>
+      name === 'd' ? toAbsolutePath(attributeValues.get(name) ?? '') : attributeValues.get(name)
     const number = (name: string) => Number(read(name) ?? 0)
     if (closing) {
       const closed = open.pop()!
       if (tag === 'text') endLine(closed)
     } else {
-      const around = open.at(-1)
-      if (!around) [width, height] = [number('width'), number('height')]
-      const element: Open = {
+      const parent = open.at(-1)
+      if (!parent) [width, height] = [number('width'), number('height')]
+      const element: OpenElement = {
         tag: tag!,
-        matrix: timesMatrix(around?.matrix ?? [1, 0, 0, 1, 0, 0], matrixOf(read('transform') ?? '')),
-        fill: read('fill') ?? around?.fill ?? 'black',
-        stroke: read('stroke') ?? around?.stroke ?? 'none',
-        opacity: Number(read('opacity') ?? 1) * Number(read('fill-opacity') ?? 1) * (around?.opacity ?? 1),
-        size: Number.parseFloat(read('font-size') ?? '') || (around?.size ?? 16),
-        isBold: (read('font-weight') ?? (around?.isBold ? 'bold' : 'normal')) !== 'normal',
-        isMono: (read('font-family') ?? (around?.isMono ? '_fm' : '')).includes('_fm'),
-        anchor: read('text-anchor') ?? around?.anchor ?? 'start',
+        matrix: multiplyMatrices(parent?.matrix ?? [1, 0, 0, 1, 0, 0], matrixOf(read('transform') ?? '')),
+        fill: read('fill') ?? parent?.fill ?? 'black',
+        stroke: read('stroke') ?? parent?.stroke ?? 'none',
+        opacity: Number(read('opacity') ?? 1) * Number(read('fill-opacity') ?? 1) * (parent?.opacity ?? 1),
+        size: Number.parseFloat(read('font-size') ?? '') || (parent?.size ?? 16),
+        isBold: (read('font-weight') ?? (parent?.isBold ? 'bold' : 'normal')) !== 'normal',
+        isMono: (read('font-family') ?? (parent?.isMono ? '_fm' : '')).includes('_fm'),
+        anchor: read('text-anchor') ?? parent?.anchor ?? 'start',
       }
-      const isIcon = (tag === 'svg' && around) || around?.tag === 'icon'
+      const isIcon = (tag === 'svg' && parent) || parent?.tag === 'icon'
       if (isIcon) element.tag = 'icon'
-      const points = isIcon ? undefined : pointsOf(tag!, read, number)
+      const points = isIcon ? undefined : shapePoints(tag!, read, number)
       const isClosed = tag !== 'line' && tag !== 'polyline' && (tag !== 'path' || /z/i.test(read('d') ?? ''))
-      const isGround = element.fill !== 'none' && element.fill !== 'transparent' && element.opacity > 0.6
-      for (const piece of piecesOf(points ?? [])) {
-        const all = moved(isClosed ? [...piece, piece[0]!, piece[1]!] : piece, element.matrix)
+      const isOpaque = element.fill !== 'none' && element.fill !== 'transparent' && element.opacity > 0.6
+      for (const piece of splitPieces(points ?? [])) {
+        const all = transformPoints(isClosed ? [...piece, piece[0]!, piece[1]!] : piece, element.matrix)
         shapes.push({
           order,
           points: all,
           bounds: boundsOf(all),
-          isGround,
-          isLine: !FAINT.has(element.stroke),
+          isOpaque,
+          isLine: !FAINT_STROKES.has(element.stroke),
         })
       }
       order++
@@ -149,18 +155,22 @@ function readTexts(svg: string, measurer: TextMeasurer) {
       }
       if (!isEmpty) open.push(element)
     }
-    const now = open.at(-1)
-    if (content && (now?.tag === 'text' || now?.tag === 'tspan')) {
-      const written = content.replace(/&#?\w+;/g, '&')
-      line.text += written
-      line.width += measurer.width(written, now.size, (now.isBold ? BOLD : 0) | (now.isMono ? MONOSPACE : 0))
+    const currentElement = open.at(-1)
+    if (content && (currentElement?.tag === 'text' || currentElement?.tag === 'tspan')) {
+      const plainText = content.replace(/&#?\w+;/g, '&')
+      line.text += plainText
+      line.width += measurer.width(
+        plainText,
+        currentElement.size,
+        (currentElement.isBold ? BOLD_BIT : 0) | (currentElement.isMono ? MONOSPACE_BIT : 0),
+      )
     }
   }
   return { texts, shapes, width, height }
 }
 
 /** What isn't joined lies between points that are no numbers. */
-function piecesOf(points: readonly number[]): number[][] {
+function splitPieces(points: readonly number[]): number[][] {
   const pieces: number[][] = [[]]
   for (const each of points) {
     if (!Number.isNaN(each)) pieces.at(-1)!.push(each)
@@ -170,7 +180,7 @@ function piecesOf(points: readonly number[]): number[][] {
 }
 
 /** The same path without commands that count from where the pen is. */
-function absolutePath(d: string): string {
+function toAbsolutePath(d: string): string {
   if (!/[a-df-y]/.test(d)) return d
   let [x, y, startX, startY] = [0, 0, 0, 0]
   let path = ''
@@ -198,25 +208,25 @@ function matrixOf(transform: string): Matrix {
   let matrix: Matrix = [1, 0, 0, 1, 0, 0]
   for (const [, name, inside] of transform.matchAll(/(\w+)\(([^)]*)\)/g)) {
     const [a = 0, b = 0, c = 0] = inside!.split(/[ ,]+/).map(Number)
-    if (name === 'translate') matrix = timesMatrix(matrix, [1, 0, 0, 1, a, b])
-    else if (name === 'scale') matrix = timesMatrix(matrix, [a, 0, 0, b || a, 0, 0])
+    if (name === 'translate') matrix = multiplyMatrices(matrix, [1, 0, 0, 1, a, b])
+    else if (name === 'scale') matrix = multiplyMatrices(matrix, [a, 0, 0, b || a, 0, 0])
     else if (name === 'rotate') {
       const [cos, sin] = [Math.cos((a * Math.PI) / 180), Math.sin((a * Math.PI) / 180)]
       const turned: Matrix = [cos, sin, -sin, cos, b - b * cos + c * sin, c - b * sin - c * cos]
-      matrix = timesMatrix(matrix, turned)
+      matrix = multiplyMatrices(matrix, turned)
     }
   }
   return matrix
 }
 
-function timesMatrix([a, b, c, d, e, f]: Matrix, [a2, b2, c2, d2, e2, f2]: Matrix): Matrix {
+function multiplyMatrices([a, b, c, d, e, f]: Matrix, [a2, b2, c2, d2, e2, f2]: Matrix): Matrix {
   return [
     ...([a * a2 + c * b2, b * a2 + d * b2, a * c2 + c * d2, b * c2 + d * d2] as const),
     ...([a * e2 + c * f2 + e, b * e2 + d * f2 + f] as const),
   ]
 }
 
-function moved(points: readonly number[], [a, b, c, d, e, f]: Matrix): number[] {
+function transformPoints(points: readonly number[], [a, b, c, d, e, f]: Matrix): number[] {
   const found: number[] = []
   for (let at = 0; at + 1 < points.length; at += 2)
     found.push(a * points[at]! + c * points[at + 1]! + e, b * points[at]! + d * points[at + 1]! + f)
@@ -238,7 +248,7 @@ function boundsOf(points: readonly number[]): Bounds {
 const isNear = (a: Bounds, b: Bounds) => a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3]
 
 /** Two rectangles, however turned: none of their sides parts them. */
-function overlap(a: readonly number[], b: readonly number[]): boolean {
+function rectsOverlap(a: readonly number[], b: readonly number[]): boolean {
   return [a, b].every(box =>
     [0, 2].every(at => {
       const [x, y] = [box[at + 2]! - box[at]!, box[at + 3]! - box[at + 1]!]
@@ -260,7 +270,7 @@ function isInside(points: readonly number[], x: number, y: number): boolean {
 }
 
 /** Where a line is in a rectangle: in the middle of that stretch. */
-function crossingOf(line: readonly number[], box: readonly number[]): [number, number] | undefined {
+function findCrossing(line: readonly number[], box: readonly number[]): [number, number] | undefined {
   const [ux, uy] = [box[2]! - box[0]!, box[3]! - box[1]!]
   const [vx, vy] = [box[6]! - box[0]!, box[7]! - box[1]!]
   const [u, v] = [ux * ux + uy * uy, vx * vx + vy * vy]

@@ -11,13 +11,13 @@ export function ellipsizeLabel(
   maxLines: number,
   measurer: TextMeasurer,
 ): LabelBlock {
-  const isCut = block.lines.length > maxLines
-  if (!isCut && block.width <= maxWidth) return block
+  const hasTooManyLines = block.lines.length > maxLines
+  if (!hasTooManyLines && block.width <= maxWidth) return block
   const lines: (readonly LabelRun[])[] = []
   const widths: number[] = []
   block.lines.slice(0, maxLines).forEach((line, index) => {
-    const goesOn = isCut && index === maxLines - 1
-    const fits = block.widths[index]! <= maxWidth && !goesOn
+    const isLastShown = hasTooManyLines && index === maxLines - 1
+    const fits = block.widths[index]! <= maxWidth && !isLastShown
     const shown = fits ? line : ellipsizeLine(line, block.widths[index]!, maxWidth, block.size, measurer)
     lines.push(shown)
     widths.push(fits ? block.widths[index]! : shown.reduce((sum, run) => sum + run.width, 0))

@@ -2,15 +2,15 @@
 import type { TextMeasurer } from '../contract/options.ts'
 import { clampToRange } from '../reading/config.ts'
 import type { LabelBlock, LabelRun } from './label.ts'
-import { blockOf, layoutLiteralLabel, recomputeLineHeights } from './layoutLabel.ts'
-import { isPlainRun } from './markup.ts'
-import type { Lines } from './wrapRuns.ts'
+import { createLabelBlock, layoutLiteralLabel, recomputeLineHeights } from './layoutLabel.ts'
+import { isPlainRun } from './parseInlineMarkup.ts'
+import type { WrappedLines } from './wrapRuns.ts'
 
 const isSpace = (char: string | undefined) => char !== undefined && /\s/.test(char)
 
-/** The most of `most` for which `fits` holds, at least `least`. It holds for every smaller number then, too. */
-function largest(least: number, most: number, fits: (count: number) => boolean): number {
-  let [low, high] = [least, most]
+/** The most of `max` for which `fits` holds, at least `min`. It holds for every smaller number then, too. */
+function findLargest(min: number, max: number, fits: (count: number) => boolean): number {
+  let [low, high] = [min, max]
   while (low < high) {
     const middle = Math.ceil((low + high) / 2)
     if (fits(middle)) low = middle
@@ -27,7 +27,7 @@ export function wrapTextByChars(
   maxWidth: number,
   style = 0,
 ): LabelBlock {
-  const output: Lines = { lines: [], widths: [] }
+  const output: WrappedLines = { lines: [], widths: [] }
   const add = (line: string) => {
     const width = measurer.width(line, size, style)
     output.lines.push([{ text: line, style, width }])
@@ -44,7 +44,7 @@ export function wrapTextByChars(
       // Short lines are the rule, and a long text is never measured whole.
       let probe = 1
       while (probe < left && fits(probe)) probe = Math.min(probe * 2, left)
-      let count = largest(1, probe, fits)
+      let count = findLargest(1, probe, fits)
       if (count < left && !isSpace(chars[from + count])) {
         let space = count - 1
         while (space >= 1 && !isSpace(chars[from + space])) space--
@@ -59,19 +59,19 @@ export function wrapTextByChars(
       }
     }
   }
-  return blockOf(output, size, Math.round(1.5 * size))
+  return createLabelBlock(output, size, Math.round(1.5 * size))
 }
 
 /** Wraps a finished label once more, character by character. The same label when it fits. */
-export function rewrapLabel(block: LabelBlock, measurer: TextMeasurer, maxWidth: number): LabelBlock {
-  if (block.width <= maxWidth) return block
-  const { size, lineHeight } = block
+export function rewrapLabel(label: LabelBlock, measurer: TextMeasurer, maxWidth: number): LabelBlock {
+  if (label.width <= maxWidth) return label
+  const { size, lineHeight } = label
   const lines: (readonly LabelRun[])[] = []
   const widths: number[] = []
-  block.lines.forEach((whole, index) => {
-    if (block.widths[index]! <= maxWidth) {
-      lines.push(whole)
-      widths.push(block.widths[index]!)
+  label.lines.forEach((originalLine, index) => {
+    if (label.widths[index]! <= maxWidth) {
+      lines.push(originalLine)
+      widths.push(label.widths[index]!)
       return
     }
     let line: LabelRun[] = []
@@ -82,7 +82,7 @@ export function rewrapLabel(block: LabelBlock, measurer: TextMeasurer, maxWidth:
       line = []
       width = 0
     }
-    for (const run of whole) {
+    for (const run of originalLine) {
       if (!isPlainRun(run)) {
         if (line.length > 0 && width + run.width > maxWidth) close()
         line.push(run)
@@ -90,34 +90,35 @@ export function rewrapLabel(block: LabelBlock, measurer: TextMeasurer, maxWidth:
         continue
       }
       for (const char of run.text) {
-        const joined = () => {
+        const lastRunToExtend = () => {
           const last = line.at(-1)
           return last && isPlainRun(last) && last.style === run.style ? last : undefined
         }
-        const before = joined()
-        let own = before
+        const before = lastRunToExtend()
+        let charWidth = before
           ? measurer.width(before.text + char, size, run.style) - before.width
           : measurer.width(char, size, run.style)
-        if (line.length > 0 && width + own > maxWidth) {
+        if (line.length > 0 && width + charWidth > maxWidth) {
           close()
-          own = measurer.width(char, size, run.style)
+          charWidth = measurer.width(char, size, run.style)
         }
-        const last = joined()
+        const last = lastRunToExtend()
         if (last) {
           last.text += char
-          last.width += own
-        } else line.push({ text: char, style: run.style, width: own })
-        width += own
+          last.width += charWidth
+        } else line.push({ text: char, style: run.style, width: charWidth })
+        width += charWidth
       }
     }
     if (line.length > 0) close()
   })
   const width = widths.reduce((widest, each) => Math.max(widest, each), 0)
-  const wrapped = { ...block, lines, widths, width, height: lines.length * lineHeight }
-  return block.heights ? recomputeLineHeights(wrapped) : wrapped
+  const wrapped = { ...label, lines, widths, width, height: lines.length * lineHeight }
+  return label.heights ? recomputeLineHeights(wrapped) : wrapped
 }
 
-const PIECE = /<br\s*\/?>|\ufb02\u00b0{1,3}\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
+const LABEL_PIECE =
+  /<br\s*\/?>|\ufb02\u00b0{1,3}\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
 
 /** Markup shows as text, and words that alone are too wide are cut. */
 export function layoutWrappedLabel(
@@ -131,7 +132,7 @@ export function layoutWrappedLabel(
   if (text === undefined || block.width <= maxWidth) return block
   let cut = ''
   let wordWidth = 0
-  for (const [piece] of text.matchAll(PIECE)) {
+  for (const [piece] of text.matchAll(LABEL_PIECE)) {
     if (/^(?:\s|<br)/i.test(piece)) wordWidth = 0
     else {
       const width = measurer.width(piece.length > 2 ? 'x' : piece, size, style)
@@ -147,7 +148,7 @@ export function layoutWrappedLabel(
 }
 
 /** Among letters of very different widths, halves find the place sooner. */
-const MOST_GUESSES = 3
+const MAX_GUESSES = 3
 
 interface FittedText {
   text: string
@@ -180,7 +181,7 @@ export function fitTextToWidth(
   let [low, high] = [0, chars.length - 1]
   let guess = Math.floor(maxWidth / widthOfChar) - 1
   for (let tries = 0; low < high; tries++) {
-    const count = tries < MOST_GUESSES ? clampToRange(guess, low + 1, high) : Math.ceil((low + high) / 2)
+    const count = tries < MAX_GUESSES ? clampToRange(guess, low + 1, high) : Math.ceil((low + high) / 2)
     const cut = `${chars.slice(0, count).join('').trimEnd()}…`
     const cutWidth = measurer.width(cut, minSize, style)
     if (cutWidth <= maxWidth) {

@@ -1,30 +1,30 @@
 // Every number of a drawing: at most two decimals, and as short as it gets.
 
-const LIMIT = 100_000_000_000
+const MAX_TABLE_HUNDREDTHS = 100_000_000_000
 
-const decimals: readonly string[] = Array.from({ length: 100 }, (_, hundredths) => {
+const decimalTexts: readonly string[] = Array.from({ length: 100 }, (_, hundredths) => {
   if (hundredths === 0) return ''
   if (hundredths % 10 === 0) return `.${hundredths / 10}`
   return hundredths < 10 ? `.0${hundredths}` : `.${hundredths}`
 })
 
 /** Up to three digits, and the last three of more. */
-const short: readonly string[] = Array.from({ length: 1000 }, (_, whole) => String(whole))
-const padded: readonly string[] = short.map(digits => digits.padStart(3, '0'))
+const integerTexts: readonly string[] = Array.from({ length: 1000 }, (_, whole) => String(whole))
+const paddedTexts: readonly string[] = integerTexts.map(digits => digits.padStart(3, '0'))
 
 /** Halves go up, below zero too: -0.125 is "-0.12". */
 export function formatNumber(value: number): string {
   const hundredths = Math.round(value * 100)
   if (hundredths === 0) return '0'
-  if (hundredths > 0 && hundredths < LIMIT) return shorten(hundredths)
-  if (hundredths < 0 && hundredths > -LIMIT) return `-${shorten(-hundredths)}`
+  if (hundredths > 0 && hundredths < MAX_TABLE_HUNDREDTHS) return formatHundredths(hundredths)
+  if (hundredths < 0 && hundredths > -MAX_TABLE_HUNDREDTHS) return `-${formatHundredths(-hundredths)}`
   return String(hundredths / 100)
 }
 
-function shorten(hundredths: number): string {
+function formatHundredths(hundredths: number): string {
   const whole = (hundredths / 100) | 0
-  const behind = decimals[hundredths - whole * 100]!
-  if (whole < 1000) return short[whole]! + behind
+  const behind = decimalTexts[hundredths - whole * 100]!
+  if (whole < 1000) return integerTexts[whole]! + behind
   const thousands = Math.floor(whole / 1000)
-  return (short[thousands] ?? thousands) + (padded[whole - thousands * 1000]! + behind)
+  return (integerTexts[thousands] ?? thousands) + (paddedTexts[whole - thousands * 1000]! + behind)
 }

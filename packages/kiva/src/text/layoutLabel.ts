@@ -1,16 +1,22 @@
 // Makes a label of text: its markup, its lines and their widths.
 import type { TextMeasurer } from '../contract/options.ts'
-import { mathEnabled, renderMathCached, withoutMath } from '../drawing/current.ts'
-import { BOLD } from '../drawing/styleBits.ts'
+import { mathEnabled, renderMathCached, withoutMath } from '../drawing/renderContext.ts'
+import { BOLD_BIT } from '../drawing/styleBits.ts'
 import { decodeEntities } from '../reading/entities.ts'
 import type { LabelBlock, LabelRun } from './label.ts'
-import { FIRST_FORMULA, type Formula, type Markup, MOST_FORMULAS, parseInlineMarkup } from './markup.ts'
-import { canBreak, type Lines, measureRuns, wrapRuns } from './wrapRuns.ts'
+import {
+  FIRST_FORMULA_PLACEHOLDER_CODE,
+  type InlineMarkupOptions,
+  MAX_FORMULA_PLACEHOLDERS,
+  type MathFormula,
+  parseInlineMarkup,
+} from './parseInlineMarkup.ts'
+import { hasLineBreakOpportunity, measureRuns, type WrappedLines, wrapRuns } from './wrapRuns.ts'
 
-export const NO_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
+export const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 /** What makes a label more than plain text; the last two are entity markers and icon names. */
-const MARKUP = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/
+const HAS_MARKUP = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/
 
 /** Lines wider than `maxWidth` wrap; pass 4000 for none. `style` is what the whole label is set in. */
 export function layoutLabel(
@@ -21,42 +27,43 @@ export function layoutLabel(
   maxWidth: number,
   style = 0,
 ): LabelBlock {
-  if (!text) return NO_LABEL
+  if (!text) return EMPTY_LABEL
   const markup = { markdown, base: style }
   if (mathEnabled() && text.includes('$$') && !/[\ue000-\uf8ff]/.test(text)) {
     const sources: string[] = []
     const marked = text.replace(/\$\$(.+?)\$\$/g, (written, source: string) => {
-      if (sources.length >= MOST_FORMULAS) return written
+      if (sources.length >= MAX_FORMULA_PLACEHOLDERS) return written
       sources.push(source)
-      return String.fromCharCode(FIRST_FORMULA + sources.length - 1)
+      return String.fromCharCode(FIRST_FORMULA_PLACEHOLDER_CODE + sources.length - 1)
     })
     if (sources.length > 0) {
       const formulas = sources.map(
-        (source): Formula => ({ source, box: renderMathCached(decodeEntities(source), size) }),
+        (source): MathFormula => ({ source, box: renderMathCached(decodeEntities(source), size) }),
       )
-      return recomputeLineHeights(layoutRich(marked, { ...markup, formulas }, measurer, size, maxWidth))
+      return recomputeLineHeights(layoutMarkup(marked, { ...markup, formulas }, measurer, size, maxWidth))
     }
   }
-  if (MARKUP.test(text)) return layoutRich(text, markup, measurer, size, maxWidth)
+  if (HAS_MARKUP.test(text)) return layoutMarkup(text, markup, measurer, size, maxWidth)
   const plain = text.trim()
   const width = measurer.width(plain, size, style)
   const run = { text: plain, style, width }
-  if (width <= maxWidth || !canBreak(plain)) return blockOf({ lines: [[run]], widths: [width] }, size)
-  const output: Lines = { lines: [], widths: [] }
+  if (width <= maxWidth || !hasLineBreakOpportunity(plain))
+    return createLabelBlock({ lines: [[run]], widths: [width] }, size)
+  const output: WrappedLines = { lines: [], widths: [] }
   wrapRuns([run], measurer, size, maxWidth, output)
-  return blockOf(output, size)
+  return createLabelBlock(output, size)
 }
 
-function layoutRich(
+function layoutMarkup(
   text: string,
-  markup: Markup,
+  markup: InlineMarkupOptions,
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
 ): LabelBlock {
   const source = (markup.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text).trim()
   const shared = { style: markup.base, shifts: [] }
-  const output: Lines = { lines: [], widths: [] }
+  const output: WrappedLines = { lines: [], widths: [] }
   for (const piece of source.split(/<[bB][rR]\s*\/?>|\\n|\n/)) {
     const runs = parseInlineMarkup(piece.trim(), markup, shared)
     const width = measureRuns(runs, measurer, size)
@@ -66,15 +73,15 @@ function layoutRich(
       output.widths.push(width)
     }
   }
-  return blockOf(output, size)
+  return createLabelBlock(output, size)
 }
 
-export function lineHeightOf(size: number, lineCount: number): number {
-  return Math.round((lineCount > 1 ? 1.3 : 1.5) * size)
+export function lineHeightOf(fontSize: number, lineCount: number): number {
+  return Math.round((lineCount > 1 ? 1.3 : 1.5) * fontSize)
 }
 
-export function blockOf(
-  { lines, widths }: Lines,
+export function createLabelBlock(
+  { lines, widths }: WrappedLines,
   size: number,
   lineHeight = lineHeightOf(size, lines.length),
 ): LabelBlock {
@@ -83,17 +90,17 @@ export function blockOf(
 }
 
 /** Makes room for formulas that are higher than their line. */
-export function recomputeLineHeights(block: LabelBlock): LabelBlock {
-  const { lines, lineHeight, size } = block
+export function recomputeLineHeights(label: LabelBlock): LabelBlock {
+  const { lines, lineHeight, size } = label
   const heightOf = (line: readonly LabelRun[]) =>
     line.reduce(
       (most, { math }) => (math ? Math.max(most, Math.ceil(math.height + size / 4)) : most),
       lineHeight,
     )
   const heights = lines.map(heightOf)
-  const { heights: _, ...plain } = block
+  const { heights: _, ...plain } = label
   if (heights.every(height => height === lineHeight))
-    return block.heights ? { ...plain, height: lines.length * lineHeight } : block
+    return label.heights ? { ...plain, height: lines.length * lineHeight } : label
   return { ...plain, heights, height: heights.reduce((sum, height) => sum + height, 0) }
 }
 
@@ -104,7 +111,7 @@ export function layoutBoldLabel(
   size: number,
   maxWidth: number,
 ): LabelBlock {
-  return withoutMath(() => layoutLabel(text, false, measurer, size, maxWidth, BOLD))
+  return withoutMath(() => layoutLabel(text, false, measurer, size, maxWidth, BOLD_BIT))
 }
 
 /** Markup shows as text; only line breaks are read. */
@@ -122,18 +129,18 @@ export function layoutLiteralLabel(
 }
 
 /** One line of a label as a label of its own. */
-export function sliceLabelLine(block: LabelBlock, line: number): LabelBlock {
-  const { lines, widths, size, lineHeight } = block
-  const width = widths[line]!
-  const height = block.heights?.[line] ?? lineHeight
-  const one = { lines: [lines[line]!], widths: [width], width, height, size, lineHeight }
+export function sliceLabelLine(label: LabelBlock, lineIndex: number): LabelBlock {
+  const { lines, widths, size, lineHeight } = label
+  const width = widths[lineIndex]!
+  const height = label.heights?.[lineIndex] ?? lineHeight
+  const one = { lines: [lines[lineIndex]!], widths: [width], width, height, size, lineHeight }
   return height === lineHeight ? one : { ...one, heights: [height] }
 }
 
 /** The vertical centre of a line, from the label's top. */
-export function lineCenterY({ heights, lineHeight }: LabelBlock, line: number): number {
-  if (!heights) return (line + 0.5) * lineHeight
-  return heights.slice(0, line).reduce((sum, height) => sum + height, 0) + heights[line]! / 2
+export function lineCenterY({ heights, lineHeight }: LabelBlock, lineIndex: number): number {
+  if (!heights) return (lineIndex + 0.5) * lineHeight
+  return heights.slice(0, lineIndex).reduce((sum, height) => sum + height, 0) + heights[lineIndex]! / 2
 }
 
 /** Removes the indentation that all lines share. */

@@ -1,12 +1,12 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
-import { withIconResolver, withMathRenderer } from '../drawing/current.ts'
-import { BOLD } from '../drawing/styleBits.ts'
+import { withIconResolver, withMathRenderer } from '../drawing/renderContext.ts'
+import { BOLD_BIT } from '../drawing/styleBits.ts'
 import { fallbackMeasurer as measurer } from '../drawing/widths.ts'
 import { randomFrom, seeds } from '../testing/random.ts'
+import { createPerLetterMeasurer } from './createPerLetterMeasurer.ts'
+import { createTextMeasurer, forgetTextWidths } from './createTextMeasurer.ts'
 import { fitTextToWidth, layoutWrappedLabel, rewrapLabel, wrapTextByChars } from './fitLabel.ts'
 import { dedentText, layoutLabel, sliceLabelLine } from './layoutLabel.ts'
-import { letterMeasurer } from './letterMeasurer.ts'
-import { createTextMeasurer, forgetTextWidths } from './measurer.ts'
 import { writeLabelText, writeTextBlock } from './writeLabel.ts'
 
 const label = (text: string, { markdown = false, width = 4000, style = 0 } = {}) =>
@@ -151,11 +151,11 @@ describe('fitting', () => {
   })
 
   it('knows the width of many names by their letters, but not where letters join', () => {
-    const asked: string[] = []
-    const letters = letterMeasurer(
+    const measuredTexts: string[] = []
+    const letters = createPerLetterMeasurer(
       {
         width(text, size, style) {
-          asked.push(text)
+          measuredTexts.push(text)
           return measurer.width(text, size, style)
         },
       },
@@ -164,7 +164,7 @@ describe('fitting', () => {
     expect(letters.width('abba 灯', 8, 0)).toBeCloseTo(measurer.width('abba 灯', 8, 0))
     letters.width('灯a', 16, 0)
     letters.width('سلام', 16, 0)
-    expect(asked).toEqual(['a', 'b', ' ', '灯', 'سلام'])
+    expect(measuredTexts).toEqual(['a', 'b', ' ', '灯', 'سلام'])
   })
 
   it('makes text smaller before it cuts it', () => {
@@ -238,7 +238,7 @@ it('asks a canvas for each word of a font once, and again when a web font has co
   onTestFinished(() => void vi.unstubAllGlobals())
   const canvas = createTextMeasurer('Lamp')
   expect(canvas.width('to be or not to be', 16, 0)).toBe(180)
-  expect(canvas.width('be', 12, BOLD)).toBe(20)
+  expect(canvas.width('be', 12, BOLD_BIT)).toBe(20)
   const words = ['16px Lamp  ', '16px Lamp to', '16px Lamp be', '16px Lamp or', '16px Lamp not']
   expect(asked.splice(0)).toEqual([...words, 'bold 12px Lamp be'])
   expect(canvas.width('灯塔的灯v2', 16, 0)).toBe(60)

@@ -2,47 +2,47 @@
 // allows it with a soft hyphen or a zero-width space.
 import type { TextMeasurer } from '../contract/options.ts'
 import type { LabelRun } from './label.ts'
-import { isPlainRun } from './markup.ts'
+import { isPlainRun } from './parseInlineMarkup.ts'
 
 const IDEOGRAPH = '\\u2e80-\\u9fff\\uf900-\\ufaff\\uff00-\\uff60'
-const OPENING = '（［｛「『【〔〈《〘〖(\\[{'
+const OPENING_CHARS = '（［｛「『【〔〈《〘〖(\\[{'
 /** They never begin a line. */
-const CLOSING =
+const CLOSING_CHARS =
   '、。，．：；！？）］｝」』】〕〉》〙〗ー…‥・ゝゞぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮ,.:;!?)\\]}'
-const BREAKS = '\\u200b\\u00ad'
+const BREAK_CHARS = '\\u200b\\u00ad'
 
-const TOKEN = new RegExp(
+const WRAP_TOKEN = new RegExp(
   [
-    `\\s*(?:[${OPENING}]*[${IDEOGRAPH}][${CLOSING}]*`,
-    `[^\\s${IDEOGRAPH}${BREAKS}]+[${BREAKS}]*[${CLOSING}]*`,
-    `[${BREAKS}]+)\\s*`,
+    `\\s*(?:[${OPENING_CHARS}]*[${IDEOGRAPH}][${CLOSING_CHARS}]*`,
+    `[^\\s${IDEOGRAPH}${BREAK_CHARS}]+[${BREAK_CHARS}]*[${CLOSING_CHARS}]*`,
+    `[${BREAK_CHARS}]+)\\s*`,
     '\\s+',
   ].join('|'),
   'g',
 )
-const BREAKABLE = new RegExp(`[ ${IDEOGRAPH}${BREAKS}]`)
+const BREAKABLE = new RegExp(`[ ${IDEOGRAPH}${BREAK_CHARS}]`)
 
 const SOFT_HYPHEN = '\u00ad'
 const withoutHyphen = (text: string) => (text.endsWith(SOFT_HYPHEN) ? text.slice(0, -1) : text)
 
-export function canBreak(text: string): boolean {
+export function hasLineBreakOpportunity(text: string): boolean {
   return BREAKABLE.test(text)
 }
 
 const widthOfIcon = (size: number) => 1.25 * size
 
 /** Sets the width of each run; gives their sum. */
-export function measureRuns(runs: readonly LabelRun[], measurer: TextMeasurer, size: number): number {
+export function measureRuns(runs: readonly LabelRun[], measurer: TextMeasurer, fontSize: number): number {
   let sum = 0
   for (const run of runs) {
-    if (run.icon !== undefined) run.width = widthOfIcon(size)
-    else run.width = run.math?.width ?? measurer.width(run.text, size, run.style)
+    if (run.icon !== undefined) run.width = widthOfIcon(fontSize)
+    else run.width = run.math?.width ?? measurer.width(run.text, fontSize, run.style)
     sum += run.width
   }
   return sum
 }
 
-export interface Lines {
+export interface WrappedLines {
   lines: LabelRun[][]
   widths: number[]
 }
@@ -52,7 +52,7 @@ export function wrapRuns(
   measurer: TextMeasurer,
   size: number,
   maxWidth: number,
-  output: Lines,
+  output: WrappedLines,
 ): void {
   const before = output.lines.length
   let line: LabelRun[] = []
@@ -65,11 +65,11 @@ export function wrapRuns(
     width += now - run.width
     run.width = now
   }
-  const finish = (hyphenate: boolean) => {
+  const finish = (canHyphenate: boolean) => {
     const last = line.at(-1)
     if (last && isPlainRun(last)) {
       const trimmed = last.text.trimEnd()
-      const text = hyphenate && trimmed.endsWith(SOFT_HYPHEN) ? `${withoutHyphen(trimmed)}-` : trimmed
+      const text = canHyphenate && trimmed.endsWith(SOFT_HYPHEN) ? `${withoutHyphen(trimmed)}-` : trimmed
       if (text !== last.text) setText(last, text)
     }
     output.lines.push(line)
@@ -88,16 +88,16 @@ export function wrapRuns(
     else last.text += text
   }
   /** Far from the line's end, one measurement answers for many tokens. 1 where it doesn't. */
-  const countOfFitting = (run: LabelRun, tokens: readonly string[], from: number): number => {
-    const room = maxWidth - width - size / 2
-    let chars = (0.9 * room * run.text.length) / run.width
+  const countFittingTokens = (run: LabelRun, tokens: readonly string[], from: number): number => {
+    const availableWidth = maxWidth - width - size / 2
+    let chars = (0.9 * availableWidth * run.text.length) / run.width
     let end = from
     while (end < tokens.length && tokens[end]!.length <= chars) chars -= tokens[end++]!.length
     if (end < from + 2) return 1
     const last = line.at(-1)
     const before = last && isPlainRun(last) && last.style === run.style ? last : { text: '', width: 0 }
     const text = before.text + tokens.slice(from, end).join('')
-    return measure(text, run.style) - before.width <= room ? end - from : 1
+    return measure(text, run.style) - before.width <= availableWidth ? end - from : 1
   }
 
   runs.forEach((run, index) => {
@@ -109,12 +109,12 @@ export function wrapRuns(
       return
     }
     const { style } = run
-    const tokens = run.text.match(TOKEN) ?? []
+    const tokens = run.text.match(WRAP_TOKEN) ?? []
     const words = run.text.includes(SOFT_HYPHEN)
-      ? wordWidths(tokens, text => measure(text, style), index === runs.length - 1)
+      ? measureWords(tokens, text => measure(text, style), index === runs.length - 1)
       : null
     for (let at = 0; at < tokens.length; at++) {
-      const count = words ? 1 : countOfFitting(run, tokens, at)
+      const count = words ? 1 : countFittingTokens(run, tokens, at)
       if (count > 1) {
         append(tokens.slice(at, at + count).join(''), style)
         at += count - 1
@@ -138,7 +138,7 @@ export function wrapRuns(
 }
 
 /** Of each token alone, and of the whole word that begins with it when no hyphen breaks it. */
-function wordWidths(tokens: readonly string[], measure: (text: string) => number, isLastRun: boolean) {
+function measureWords(tokens: readonly string[], measure: (text: string) => number, isLastRun: boolean) {
   const own = tokens.map(token => measure(withoutHyphen(token.trimEnd())))
   const rest = [...own]
   for (let at = tokens.length - 1; at >= 0; at--) {

@@ -5,15 +5,15 @@ import { addFontAttrs, commonStyleBits, fontAttrs } from '../drawing/styleBits.t
 import { formatNumber } from './formatNumber.ts'
 import type { LabelBlock, LabelRun, MathBox } from './label.ts'
 import { lineCenterY, sliceLabelLine } from './layoutLabel.ts'
-import { isPlainRun } from './markup.ts'
+import { isPlainRun } from './parseInlineMarkup.ts'
 
 /** How far the letters' feet lie below the middle of a line. */
 const BASELINE = 0.35
 const ICON_SIZE = 1.1
 
-const place = (x: number, y: number) => ` x="${formatNumber(x)}" y="${formatNumber(y)}"`
-const box = (x: number, y: number, w: number, h: number) =>
-  `${place(x, y)} width="${formatNumber(w)}" height="${formatNumber(h)}"`
+const positionAttrs = (x: number, y: number) => ` x="${formatNumber(x)}" y="${formatNumber(y)}"`
+const boxAttrs = (x: number, y: number, w: number, h: number) =>
+  `${positionAttrs(x, y)} width="${formatNumber(w)}" height="${formatNumber(h)}"`
 
 /** Centred on a point. `attrs` begins with a space. */
 export function writeLabelText(
@@ -28,58 +28,65 @@ export function writeLabelText(
   if (lines.length === 0) return ''
   const below = BASELINE * size
   let top = cy - height / 2
-  const start = only && isPlainRun(only) && place(cx, top + lineHeight / 2 + below)
+  const start = only && isPlainRun(only) && positionAttrs(cx, top + lineHeight / 2 + below)
   if (start && only.style === 0)
     return `<text${attrs}${start} text-anchor="middle">${escapeXml(only.text)}</text>`
 
   const common = commonStyleBits(block)
   const textAttrs = `${addFontAttrs(attrs, common)} text-anchor="middle" xml:space="preserve"`
-  if (start) return `<text${textAttrs}>${span(only, start, common)}</text>`
+  if (start) return `<text${textAttrs}>${writeSpan(only, start, common)}</text>`
   let spans = ''
-  let beside = ''
+  let besideText = ''
   lines.forEach((line, index) => {
     const lineSize = heights?.[index] ?? lineHeight
     const middle = top + lineSize / 2
     top += lineSize
     if (line.every(isPlainRun)) {
-      spans += centredLine(line, place(cx, middle + below), common)
+      spans += writeCentredLine(line, positionAttrs(cx, middle + below), common)
       return
     }
     let x = cx - widths[index]! / 2
     for (const run of line) {
-      if (run.math) beside += writeFormula(run.math, x, middle, size, attrs)
+      if (run.math) besideText += writeFormula(run.math, x, middle, size, attrs)
       else if (run.icon !== undefined) {
         const side = ICON_SIZE * size
-        beside += writeIconSvg(run.icon, x, middle - side / 2, side, icons)
-      } else if (run.text) spans += span(run, `${place(x, middle + below)} text-anchor="start"`, common)
+        besideText += writeIconSvg(run.icon, x, middle - side / 2, side, icons)
+      } else if (run.text)
+        spans += writeSpan(run, `${positionAttrs(x, middle + below)} text-anchor="start"`, common)
       x += run.width
     }
   })
-  return `<text${textAttrs}>${spans}</text>${beside}`
+  return `<text${textAttrs}>${spans}</text>${besideText}`
 }
 
-function span({ text, style }: LabelRun, attrs: string, common: number): string {
+function writeSpan({ text, style }: LabelRun, attrs: string, common: number): string {
   return `<tspan${attrs}${fontAttrs(style & ~common)}>${escapeXml(text)}</tspan>`
 }
 
-function centredLine(line: readonly LabelRun[], start: string, common: number): string {
+function writeCentredLine(line: readonly LabelRun[], start: string, common: number): string {
   if (line.length === 0) return `<tspan${start}> </tspan>`
-  return line.map((run, index) => span(run, index === 0 ? start : '', common)).join('')
+  return line.map((run, index) => writeSpan(run, index === 0 ? start : '', common)).join('')
 }
 
 /** From its top left corner. */
-export function writeIconSvg(name: string, x: number, y: number, side: number, icons?: IconResolver): string {
+export function writeIconSvg(
+  iconName: string,
+  x: number,
+  y: number,
+  sideLength: number,
+  icons?: IconResolver,
+): string {
   const attrs =
-    `class="kiva-icon" data-icon="${decodeAndEscape(name)}"${box(x, y, side, side)}` +
+    `class="kiva-icon" data-icon="${decodeAndEscape(iconName)}"${boxAttrs(x, y, sideLength, sideLength)}` +
     ' viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"'
-  return `<svg ${attrs}>${icons?.(name) || ''}</svg>`
+  return `<svg ${attrs}>${icons?.(iconName) || ''}</svg>`
 }
 
 function writeFormula(math: MathBox, x: number, middle: number, size: number, attrs: string): string {
-  const around = box(x, middle - math.height / 2, math.width, math.height)
+  const areaAttrs = boxAttrs(x, middle - math.height / 2, math.width, math.height)
   const ink = mathInkAttrs(attrs)
-  if (ink.halo !== undefined) return `<rect${around} rx="2" fill="${ink.halo}"/>`
-  return embedMath(math, around.trimStart(), size, ink.attrs)
+  if (ink.halo !== undefined) return `<rect${areaAttrs} rx="2" fill="${ink.halo}"/>`
+  return embedMath(math, areaAttrs.trimStart(), size, ink.attrs)
 }
 
 /** A formula takes the label's ink as its current colour. Where a label draws its halo, a formula is a plain box. */
@@ -93,13 +100,13 @@ export function mathInkAttrs(attrs: string): { attrs: string; halo?: string } {
   return { attrs: (fill && ` color="${fill}"`) + (opacity ? ` opacity="${opacity}"` : '') }
 }
 
-/** `around` gives the formula's box, without a space before it. */
-export function embedMath(math: MathBox, around: string, size: number, extra: string): string {
-  const attrs = `class="kiva-math" ${around} overflow="visible"${extra}`
+/** `areaAttrs` gives the formula's box, without a space before it. */
+export function embedMath(math: MathBox, areaAttrs: string, fontSize: number, extraAttrs: string): string {
+  const attrs = `class="kiva-math" ${areaAttrs} overflow="visible"${extraAttrs}`
   if (math.svg !== undefined) return `<svg ${attrs}>${math.svg}</svg>`
   const style =
     'display:flex;align-items:center;justify-content:center;width:100%;height:100%;' +
-    `font-size:${formatNumber(size)}px;line-height:normal;white-space:nowrap`
+    `font-size:${formatNumber(fontSize)}px;line-height:normal;white-space:nowrap`
   return `<foreignObject ${attrs}><div xmlns="http://www.w3.org/1999/xhtml" style="${style}">${math.html}</div></foreignObject>`
 }
 
@@ -114,7 +121,7 @@ export function writeTextBlock(
   const { lines, widths, size } = block
   const only = lines.length === 1 && lines[0]!.length === 1 ? lines[0]![0] : undefined
   if (only && isPlainRun(only) && only.style === 0 && !only.text.includes('  ')) {
-    const start = place(x, top + lineCenterY(block, 0) + BASELINE * size)
+    const start = positionAttrs(x, top + lineCenterY(block, 0) + BASELINE * size)
     return only.text && `<text${attrs}${start}>${escapeXml(only.text)}</text>`
   }
   const common = commonStyleBits(block)
@@ -129,7 +136,7 @@ export function writeTextBlock(
         const font = style === common ? '' : fontAttrs(style & ~common)
         content += font ? `<tspan${font}>${escapeXml(text)}</tspan>` : escapeXml(text)
       })
-      const start = `${place(x, middle + BASELINE * size)} text-anchor="start" xml:space="preserve"`
+      const start = `${positionAttrs(x, middle + BASELINE * size)} text-anchor="start" xml:space="preserve"`
       return content && `<text${textAttrs}${start}>${content}</text>`
     })
     .join('')

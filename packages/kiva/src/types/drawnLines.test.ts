@@ -10,20 +10,20 @@ import { seeds } from '../testing/random.ts'
 
 const LARGE = [25, 40, 60, 80, 120, 200]
 /** Of a hundred links. */
-const MOST = 1
+const MAX_FAULTY_PERCENT = 1
 /** Where many lines run through the same gaps. */
-const MOST_LARGE = 2
-const MOST_CROWDED = 4
+const MAX_FAULTY_PERCENT_LARGE = 2
+const MAX_FAULTY_PERCENT_CROWDED = 4
 /** Nowhere and never. */
-const WORST = /behind|through name|boxes overlap|cut off/
+const SEVERE_FAULT = /behind|through name|boxes overlap|cut off/
 
-interface Looked {
+interface CheckResult {
   links: number
   found: { seed: number; size: number; faults: string[] }[]
 }
 
-function look(texts: readonly { seed: number; size: number; text: string }[]): Looked {
-  const looked: Looked = { links: 0, found: [] }
+function checkDiagrams(texts: readonly { seed: number; size: number; text: string }[]): CheckResult {
+  const looked: CheckResult = { links: 0, found: [] }
   for (const { seed, size, text } of texts) {
     const { svg } = render(text, { measurer: fallbackMeasurer })
     const faults = lineFaults(svg, fallbackMeasurer)
@@ -34,13 +34,18 @@ function look(texts: readonly { seed: number; size: number; text: string }[]): L
 }
 
 /** Links with a fault, in a hundred. */
-function shareOf({ links, found }: Looked): number {
+function faultyPercentage({ links, found }: CheckResult): number {
   const untrue = found.map(({ faults }) => new Set(faults.map(fault => fault.split(/: |, /)[1])).size)
   return (100 * untrue.reduce((sum, count) => sum + count, 0)) / links
 }
 
-const drawings = (type: string, count: number, sizeOf: (seed: number) => number, isLabelled = false) =>
-  look(
+const checkRandomDiagrams = (
+  type: string,
+  count: number,
+  sizeOf: (seed: number) => number,
+  isLabelled = false,
+) =>
+  checkDiagrams(
     seeds(count).map(seed => {
       const size = sizeOf(seed)
       return { seed, size, text: agentDiagram(type, seed, size, isLabelled) }
@@ -48,15 +53,15 @@ const drawings = (type: string, count: number, sizeOf: (seed: number) => number,
   )
 
 it.each(TYPES_WITH_LINES)('lines and labels of %s diagrams tell the truth', type => {
-  const looked = drawings(type, 100, () => 0)
+  const looked = checkRandomDiagrams(type, 100, () => 0)
   const text = JSON.stringify(looked.found)
-  expect(shareOf(looked), text).toBeLessThanOrEqual(MOST / 2)
-  expect(text).not.toMatch(WORST)
+  expect(faultyPercentage(looked), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT / 2)
+  expect(text).not.toMatch(SEVERE_FAULT)
 })
 
 it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is seen which one', type => {
-  const looked = drawings(type, 60, () => 0, true)
-  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
+  const looked = checkRandomDiagrams(type, 60, () => 0, true)
+  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
 })
 
 it.each([
@@ -66,10 +71,10 @@ it.each([
   ['class', 'close together', '---\nconfig:\n  class:\n    nodeSpacing: 5\n---\n', ''],
   ['er', 'close together', '---\nconfig:\n  er:\n    rankSpacing: 30\n---\n', ''],
 ])('lines of %s diagrams tell the truth %s, too', (type, _, before, after) => {
-  const looked = look(
+  const looked = checkDiagrams(
     seeds(60).map(seed => ({ seed, size: 0, text: `${before}${agentDiagram(type, seed, 0)}\n${after}` })),
   )
-  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST / 2)
+  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT / 2)
 })
 
 it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
@@ -85,15 +90,15 @@ it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
 )
 
 it('arrows between domains keep their labels to themselves', () => {
-  const looked = drawings('cynefin', 100, () => 0)
-  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
+  const looked = checkRandomDiagrams('cynefin', 100, () => 0)
+  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
 })
 
 it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth', type => {
-  const looked = drawings(type, 12, seed => LARGE[seed % LARGE.length]!)
+  const looked = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!)
   const text = JSON.stringify(looked.found)
-  expect(shareOf(looked), text).toBeLessThanOrEqual(MOST_LARGE)
-  expect(text).not.toMatch(WORST)
+  expect(faultyPercentage(looked), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT_LARGE)
+  expect(text).not.toMatch(SEVERE_FAULT)
 })
 
 it.each([
@@ -101,21 +106,23 @@ it.each([
   ['small', 0, [95, 113, 144]],
 ])('straight lines of %s flowcharts keep apart', (_, size, chosen) => {
   const straight = '---\nconfig:\n  flowchart:\n    curve: linear\n---\n'
-  const looked = look(
+  const looked = checkDiagrams(
     chosen.map(seed => ({ seed, size, text: straight + agentDiagram('flowchart', seed, size) })),
   )
-  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST)
+  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
 })
 
 it.each(TYPES_WITH_LINES)('large %s diagrams in which every link says something do so, too', type => {
-  const looked = drawings(type, 12, seed => LARGE[seed % LARGE.length]!, true)
-  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST_CROWDED)
+  const looked = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!, true)
+  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(
+    MAX_FAULTY_PERCENT_CROWDED,
+  )
 })
 
 it.each(['c4', 'architecture'])(
   'lines of %s diagrams keep out of groups that hold neither of their ends',
   type => {
-    const untrue = [18, 33, 35, 60].map(size => drawings(type, 12, () => size).found)
+    const untrue = [18, 33, 35, 60].map(size => checkRandomDiagrams(type, 12, () => size).found)
     expect(JSON.stringify(untrue)).not.toMatch(/through group|behind/)
   },
 )
@@ -125,10 +132,12 @@ it('labels of C4 relations leave the titles of boundaries free', () => {
     [79, 36],
     [30, 60],
   ].map(([seed, size]) => ({ seed: seed!, size: size!, text: agentDiagram('c4', seed!, size) }))
-  expect(JSON.stringify(look(texts).found)).not.toContain('label on name')
+  expect(JSON.stringify(checkDiagrams(texts).found)).not.toContain('label on name')
 })
 
 it('where 60 C4 relations crowd between 35 elements, they can still be told apart', () => {
-  const looked = look(seeds(12).map(seed => ({ seed, size: 35, text: c4Text(35, 60, seed) })))
-  expect(shareOf(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MOST_CROWDED)
+  const looked = checkDiagrams(seeds(12).map(seed => ({ seed, size: 35, text: c4Text(35, 60, seed) })))
+  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(
+    MAX_FAULTY_PERCENT_CROWDED,
+  )
 })

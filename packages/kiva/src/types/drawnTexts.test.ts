@@ -10,7 +10,7 @@ import { textFaults } from '../testing/textFaults.ts'
 
 const SIZES = [0, 0, 10, 20, 40, 80]
 /** Of a hundred. People place the points of these, or there are more names than room. */
-const MOST: Record<string, number> = { wardley: 8, quadrantChart: 5, venn: 5, cynefin: 2 }
+const MAX_FAULTY_PERCENT: Record<string, number> = { wardley: 8, quadrantChart: 5, venn: 5, cynefin: 2 }
 /** Names of sets lie across the rims of others, and labels of links across other links. */
 const MAY_BE_CROSSED = ['venn', 'wardley']
 
@@ -24,7 +24,7 @@ it.each(CHART_TYPES)('texts of %s diagrams can be read', type => {
     )
     return faults.length > 0 ? [{ seed, size, faults }] : []
   })
-  const most = Math.ceil(((MOST[type] ?? 0) * all.length) / 100)
+  const most = Math.ceil(((MAX_FAULTY_PERCENT[type] ?? 0) * all.length) / 100)
   expect(found.length, JSON.stringify(found)).toBeLessThanOrEqual(most)
 })
 

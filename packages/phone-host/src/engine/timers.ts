@@ -1,39 +1,39 @@
 // Timers of an app: numbers, as on a phone, and gone with the app.
-export class Timers {
-  private readonly guard: (where: string, run: () => unknown) => void
-  private readonly running = new Map<number, NodeJS.Timeout>()
-  private last = 0
+export class AppTimers {
+  private readonly runSafely: (where: string, run: () => unknown) => void
+  private readonly timeouts = new Map<number, NodeJS.Timeout>()
+  private lastId = 0
 
-  constructor(guard: (where: string, run: () => unknown) => void) {
-    this.guard = guard
+  constructor(runSafely: (where: string, run: () => unknown) => void) {
+    this.runSafely = runSafely
   }
 
   after(ms: unknown, run: () => unknown): number {
-    return this.start(id => {
+    return this.startTimer(id => {
       const fire = () => {
-        this.running.delete(id)
-        this.guard('A timer', run)
+        this.timeouts.delete(id)
+        this.runSafely('A timer', run)
       }
       return setTimeout(fire, Number(ms) || 0)
     })
   }
 
   every(ms: unknown, run: () => unknown): number {
-    return this.start(() => setInterval(() => this.guard('A timer', run), Number(ms) || 1))
+    return this.startTimer(() => setInterval(() => this.runSafely('A timer', run), Number(ms) || 1))
   }
 
   clear(id: number): void {
-    clearTimeout(this.running.get(id))
-    this.running.delete(id)
+    clearTimeout(this.timeouts.get(id))
+    this.timeouts.delete(id)
   }
 
   clearAll(): void {
-    for (const id of [...this.running.keys()]) this.clear(id)
+    for (const id of [...this.timeouts.keys()]) this.clear(id)
   }
 
-  private start(begin: (id: number) => NodeJS.Timeout): number {
-    const id = ++this.last
-    this.running.set(id, begin(id))
+  private startTimer(createTimeout: (id: number) => NodeJS.Timeout): number {
+    const id = ++this.lastId
+    this.timeouts.set(id, createTimeout(id))
     return id
   }
 }

@@ -1,54 +1,55 @@
 // The options and words that native functions know: a misspelt one is ignored there without a sound, or refused.
 
-export interface NativeTypes {
+export interface NativeTypesByName {
   [name: string]: { words: (string | number)[] } | { fields: Record<string, string>; above?: string }
 }
 
-const CLOSE: Record<string, string> = { '(': ')', '{': '}' }
+const CLOSING_BRACKETS: Record<string, string> = { '(': ')', '{': '}' }
 
 /** The place after the bracket that closes the one at `from`. */
-export function after(text: string, from: number): number {
-  const open = text[from]!
+export function indexAfterClosingBracket(text: string, openingIndex: number): number {
+  const open = text[openingIndex]!
   let depth = 0
-  for (let i = from; i < text.length; i++) {
+  for (let i = openingIndex; i < text.length; i++) {
     const letter = text[i]
     if (letter === '"') {
       while (text[++i] !== '"' && i < text.length) if (text[i] === '\\') i++
     } else if (letter === open) depth++
-    else if (letter === CLOSE[open] && --depth === 0) return i + 1
+    else if (letter === CLOSING_BRACKETS[open] && --depth === 0) return i + 1
   }
   return text.length
 }
 
 const DECLARATION =
   /(?:data\s+|open\s+|internal\s+|final\s+|public\s+|private\s+)*(enum class|enum|class|struct)\s+(\w+)/g
-const KOTLIN_WORD = /(?:^|[\s,])([A-Z][A-Za-z0-9_]*)\s*(?:\(\s*(?:value\s*=\s*)?("([^"]*)"|-?\d+)[^)]*\))?/g
-const SWIFT_WORD = /(\w+)\s*(?:=\s*("([^"]*)"|-?\d+))?/g
+const KOTLIN_ENUM_CASE =
+  /(?:^|[\s,])([A-Z][A-Za-z0-9_]*)\s*(?:\(\s*(?:value\s*=\s*)?("([^"]*)"|-?\d+)[^)]*\))?/g
+const SWIFT_ENUM_CASE = /(\w+)\s*(?:=\s*("([^"]*)"|-?\d+))?/g
 const FIELD =
   /@Field(?:\((?:key\s*=\s*)?(?:"([^"]*)")?[^)]*\))?\s+(?:@\w+(?:\([^)]*\))?\s+)*(?:override\s+|public\s+|internal\s+|private\s+)*(?:val|var|let)\s+(\w+)\s*:\s*([^=\n,]+)/g
 
-const wordOf = ([, name, value, text]: RegExpMatchArray) => text ?? (value ? Number(value) : name!)
+const enumValueOf = ([, name, value, text]: RegExpMatchArray) => text ?? (value ? Number(value) : name!)
 
-function wordsOf(kind: string, inner: string): (string | number)[] {
+function parseEnumValues(kind: string, inner: string): (string | number)[] {
   if (kind === 'enum class')
-    return Array.from(inner.split(/;|\bfun\b|companion/)[0]!.matchAll(KOTLIN_WORD), wordOf)
+    return Array.from(inner.split(/;|\bfun\b|companion/)[0]!.matchAll(KOTLIN_ENUM_CASE), enumValueOf)
   return Array.from(inner.matchAll(/case\s+([^\n]+)/g)).flatMap(([, list]) =>
-    Array.from(list!.matchAll(SWIFT_WORD), wordOf),
+    Array.from(list!.matchAll(SWIFT_ENUM_CASE), enumValueOf),
   )
 }
 
-export function typesIn(texts: string[]): NativeTypes {
-  const types: NativeTypes = {}
-  for (const text of texts) {
+export function parseNativeTypes(sourceTexts: string[]): NativeTypesByName {
+  const types: NativeTypesByName = {}
+  for (const text of sourceTexts) {
     for (const declaration of text.matchAll(DECLARATION)) {
       const [all, kind, name] = declaration as unknown as [string, string, string]
       const start = declaration.index + all.length
       const bracket = start + text.slice(start).search(/\S/)
-      const afterFields = text[bracket] === '(' ? after(text, bracket) : start
+      const afterFields = text[bracket] === '(' ? indexAfterClosingBracket(text, bracket) : start
       const open = afterFields + Math.max(0, text.slice(afterFields).search(/[{\n]/))
-      const end = text[open] === '{' ? after(text, open) : open
+      const end = text[open] === '{' ? indexAfterClosingBracket(text, open) : open
       if (kind.startsWith('enum')) {
-        const words = wordsOf(kind, text.slice(open + 1, end))
+        const words = parseEnumValues(kind, text.slice(open + 1, end))
         if (words.length > 0) types[name] = { words }
         continue
       }

@@ -1,94 +1,112 @@
 // The on-screen keyboard: it rises for the field that has the focus and sinks when that is gone, in a few frames,
 // and tells of each. What it covers can neither be seen nor touched.
 import { setTimeout as rest } from 'node:timers/promises'
-import type { Host } from '../host.ts'
-import { type Family, isCovered } from '../views/view.ts'
+import type { SimulatedAppHost } from '../appHost.ts'
+import { isScreenCovered, type ViewFamily } from '../views/view.ts'
 
 /** Upright, and on a phone that lies turned. */
-const HEIGHTS = [300, 200] as const
+const KEYBOARD_HEIGHTS = [300, 200] as const
 /** It comes when an entrance that began with the focus is over, as real ones do: nothing else moves any more. */
-const COMES_AFTER_MS = 400
-const FRAMES = 10
+const OPEN_DELAY_MS = 400
+const FRAME_COUNT = 10
 const FRAME_MS = 16
 
-export class Keyboard {
-  private readonly host: Host
-  private readonly full: number
+export class OnScreenKeyboard {
+  private readonly host: SimulatedAppHost
+  private readonly fullHeight: number
   /** How much of the display it covers at the moment. */
-  covers = 0
+  coveredHeight = 0
   private height = 0
   /** Where the app was last told that it goes. */
-  private told = 0
-  private ways = 0
-  private field: Family | null = null
+  private reportedHeight = 0
+  private animationCount = 0
+  private focusedField: ViewFamily | null = null
 
-  constructor(host: Host) {
+  constructor(host: SimulatedAppHost) {
     this.host = host
     const { width, height } = host.device.screen
-    this.full = HEIGHTS[width > height ? 1 : 0]
+    this.fullHeight = KEYBOARD_HEIGHTS[width > height ? 1 : 0]
   }
 
-  belongsTo(family: Family): boolean {
-    return this.field === family
+  isFieldFocused(family: ViewFamily): boolean {
+    return this.focusedField === family
   }
 
   /** There are keys to write with. */
-  writesInto(family: Family): boolean {
-    return this.belongsTo(family) && this.covers === this.full
+  canTypeInto(family: ViewFamily): boolean {
+    return this.isFieldFocused(family) && this.coveredHeight === this.fullHeight
   }
 
   /** A field that goes, or whose screen another one covers, takes the keyboard along. */
-  leaveWhatIsGone(): void {
-    let above = this.field
-    while (above?.node && !isCovered(above)) above = above.parent
-    if (above) this.focus(null)
+  blurHiddenField(): void {
+    let above = this.focusedField
+    while (above?.node && !isScreenCovered(above)) above = above.parent
+    if (above) this.focusField(null)
   }
 
   /** Null when no field has the focus any more. */
-  focus(family: Family | null): void {
-    const before = this.field
-    if (before === family) return
-    this.field = family
-    if (before?.node) this.host.views.tell(before, 'topBlur')
-    if (family) this.host.views.tell(family, 'topFocus')
-    void this.moveTo(family ? this.full : 0)
+  focusField(field: ViewFamily | null): void {
+    const before = this.focusedField
+    if (before === field) return
+    this.focusedField = field
+    if (before?.node) this.host.views.dispatchEvent(before, 'topBlur')
+    if (field) this.host.views.dispatchEvent(field, 'topFocus')
+    void this.animateToHeight(field ? this.fullHeight : 0)
   }
 
-  private async moveTo(height: number): Promise<void> {
+  private async animateToHeight(height: number): Promise<void> {
     if (this.height === height) return
     this.height = height
-    const turn = ++this.ways
-    if (height > 0) await rest(COMES_AFTER_MS)
-    const before = this.covers
-    if (turn !== this.ways || this.told === height) return
-    this.told = height
-    const way = height > 0 ? 'Show' : 'Hide'
-    const event = { height, duration: FRAMES * FRAME_MS, target: -1, type: 'default', appearance: 'light' }
-    this.host.emit(`KeyboardController::keyboardWill${way}`, { ...event, timestamp: Date.now() })
-    this.tellViews('MoveStart', height)
-    for (let frame = 1; frame <= FRAMES; frame++) {
+    const animation = ++this.animationCount
+    if (height > 0) await rest(OPEN_DELAY_MS)
+    const before = this.coveredHeight
+    if (animation !== this.animationCount || this.reportedHeight === height) return
+    this.reportedHeight = height
+    const direction = height > 0 ? 'Show' : 'Hide'
+    const event = {
+      height,
+      duration: FRAME_COUNT * FRAME_MS,
+      target: -1,
+      type: 'default',
+      appearance: 'light',
+    }
+    this.host.emitDeviceEvent(`KeyboardController::keyboardWill${direction}`, {
+      ...event,
+      timestamp: Date.now(),
+    })
+    this.dispatchHeightChangeEvent('MoveStart', height)
+    for (let frame = 1; frame <= FRAME_COUNT; frame++) {
       await rest(FRAME_MS)
       // The next way has begun.
-      if (turn !== this.ways) return
-      this.covers = before + ((height - before) * frame) / FRAMES
-      this.tellViews('Move', this.covers)
+      if (animation !== this.animationCount) return
+      this.coveredHeight = before + ((height - before) * frame) / FRAME_COUNT
+      this.dispatchHeightChangeEvent('Move', this.coveredHeight)
     }
-    this.tellViews('MoveEnd', height)
-    this.host.emit(`KeyboardController::keyboardDid${way}`, { ...event, timestamp: Date.now() })
-    this.tellLists(way, height)
+    this.dispatchHeightChangeEvent('MoveEnd', height)
+    this.host.emitDeviceEvent(`KeyboardController::keyboardDid${direction}`, {
+      ...event,
+      timestamp: Date.now(),
+    })
+    this.emitShownOrHiddenEvent(direction, height)
   }
 
   /** React Native's own word. By it, lists know whether a tap may be meant to close the keyboard. */
-  private tellLists(way: string, height: number): void {
+  private emitShownOrHiddenEvent(showOrHide: string, height: number): void {
     const { screen } = this.host.device
     const endCoordinates = { screenX: 0, screenY: screen.height - height, width: screen.width, height }
-    this.host.emit(`keyboardDid${way}`, { duration: 0, easing: 'keyboard', endCoordinates })
+    this.host.emitDeviceEvent(`keyboardDid${showOrHide}`, { duration: 0, easing: 'keyboard', endCoordinates })
   }
 
-  private tellViews(type: string, height: number): void {
+  private dispatchHeightChangeEvent(type: string, height: number): void {
     const { views } = this.host
-    const payload = { height, progress: height / this.full, duration: FRAMES * FRAME_MS, target: -1 }
-    for (const family of views.live)
-      if (family.viewName === 'KeyboardControllerView') views.tell(family, `topKeyboard${type}`, payload)
+    const payload = {
+      height,
+      progress: height / this.fullHeight,
+      duration: FRAME_COUNT * FRAME_MS,
+      target: -1,
+    }
+    for (const family of views.mountedViews)
+      if (family.viewName === 'KeyboardControllerView')
+        views.dispatchEvent(family, `topKeyboard${type}`, payload)
   }
 }

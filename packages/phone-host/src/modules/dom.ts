@@ -1,57 +1,65 @@
 // What React Native's elements answer about themselves, as a browser's would.
-import type { Foreign } from '../engine/engine.ts'
-import type { Host } from '../host.ts'
-import { renderer } from '../views/renderer.ts'
+
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+import { createFabricUIManager } from '../views/createFabricUIManager.ts'
 import type { ViewNode } from '../views/view.ts'
 
-export function domModule(host: Host): Record<string, Foreign> {
+export function createReactNativeDomModule(host: SimulatedAppHost): Record<string, AppEngineValue> {
   const { views, device } = host
-  const { measure, measureInWindow, measureLayout, setNativeProps } = renderer(host)
-  const placeOf = (name: object) =>
-    views.measured(views.nodeOf(name)) ?? { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
-  const sizeOf = (name: object) => {
-    const { width, height } = placeOf(name)
+  const { measure, measureInWindow, measureLayout, setNativeProps } = createFabricUIManager(host)
+  const positionOf = (handle: object) =>
+    views.measureForReactNative(views.nodeOfHandle(handle)) ?? {
+      x: 0,
+      y: 0,
+      dx: 0,
+      dy: 0,
+      width: 0,
+      height: 0,
+    }
+  const sizeOf = (handle: object) => {
+    const { width, height } = positionOf(handle)
     return [width, height]
   }
   return {
-    linkRootNode: (tag: number, instance: Foreign) => {
+    linkRootNode: (tag: number, instance: AppEngineValue) => {
       const { width, height } = device.screen
       const root: ViewNode = {
         family: {
           tag,
           viewName: 'Root',
-          instance,
+          instanceHandle: instance,
           parent: null,
           node: null,
           layout: { x: 0, y: 0, width, height },
-          isNewlyPlaced: false,
-          animated: {},
+          hasNewLayout: false,
+          animatedProps: {},
           spokenValue: '',
-          typed: 0,
+          editCount: 0,
         },
         props: {},
         children: [],
       }
       root.family.node = root
-      return views.wrap(root)
+      return views.createNodeHandle(root)
     },
     compareDocumentPosition: () => 0,
-    getChildNodes: (name: object) =>
-      views.nodeOf(name).family.node?.children.map(({ family }) => family.instance) ?? [],
-    getParentNode: (name: object) => views.nodeOf(name).family.parent?.instance ?? null,
-    isConnected: (name: object) => views.place(views.nodeOf(name)) !== null,
+    getChildNodes: (handle: object) =>
+      views.nodeOfHandle(handle).family.node?.children.map(({ family }) => family.instanceHandle) ?? [],
+    getParentNode: (handle: object) => views.nodeOfHandle(handle).family.parent?.instanceHandle ?? null,
+    isConnected: (handle: object) => views.positionOf(views.nodeOfHandle(handle)) !== null,
     getBorderWidth: () => [0, 0, 0, 0],
-    getBoundingClientRect: (name: object) => {
-      const { x, y, width, height } = placeOf(name)
+    getBoundingClientRect: (handle: object) => {
+      const { x, y, width, height } = positionOf(handle)
       return [x, y, width, height]
     },
     getInnerSize: sizeOf,
     getScrollSize: sizeOf,
     getScrollPosition: () => [0, 0],
-    getTagName: (name: object) => `RN:${views.nodeOf(name).family.viewName}`,
+    getTagName: (handle: object) => `RN:${views.nodeOfHandle(handle).family.viewName}`,
     getTextContent: () => '',
-    getOffset: (name: object) => {
-      const { dx, dy } = placeOf(name)
+    getOffset: (handle: object) => {
+      const { dx, dy } = positionOf(handle)
       return [null, dy, dx]
     },
     measure,

@@ -1,39 +1,40 @@
 // The key-value store of react-native-mmkv, in the phone's memory: what is set is there before the call returns.
-import type { Foreign } from '../engine/engine.ts'
-import type { Host } from '../host.ts'
-import { ignores } from './ignores.ts'
 
-export function mmkvModules(host: Host): Record<string, Foreign> {
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+import { createNoOpFunctions } from './noOpFunctions.ts'
+
+export function createMmkvModules(host: SimulatedAppHost): Record<string, AppEngineValue> {
   const { app, device } = host
-  const object = (members: object) => Object.assign(new app.global.Object(), members)
+  const createObject = (members: object) => Object.assign(new app.global.Object(), members)
 
-  const storeOf = ({ id }: { id: string }) => {
-    const held = device.stores.get(id) ?? new Map<string, unknown>()
-    device.stores.set(id, held)
+  const openStore = ({ id }: { id: string }) => {
+    const entries = device.mmkvStores.get(id) ?? new Map<string, unknown>()
+    device.mmkvStores.set(id, entries)
     const read = (type: string) => (key: string) =>
-      typeof held.get(key) === type ? held.get(key) : undefined
-    const store = object({
+      typeof entries.get(key) === type ? entries.get(key) : undefined
+    const store = createObject({
       id,
       isReadOnly: false,
       isEncrypted: false,
       set: (key: string, value: unknown) => {
         if (value === undefined || value === null || key === '')
           throw new app.global.Error(`A phone's store refuses the value ${value} under "${key}".`)
-        held.set(key, value)
+        entries.set(key, value)
       },
       getBoolean: read('boolean'),
       getString: read('string'),
       getNumber: read('number'),
       getBuffer: read('object'),
-      contains: (key: string) => held.has(key),
-      remove: (key: string) => held.delete(key),
-      getAllKeys: () => app.give([...held.keys()]),
-      clearAll: () => held.clear(),
-      addOnValueChangedListener: () => app.give({ remove: () => {} }),
-      ...ignores('trim checkContentChanged'),
+      contains: (key: string) => entries.has(key),
+      remove: (key: string) => entries.delete(key),
+      getAllKeys: () => app.copyIntoEngine([...entries.keys()]),
+      clearAll: () => entries.clear(),
+      addOnValueChangedListener: () => app.copyIntoEngine({ remove: () => {} }),
+      ...createNoOpFunctions('trim checkContentChanged'),
     })
     for (const name of ['length', 'size', 'byteSize'])
-      Object.defineProperty(store, name, { get: () => held.size })
+      Object.defineProperty(store, name, { get: () => entries.size })
     return store
   }
 
@@ -41,9 +42,9 @@ export function mmkvModules(host: Host): Record<string, Foreign> {
     MMKVFactory: () => ({
       defaultMMKVInstanceId: 'mmkv.default',
       initializeMMKV: () => {},
-      createMMKV: storeOf,
-      deleteMMKV: (id: string) => device.stores.delete(id),
-      existsMMKV: (id: string) => device.stores.has(id),
+      createMMKV: openStore,
+      deleteMMKV: (id: string) => device.mmkvStores.delete(id),
+      existsMMKV: (id: string) => device.mmkvStores.has(id),
     }),
     MMKVPlatformContext: () => ({
       getBaseDirectory: () => device.folder,
@@ -52,13 +53,13 @@ export function mmkvModules(host: Host): Record<string, Foreign> {
   }
   return {
     install: () => {
-      app.global.NitroModulesProxy = object({
+      app.global.NitroModulesProxy = createObject({
         buildType: 'release',
-        createHybridObject: (name: string) => object(factories[name]!()),
+        createHybridObject: (name: string) => createObject(factories[name]!()),
         hasHybridObject: (name: string) => name in factories,
         isHybridObject: () => true,
         hasNativeState: () => true,
-        box: (value: unknown) => app.give({ unbox: () => value }),
+        box: (value: unknown) => app.copyIntoEngine({ unbox: () => value }),
         updateMemorySize: () => {},
       })
     },

@@ -1,34 +1,42 @@
 // What some native views tell by themselves once they stand on the display. Others stay empty until they do.
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import type { Host } from '../host.ts'
-import type { Family } from './view.ts'
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { ViewFamily } from './view.ts'
 
-type Moment = 'added' | 'placed'
+type ViewStage = 'added' | 'placed'
 
-const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => void }[] = [
+const INITIAL_EVENTS: {
+  view: RegExp
+  at: ViewStage
+  tell: (host: SimulatedAppHost, family: ViewFamily) => void
+}[] = [
   {
     // Draws nothing before it knows the screen's edges.
     view: /^RNCSafeAreaProvider$/,
     at: 'placed',
     tell: ({ device, views }, family) => {
-      const { top, bottom, sides } = device.screen
-      const insets = { top, right: sides, bottom, left: sides }
+      const { topInset, bottomInset, sideInset } = device.screen
+      const insets = { top: topInset, right: sideInset, bottom: bottomInset, left: sideInset }
       const frame = { x: 0, y: 0, width: family.layout!.width, height: family.layout!.height }
       const corners = { verticalCornerAdaptedInsets: insets, horizontalCornerAdaptedInsets: insets }
-      views.tell(family, 'topInsetsChange', { insets, ...corners, frame })
+      views.dispatchEvent(family, 'topInsetsChange', { insets, ...corners, frame })
     },
   },
   {
     view: /^(RNSScreen|RNSModalScreen)$/,
     at: 'added',
     tell: ({ views }, family) => {
-      views.tell(family, 'topWillAppear')
-      views.tell(family, 'topAppear')
+      views.dispatchEvent(family, 'topWillAppear')
+      views.dispatchEvent(family, 'topAppear')
     },
   },
   // A page is there at once: what stands in it is a browser's business.
-  { view: /^RNCWebView$/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topLoadingFinish') },
+  {
+    view: /^RNCWebView$/,
+    at: 'added',
+    tell: ({ views }, family) => views.dispatchEvent(family, 'topLoadingFinish'),
+  },
   {
     // Only PNGs are looked into; other pictures never tell that they are there.
     view: /ExpoImage$/,
@@ -40,35 +48,42 @@ const SAYS: { view: RegExp; at: Moment; tell: (host: Host, family: Family) => vo
       const file = existsSync(place) ? readFileSync(place) : null
       if (file?.toString('latin1', 12, 16) !== 'IHDR') return
       const size = { width: file.readUInt32BE(16), height: file.readUInt32BE(20) }
-      views.tell(family, 'topOnLoad', { cacheType: 'none', source: { url: uri, ...size, isAnimated: false } })
+      views.dispatchEvent(family, 'topOnLoad', {
+        cacheType: 'none',
+        source: { url: uri, ...size, isAnimated: false },
+      })
     },
   },
   {
     view: /ExpoCamera$/,
     at: 'added',
     tell: ({ device, views }, family) => {
-      const data = device.codeInSight
-      if (data !== null) views.tell(family, 'topOnBarcodeScanned', { type: 'qr', data, raw: data })
+      const data = device.visibleQrCode
+      if (data !== null) views.dispatchEvent(family, 'topOnBarcodeScanned', { type: 'qr', data, raw: data })
     },
   },
   {
     view: /TextInput/,
     at: 'added',
     tell: ({ keyboard }, family) => {
-      if (family.node?.props.autoFocus) keyboard.focus(family)
+      if (family.node?.props.autoFocus) keyboard.focusField(family)
     },
   },
-  { view: /ModalHostView/, at: 'added', tell: ({ views }, family) => views.tell(family, 'topShow') },
+  { view: /ModalHostView/, at: 'added', tell: ({ views }, family) => views.dispatchEvent(family, 'topShow') },
 ]
 
-export function tellOfItself(host: Host, family: Family, moment: Moment): void {
-  for (const { view, at, tell } of SAYS)
-    if (at === moment && view.test(family.viewName)) setImmediate(() => family.node && tell(host, family))
+export function dispatchInitialViewEvents(
+  host: SimulatedAppHost,
+  family: ViewFamily,
+  stage: ViewStage,
+): void {
+  for (const { view, at, tell } of INITIAL_EVENTS)
+    if (at === stage && view.test(family.viewName)) setImmediate(() => family.node && tell(host, family))
 }
 
 /** What a native view does by itself under a finger that came and went. */
-export function pressNative({ views }: Host, family: Family): void {
+export function toggleTappedSwitch({ views }: SimulatedAppHost, family: ViewFamily): void {
   const { on, value = on, enabled, disabled } = family.node?.props ?? {}
   if (!/Switch$/.test(family.viewName) || enabled === false || disabled) return
-  views.tell(family, 'topChange', { value: !value })
+  views.dispatchEvent(family, 'topChange', { value: !value })
 }

@@ -1,7 +1,7 @@
 // How much room a text takes: near enough for a layout, far from a font's own measures.
-import { propsOf, type ViewNode } from './view.ts'
+import { propsWithAnimations, type ViewNode } from './view.ts'
 
-interface Run {
+interface TextRun {
   text: string
   fontSize: number
   lineHeight: number
@@ -12,39 +12,39 @@ const BROAD = /[mwMW@%…—]/
 const WIDE =
   /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60]|\p{Extended_Pictographic}/u
 
-const widthOf = (letter: string) =>
+const characterWidth = (letter: string) =>
   NARROW.test(letter) ? 0.3 : BROAD.test(letter) ? 0.85 : WIDE.test(letter) ? 1 : 0.56
 
-function runsOf(node: ViewNode, fontSize = 14, lineHeight?: number): Run[] {
-  const props = propsOf(node)
+function textRunsOf(node: ViewNode, fontSize = 14, lineHeight?: number): TextRun[] {
+  const props = propsWithAnimations(node)
   const size = props.fontSize ?? fontSize
   const line = props.lineHeight ?? lineHeight
   const own =
     typeof props.text === 'string'
       ? [{ text: props.text, fontSize: size, lineHeight: line ?? size * 1.3 }]
       : []
-  return [...own, ...node.children.flatMap(child => runsOf(child, size, line))]
+  return [...own, ...node.children.flatMap(child => textRunsOf(child, size, line))]
 }
 
-export const textOf = (node: ViewNode): string =>
-  runsOf(node)
+export const textOfView = (node: ViewNode): string =>
+  textRunsOf(node)
     .map(({ text }) => text)
     .join('')
 
-export function measureText(node: ViewNode, room: number, fontScale: number) {
-  const { allowFontScaling = true, maxFontSizeMultiplier } = propsOf(node)
+export function measureViewText(node: ViewNode, maxWidth: number, fontScale: number) {
+  const { allowFontScaling = true, maxFontSizeMultiplier } = propsWithAnimations(node)
   const scale = allowFontScaling ? Math.min(fontScale, maxFontSizeMultiplier || fontScale) : 1
-  const size = unscaled(node, room / scale)
-  return { width: Math.min(room, Math.ceil(size.width * scale)), height: size.height * scale }
+  const size = measureUnscaled(node, maxWidth / scale)
+  return { width: Math.min(maxWidth, Math.ceil(size.width * scale)), height: size.height * scale }
 }
 
-function unscaled(node: ViewNode, width: number): { width: number; height: number } {
+function measureUnscaled(node: ViewNode, width: number): { width: number; height: number } {
   let [x, widest, lines, tallest] = [0, 0, 1, 0]
-  for (const { text, fontSize, lineHeight } of runsOf(node)) {
+  for (const { text, fontSize, lineHeight } of textRunsOf(node)) {
     tallest = Math.max(tallest, lineHeight)
     for (const word of text.split(/(\n|\s+)/)) {
       let length = 0
-      for (const letter of word) length += widthOf(letter) * fontSize
+      for (const letter of word) length += characterWidth(letter) * fontSize
       if (word === '\n' || (x > 0 && x + length > width)) {
         x = 0
         lines++
@@ -57,7 +57,7 @@ function unscaled(node: ViewNode, width: number): { width: number; height: numbe
       widest = Math.max(widest, more > 0 ? width : x)
     }
   }
-  const { numberOfLines } = propsOf(node)
+  const { numberOfLines } = propsWithAnimations(node)
   if (numberOfLines > 0) lines = Math.min(lines, numberOfLines)
   return { width: Math.ceil(Math.min(widest, width)), height: (tallest || 18) * lines }
 }

@@ -1,41 +1,43 @@
 // The native side of the renderer: which views there are, where they stand, and what happens to them.
 import Yoga from 'yoga-layout'
-import type { Foreign } from '../engine/engine.ts'
-import type { Host } from '../host.ts'
-import { build, type Placed } from './layout.ts'
-import { tellOfItself } from './nativeViews.ts'
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+import { buildLayoutTree, type ViewLayoutNode } from './buildLayoutTree.ts'
+import { dispatchInitialViewEvents } from './nativeViews.ts'
+import { reportInaccessibleControls } from './reportInaccessibleControls.ts'
 import {
-  type Box,
-  type Family,
-  isModal,
-  isText,
-  isWindow,
-  type Props,
-  propsOf,
+  isModalScreen,
+  isOverlayWindow,
+  isTextView,
+  propsWithAnimations,
+  type Rect,
+  type ViewFamily,
   type ViewNode,
+  type ViewProps,
 } from './view.ts'
-import { findBuried } from './voiceOver.ts'
 
 /** Where a view is on the display, and in its parent. */
-export interface Place extends Box {
+export interface ViewPosition extends Rect {
   dx: number
   dy: number
 }
 
-const URGENT = /Touch(Start|End|Cancel)|Click|Change$|Submit|Focus|Blur|KeyPress/
+const DISCRETE_EVENTS = /Touch(Start|End|Cancel)|Click|Change$|Submit|Focus|Blur|KeyPress/
 const [DISCRETE, DEFAULT] = [1, 16]
 /** Props that move nothing but the view itself. */
 const PAINT_ONLY = /^(transform|opacity|zIndex|shadow.*|.*[cC]olor)$/
 
-function merged(before: Props, change: Props | undefined): Props {
+function mergeProps(before: ViewProps, change: ViewProps | undefined): ViewProps {
   const after = { ...before, ...change }
   for (const key of Object.keys(after)) if (after[key] === null || after[key] === undefined) delete after[key]
   return after
 }
 
-function shift(props: Props): [x: number, y: number] {
+function translationOf(props: ViewProps): [x: number, y: number] {
   let [x, y] = [0, 0]
-  for (const step of typeof props.transform === 'object' ? Array.from<Foreign>(props.transform ?? []) : []) {
+  for (const step of typeof props.transform === 'object'
+    ? Array.from<AppEngineValue>(props.transform ?? [])
+    : []) {
     x += Number(step.translateX ?? step.translate?.[0] ?? 0) || 0
     y += Number(step.translateY ?? step.translate?.[1] ?? 0) || 0
   }
@@ -44,94 +46,106 @@ function shift(props: Props): [x: number, y: number] {
 
 export class ViewTree {
   /** Every view on the display. */
-  live = new Set<Family>()
-  priority = DEFAULT
+  mountedViews = new Set<ViewFamily>()
+  eventPriority = DEFAULT
   /** When the app last drew something new. */
-  drawnAt = performance.now()
-  private readonly host: Host
+  lastDrawnAt = performance.now()
+  private readonly host: SimulatedAppHost
   /** In the order in which they opened. */
-  private windows: Family[] = []
+  private windows: ViewFamily[] = []
   private readonly roots = new Map<number, ViewNode[]>()
   private readonly nodes = new WeakMap<object, ViewNode>()
-  private isStale = false
-  private handler: (instance: Foreign, type: string, event: Foreign) => void = () => {}
+  private needsLayout = false
+  private handler: (instance: AppEngineValue, type: string, event: AppEngineValue) => void = () => {}
 
-  constructor(host: Host) {
+  constructor(host: SimulatedAppHost) {
     this.host = host
   }
 
   /** The app holds nodes by empty objects of its own. */
-  wrap(node: ViewNode): Foreign {
-    const name = new this.host.app.global.Object()
-    this.nodes.set(name, node)
-    return name
+  createNodeHandle(node: ViewNode): AppEngineValue {
+    const handle = new this.host.app.global.Object()
+    this.nodes.set(handle, node)
+    return handle
   }
 
-  nodeOf(name: object): ViewNode {
-    const node = this.nodes.get(name)
-    if (!node) throw new TypeError(`Not a view: ${String(name)}`)
+  nodeOfHandle(handle: object): ViewNode {
+    const node = this.nodes.get(handle)
+    if (!node) throw new TypeError(`Not a view: ${String(handle)}`)
     return node
   }
 
   /** A copy of an app's object stands for the same view. */
-  alias(copy: object, original: object): void {
+  linkCopiedHandle(copy: object, original: object): void {
     const node = this.nodes.get(original)
     if (node) this.nodes.set(copy, node)
   }
 
-  create(tag: number, viewName: string, _root: number, props: Props, instance: Foreign): Foreign {
-    const family: Family = {
+  createNode(
+    tag: number,
+    viewName: string,
+    _root: number,
+    props: ViewProps,
+    instance: AppEngineValue,
+  ): AppEngineValue {
+    const family: ViewFamily = {
       tag,
       viewName,
-      instance,
+      instanceHandle: instance,
       parent: null,
       node: null,
       layout: null,
-      isNewlyPlaced: false,
-      animated: {},
+      hasNewLayout: false,
+      animatedProps: {},
       spokenValue: '',
-      typed: 0,
+      editCount: 0,
     }
-    return this.wrap({ family, props: merged({}, props), children: [] })
+    return this.createNodeHandle({ family, props: mergeProps({}, props), children: [] })
   }
 
-  clone(name: object, change?: Props, children?: Foreign): Foreign {
-    const { family, props, children: before } = this.nodeOf(name)
-    const after = children ? Array.from<object, ViewNode>(children, child => this.nodeOf(child)) : [...before]
-    return this.wrap({ family, props: merged(props, change), children: after })
+  cloneNode(handle: object, change?: ViewProps, children?: AppEngineValue): AppEngineValue {
+    const { family, props, children: before } = this.nodeOfHandle(handle)
+    const after = children
+      ? Array.from<object, ViewNode>(children, child => this.nodeOfHandle(child))
+      : [...before]
+    return this.createNodeHandle({ family, props: mergeProps(props, change), children: after })
   }
 
-  show(root: number, children: Foreign): void {
+  replaceRootChildren(root: number, children: AppEngineValue): void {
     this.roots.set(
       root,
-      Array.from<object, ViewNode>(children, child => this.nodeOf(child)),
+      Array.from<object, ViewNode>(children, child => this.nodeOfHandle(child)),
     )
-    this.isStale = true
-    this.drawnAt = performance.now()
-    setImmediate(() => this.settle())
+    this.needsLayout = true
+    this.lastDrawnAt = performance.now()
+    setImmediate(() => this.dispatchLayoutEvents())
   }
 
-  listen(handler: ViewTree['handler']): void {
+  setEventHandler(handler: ViewTree['handler']): void {
     this.handler = handler
   }
 
   /** Past React, as moving views are. */
-  move({ family }: ViewNode, change: Props): void {
-    family.animated = { ...family.animated, ...change }
-    if (Object.keys(change).some(prop => !PAINT_ONLY.test(prop))) this.isStale = true
+  setAnimatedProps({ family }: ViewNode, change: ViewProps): void {
+    family.animatedProps = { ...family.animatedProps, ...change }
+    if (Object.keys(change).some(prop => !PAINT_ONLY.test(prop))) this.needsLayout = true
   }
 
-  tell(family: Family, type: string, payload: object = {}): void {
-    this.priority = URGENT.test(type) ? DISCRETE : DEFAULT
-    const event = this.host.app.give({ target: family.tag, timeStamp: performance.now(), ...payload })
-    this.host.guard(`The event ${type}`, () => this.handler(family.instance, type, event))
-    this.priority = DEFAULT
-    this.host.worklets.hear(family, type, payload)
+  dispatchEvent(family: ViewFamily, type: string, payload: object = {}): void {
+    this.eventPriority = DISCRETE_EVENTS.test(type) ? DISCRETE : DEFAULT
+    const event = this.host.app.copyIntoEngine({
+      target: family.tag,
+      timeStamp: performance.now(),
+      ...payload,
+    })
+    this.host.runSafely(`The event ${type}`, () => this.handler(family.instanceHandle, type, event))
+    this.eventPriority = DEFAULT
+    this.host.worklets.runEventHandlers(family, type, payload)
   }
 
   /** Every view on the display, parents first. */
-  all(): ViewNode[] {
-    this.layOut()
+  allMountedNodes(): ViewNode[] {
+    this.updateLayout()
     const found: ViewNode[] = []
     const walk = (nodes: ViewNode[]) => {
       for (const node of nodes) {
@@ -143,80 +157,84 @@ export class ViewTree {
     return found
   }
 
-  place({ family }: ViewNode): Place | null {
-    this.layOut()
+  positionOf({ family }: ViewNode): ViewPosition | null {
+    this.updateLayout()
     const { layout, node } = family
     if (!layout || !node) return null
-    const [ownX, ownY] = shift(propsOf(node))
+    const [ownX, ownY] = translationOf(propsWithAnimations(node))
     const place = { ...layout, dx: layout.x, dy: layout.y, x: layout.x + ownX, y: layout.y + ownY }
     for (let above = family.parent; above?.node && above.layout; above = above.parent) {
-      const [x, y] = shift(propsOf(above.node))
+      const [x, y] = translationOf(propsWithAnimations(above.node))
       place.x += above.layout.x + x
       place.y += above.layout.y + y
-      if (isWindow(above)) break
+      if (isOverlayWindow(above)) break
     }
     return place
   }
 
   /** From where React Native measures what stands there. */
-  corner({ family }: ViewNode): { x: number; y: number } {
+  measurementOriginOf({ family }: ViewNode): { x: number; y: number } {
     let above = family.parent
-    while (above && !isModal(above) && !isWindow(above)) above = above.parent
-    return (above?.node && isModal(above) && this.place(above.node)) || { x: 0, y: 0 }
+    while (above && !isModalScreen(above) && !isOverlayWindow(above)) above = above.parent
+    return (above?.node && isModalScreen(above) && this.positionOf(above.node)) || { x: 0, y: 0 }
   }
 
-  measured(node: ViewNode): Place | null {
-    const place = this.place(node)
-    const { x, y } = this.corner(node)
+  measureForReactNative(node: ViewNode): ViewPosition | null {
+    const place = this.positionOf(node)
+    const { x, y } = this.measurementOriginOf(node)
     return place && { ...place, x: place.x - x, y: place.y - y }
   }
 
   /** Where the display ends, or the keyboard begins. */
-  get uncovered(): number {
-    return this.host.device.screen.height - this.host.keyboard.covers
+  get heightAboveKeyboard(): number {
+    return this.host.device.screen.height - this.host.keyboard.coveredHeight
   }
 
   /**
    * The window above all others, which has every touch and the back button to itself. Where a page is hidden, iOS takes
    * away what it drew; on Android a window of it stays.
    */
-  get topWindow(): ViewNode | null {
-    this.layOut()
-    const isGone = (family: Family | null): boolean =>
+  get topModalWindow(): ViewNode | null {
+    this.updateLayout()
+    const isGone = (family: ViewFamily | null): boolean =>
       family !== null && (family.node?.props.display === 'none' || isGone(family.parent))
     const isIos = this.host.device.platform === 'ios'
     return this.windows.findLast(family => !(isIos && isGone(family)))?.node ?? null
   }
 
   /** What a finger would hit there. */
-  hit(x: number, y: number): ViewNode | null {
-    if (y >= this.uncovered) return null
-    const top = this.topWindow
-    return top ? (this.seek(top.children, x, y) ?? top) : this.seek([...this.roots.values()].flat(), x, y)
+  findTouchedView(x: number, y: number): ViewNode | null {
+    if (y >= this.heightAboveKeyboard) return null
+    const top = this.topModalWindow
+    return top
+      ? (this.findTopmostAt(top.children, x, y) ?? top)
+      : this.findTopmostAt([...this.roots.values()].flat(), x, y)
   }
 
   /** What the renderer finds there among the views of this one: it looks into no window but its own. */
-  hitWithin({ family }: ViewNode, x: number, y: number): ViewNode | null {
-    this.layOut()
-    return family.node && this.seek([family.node], x, y, node => this.measured(node))
+  findTouchedViewWithin({ family }: ViewNode, x: number, y: number): ViewNode | null {
+    this.updateLayout()
+    return family.node && this.findTopmostAt([family.node], x, y, node => this.measureForReactNative(node))
   }
 
-  private seek(
+  private findTopmostAt(
     among: ViewNode[],
     x: number,
     y: number,
-    placeOf = (node: ViewNode) => this.place(node),
+    placeOf = (node: ViewNode) => this.positionOf(node),
   ): ViewNode | null {
-    const within = (place: Place | null) =>
+    const within = (place: ViewPosition | null) =>
       place && x >= place.x && x < place.x + place.width && y >= place.y && y < place.y + place.height
     const seek = (nodes: ViewNode[]): ViewNode | null => {
-      const topFirst = nodes.toReversed().sort((a, b) => (propsOf(b).zIndex ?? 0) - (propsOf(a).zIndex ?? 0))
+      const topFirst = nodes
+        .toReversed()
+        .sort((a, b) => (propsWithAnimations(b).zIndex ?? 0) - (propsWithAnimations(a).zIndex ?? 0))
       for (const node of topFirst) {
-        const { display, pointerEvents, overflow } = propsOf(node)
-        if (display === 'none' || pointerEvents === 'none' || isWindow(node.family)) continue
+        const { display, pointerEvents, overflow } = propsWithAnimations(node)
+        if (display === 'none' || pointerEvents === 'none' || isOverlayWindow(node.family)) continue
         const isWithin = within(placeOf(node))
         if (overflow === 'hidden' && !isWithin) continue
-        const inner = pointerEvents === 'box-only' || isText(node) ? null : seek(node.children)
+        const inner = pointerEvents === 'box-only' || isTextView(node) ? null : seek(node.children)
         if (inner) return inner
         if (pointerEvents !== 'box-none' && isWithin) return node
       }
@@ -225,54 +243,55 @@ export class ViewTree {
     return seek(among)
   }
 
-  private layOut(): void {
-    if (!this.isStale) return
-    this.isStale = false
+  private updateLayout(): void {
+    if (!this.needsLayout) return
+    this.needsLayout = false
     const { screen, platform } = this.host.device
-    const live = new Set<Family>()
-    const read = (placed: Placed[], parent: Family | null) => {
-      for (const { node, yoga, inner } of placed) {
+    const mounted = new Set<ViewFamily>()
+    const read = (placed: ViewLayoutNode[], parent: ViewFamily | null) => {
+      for (const { node, yoga, children } of placed) {
         const { left: x, top: y, width, height } = yoga.getComputedLayout()
         const { family } = node
         const before = family.layout
         if (before?.x !== x || before.y !== y || before.width !== width || before.height !== height)
-          family.isNewlyPlaced = true
+          family.hasNewLayout = true
         Object.assign(family, { layout: { x, y, width, height }, parent, node })
         const value = node.props.accessibilityValue?.text
         // Android keeps the last value unless the new one has a text, even if that is null.
         if (value !== undefined || platform === 'ios') family.spokenValue = value ?? ''
-        live.add(family)
-        read(inner, family)
+        mounted.add(family)
+        read(children, family)
       }
     }
-    const complain = (what: string) => this.host.complaints.add(what)
+    const reportProblem = (what: string) => this.host.problems.add(what)
     for (const children of this.roots.values()) {
-      findBuried(children, complain)
+      reportInaccessibleControls(children, reportProblem)
       const root = Yoga.Node.create()
       root.setWidth(screen.width)
       root.setHeight(screen.height)
-      const placed = children.map(child => build(child, screen, complain))
+      const placed = children.map(child => buildLayoutTree(child, screen, reportProblem))
       for (const [i, { yoga }] of placed.entries()) root.insertChild(yoga, i)
       root.calculateLayout(screen.width, screen.height, Yoga.DIRECTION_LTR)
       read(placed, null)
       root.freeRecursive()
     }
-    for (const family of this.live) if (!live.has(family)) family.node = null
-    this.host.keyboard.leaveWhatIsGone()
-    const added = [...live].filter(family => !this.live.has(family))
-    this.windows = [...this.windows.filter(family => live.has(family)), ...added.filter(isWindow)]
-    this.live = live
-    for (const family of added) tellOfItself(this.host, family, 'added')
+    for (const family of this.mountedViews) if (!mounted.has(family)) family.node = null
+    this.host.keyboard.blurHiddenField()
+    const added = [...mounted].filter(family => !this.mountedViews.has(family))
+    this.windows = [...this.windows.filter(family => mounted.has(family)), ...added.filter(isOverlayWindow)]
+    this.mountedViews = mounted
+    for (const family of added) dispatchInitialViewEvents(this.host, family, 'added')
   }
 
   /** What native views tell after they were laid out. */
-  private settle(): void {
-    this.layOut()
-    for (const family of this.live) {
-      if (!family.isNewlyPlaced) continue
-      family.isNewlyPlaced = false
-      if (family.node?.props.onLayout) this.tell(family, 'topLayout', { layout: { ...family.layout } })
-      tellOfItself(this.host, family, 'placed')
+  private dispatchLayoutEvents(): void {
+    this.updateLayout()
+    for (const family of this.mountedViews) {
+      if (!family.hasNewLayout) continue
+      family.hasNewLayout = false
+      if (family.node?.props.onLayout)
+        this.dispatchEvent(family, 'topLayout', { layout: { ...family.layout } })
+      dispatchInitialViewEvents(this.host, family, 'placed')
     }
   }
 }

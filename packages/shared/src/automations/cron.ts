@@ -14,7 +14,8 @@ export type ParsedCron = Readonly<Record<CronFieldName, CronField>>
 export type CronProblem =
   { kind: 'too-long' } | { kind: 'fields' } | { kind: 'range' | 'step'; field: CronFieldName }
 
-type CronReading = { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: CronProblem }
+type CronParseResult =
+  { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: CronProblem }
 
 /** Counted after white space was folded. */
 export const CRON_MAX_LENGTH = 120
@@ -32,10 +33,10 @@ const FIELD_NAMES = Object.keys(CRON_FIELDS) as CronFieldName[]
 const WEEKDAY_NAMES = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const DIGITS = /^\d+$/
 
-export const foldCron = (text: string): string => text.trim().replace(/\s+/g, ' ')
+export const foldCron = (cronExpression: string): string => cronExpression.trim().replace(/\s+/g, ' ')
 
-export function readCron(text: string): CronReading {
-  const expression = foldCron(text)
+export function readCron(cronExpression: string): CronParseResult {
+  const expression = foldCron(cronExpression)
   if (expression.length > CRON_MAX_LENGTH) return { ok: false, problem: { kind: 'too-long' } }
   const fields = expression.split(' ')
   if (fields.length !== FIELD_NAMES.length) return { ok: false, problem: { kind: 'fields' } }
@@ -58,7 +59,7 @@ function parseField(text: string, name: CronFieldName): CronField | 'range' | 's
     const step = stepText === undefined ? 1 : DIGITS.test(stepText) ? Number(stepText) : 0
     if (more.length || step < 1) return 'step'
     if (item === '*') wildcard = true
-    const bounds = base === '*' ? [min, max] : base.split('-').map(bound => numberOf(bound, name))
+    const bounds = base === '*' ? [min, max] : base.split('-').map(bound => parseCronValue(bound, name))
     const [low = Number.NaN, high = low] = bounds
     // Written so that NaN, which is what no number reads as, fails too.
     if (bounds.length > 2 || !(low >= min && high <= max && low <= high)) return 'range'
@@ -67,7 +68,7 @@ function parseField(text: string, name: CronFieldName): CronField | 'range' | 's
   return { values: new Set(allowed.sort((a, b) => a - b)), wildcard }
 }
 
-function numberOf(text: string, name: CronFieldName): number {
+function parseCronValue(text: string, name: CronFieldName): number {
   if (DIGITS.test(text)) return Number(text)
   const day = name === 'dayOfWeek' ? WEEKDAY_NAMES.indexOf(text.toLowerCase()) : -1
   return day < 0 ? Number.NaN : day

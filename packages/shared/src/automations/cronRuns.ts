@@ -6,23 +6,28 @@ import { isTimeZone, localParts, wallClock } from './wallClock.ts'
 const DAYS_AHEAD = 366
 
 /**
- * At most `count` instants after `after`, ascending, in milliseconds. A time that clocks skip doesn't run that
+ * At most `count` instants after `afterTimestamp`, ascending, in milliseconds. A time that clocks skip doesn't run that
  * day, one that they show twice runs once.
  */
-export function nextCronRuns(cron: ParsedCron, zone: string, after: number, count = 3): number[] {
+export function nextCronRuns(
+  cron: ParsedCron,
+  timeZone: string,
+  afterTimestamp: number,
+  count = 3,
+): number[] {
   const runs: number[] = []
-  const start = isTimeZone(zone) ? localParts(zone, after) : null
+  const start = isTimeZone(timeZone) ? localParts(timeZone, afterTimestamp) : null
   if (!start) return runs
-  for (let ahead = 0; ahead <= DAYS_AHEAD; ahead++) {
-    const date = new Date(Date.UTC(start.year, start.month - 1, start.day + ahead))
+  for (let dayOffset = 0; dayOffset <= DAYS_AHEAD; dayOffset++) {
+    const date = new Date(Date.UTC(start.year, start.month - 1, start.day + dayOffset))
     if (!cron.month.values.has(date.getUTCMonth() + 1) || !dayMatches(cron, date)) continue
     for (const hour of cron.hour.values) {
-      if (ahead === 0 && hour < start.hour) continue
+      if (dayOffset === 0 && hour < start.hour) continue
       for (const minute of cron.minute.values) {
-        if (ahead === 0 && hour === start.hour && minute <= start.minute) continue
+        if (dayOffset === 0 && hour === start.hour && minute <= start.minute) continue
         if (runs.length >= count) return runs
-        const run = wallClock(zone, date.getTime() + (hour * 60 + minute) * 60_000)
-        if (run !== null && run > after) runs.push(run)
+        const run = wallClock(timeZone, date.getTime() + (hour * 60 + minute) * 60_000)
+        if (run !== null && run > afterTimestamp) runs.push(run)
       }
     }
   }

@@ -5,11 +5,11 @@
 // has characters times the pattern has parts. The engine's own expressions still decide what a pattern means:
 // they check its grammar and match its single characters.
 
-const MAX_PATTERN = 256
-const MAX_TEXT = 8192
+const MAX_PATTERN_LENGTH = 256
+const MAX_TEXT_LENGTH = 8192
 /** Counted repeats are written out. It is as much as a pattern without them can have. */
 const MAX_PARTS = 260
-const MAX_KNOWN = 500
+const MAX_CACHED_PATTERNS = 500
 
 const NESTED_REPEAT = /[+*|]|\{\d+,\d*\}/
 const QUANTIFIER = /^(?:[+*?]|\{\d+,\d*\})/
@@ -18,21 +18,21 @@ interface SafePattern {
   test(text: string): boolean
 }
 
-const known = new Map<string, SafePattern | null>()
+const cachedPatterns = new Map<string, SafePattern | null>()
 
 /** Nothing for a pattern that is invalid, too long, or not safe. Capitals don't matter to it. */
 export function compileSafePattern(pattern: string): SafePattern | null {
-  if (!pattern || pattern.length > MAX_PATTERN) return null
-  const before = known.get(pattern)
+  if (!pattern || pattern.length > MAX_PATTERN_LENGTH) return null
+  const before = cachedPatterns.get(pattern)
   if (before !== undefined) return before
-  if (known.size > MAX_KNOWN) known.clear()
-  const made = repeatsRepeats(pattern) ? null : compile(pattern)
-  known.set(pattern, made)
+  if (cachedPatterns.size > MAX_CACHED_PATTERNS) cachedPatterns.clear()
+  const made = hasNestedRepeats(pattern) ? null : compile(pattern)
+  cachedPatterns.set(pattern, made)
   return made
 }
 
 /** Whether a repeated group holds, at any depth, something that repeats or alternates itself. */
-function repeatsRepeats(pattern: string): boolean {
+function hasNestedRepeats(pattern: string): boolean {
   const opened: number[] = []
   for (let at = 0; at < pattern.length; at++) {
     if (pattern[at] === '\\') at++
@@ -53,16 +53,18 @@ function repeatsRepeats(pattern: string): boolean {
 function compile(pattern: string): SafePattern | null {
   try {
     new RegExp(pattern, 'iu')
-    const { tree, characters, places } = new Reader(pattern).read()
-    const program = writeOut(tree, false)
-    for (const place of places) if (place.inside) place.program = writeOut(place.inside, !place.isBehind)
+    const { tree, characters, assertions } = new PatternParser(pattern).parse()
+    const program = compileProgram(tree, false)
+    for (const assertion of assertions)
+      if (assertion.inside) assertion.program = compileProgram(assertion.inside, !assertion.isLookbehind)
     return {
       test(text) {
-        const subject = new Subject(text.slice(0, MAX_TEXT), characters)
-        const holds: Uint8Array[] = []
+        const subject = new EncodedText(text.slice(0, MAX_TEXT_LENGTH), characters)
+        const assertionResults: Uint8Array[] = []
         // Inner conditions come first: outer ones ask them.
-        for (const place of places) holds.push(placesOf(place, subject, holds))
-        return follow(program, subject, holds, false)
+        for (const assertion of assertions)
+          assertionResults.push(findAssertionPositions(assertion, subject, assertionResults))
+        return runProgram(program, subject, assertionResults, false)
       },
     }
   } catch {
@@ -70,27 +72,27 @@ function compile(pattern: string): SafePattern | null {
   }
 }
 
-type Tree =
+type PatternNode =
   | { character: number }
-  | { place: number }
-  | { sequence: Tree[] }
-  | { either: Tree[] }
-  | { repeated: Tree; min: number; max: number }
+  | { assertion: number }
+  | { sequence: PatternNode[] }
+  | { either: PatternNode[] }
+  | { repeated: PatternNode; min: number; max: number }
 
 /** A condition on a place in the text: its start, its end, a word's edge, or what stands before or after. */
-interface Place {
+interface Assertion {
   kind: '^' | '$' | 'b' | 'look'
-  isNot: boolean
-  isBehind?: boolean
-  inside?: Tree
+  isNegated: boolean
+  isLookbehind?: boolean
+  inside?: PatternNode
   program?: Program
 }
 
 /** Reads a pattern whose grammar was checked before. */
-class Reader {
+class PatternParser {
   private at = 0
   private readonly characters = new Map<string, number>()
-  private readonly places: Place[] = []
+  private readonly assertions: Assertion[] = []
 
   private readonly pattern: string
 
@@ -98,49 +100,53 @@ class Reader {
     this.pattern = pattern
   }
 
-  read() {
-    const tree = this.either()
-    return { tree, characters: [...this.characters.keys()].map(characterTest), places: this.places }
+  parse() {
+    const tree = this.parseAlternatives()
+    return {
+      tree,
+      characters: [...this.characters.keys()].map(createCharacterTest),
+      assertions: this.assertions,
+    }
   }
 
-  private either(): Tree {
-    const ways: Tree[] = []
-    do ways.push(this.sequence())
-    while (this.take('|'))
-    return ways.length === 1 ? ways[0]! : { either: ways }
+  private parseAlternatives(): PatternNode {
+    const alternatives: PatternNode[] = []
+    do alternatives.push(this.parseSequence())
+    while (this.consume('|'))
+    return alternatives.length === 1 ? alternatives[0]! : { either: alternatives }
   }
 
-  private sequence(): Tree {
-    const sequence: Tree[] = []
+  private parseSequence(): PatternNode {
+    const sequence: PatternNode[] = []
     while (this.at < this.pattern.length && !/[|)]/.test(this.pattern[this.at]!))
-      sequence.push(this.repeats(this.part()))
+      sequence.push(this.parseQuantifier(this.parseAtom()))
     return { sequence }
   }
 
-  private repeats(repeated: Tree): Tree {
+  private parseQuantifier(repeated: PatternNode): PatternNode {
     const [whole, sign, least, comma, most] = this.match(/([*+?])|\{(\d+)(,?)(\d*)\}/y) ?? []
     if (whole === undefined) return repeated
-    this.take('?')
+    this.consume('?')
     if (sign) return { repeated, min: sign === '+' ? 1 : 0, max: sign === '?' ? 1 : Number.POSITIVE_INFINITY }
     const min = Number(least)
     return { repeated, min, max: most ? Number(most) : comma ? Number.POSITIVE_INFINITY : min }
   }
 
-  private part(): Tree {
-    const [place] = this.match(/\^|\$|\\b/iy) ?? []
-    if (place) {
-      const kind = place === '^' || place === '$' ? place : 'b'
-      return this.place({ kind, isNot: place === '\\B' })
+  private parseAtom(): PatternNode {
+    const [anchor] = this.match(/\^|\$|\\b/iy) ?? []
+    if (anchor) {
+      const kind = anchor === '^' || anchor === '$' ? anchor : 'b'
+      return this.addAssertion({ kind, isNegated: anchor === '\\B' })
     }
     const [look, behind, not] = this.match(/\(\?(<?)([=!])/y) ?? []
     if (look) {
-      const inside = this.either()
-      this.take(')')
-      return this.place({ kind: 'look', isNot: not === '!', isBehind: behind === '<', inside })
+      const inside = this.parseAlternatives()
+      this.consume(')')
+      return this.addAssertion({ kind: 'look', isNegated: not === '!', isLookbehind: behind === '<', inside })
     }
     if (this.match(/\((?:\?:|\?<[^>]*>|(?!\?))/y)) {
-      const inside = this.either()
-      this.take(')')
+      const inside = this.parseAlternatives()
+      this.consume(')')
       return inside
     }
     const character = this.match(
@@ -153,14 +159,15 @@ class Reader {
     return { character: known }
   }
 
-  private place(place: Place): Tree {
-    const same = this.places.findIndex(
-      ({ kind, isNot }) => kind !== 'look' && kind === place.kind && isNot === place.isNot,
+  private addAssertion(assertion: Assertion): PatternNode {
+    const same = this.assertions.findIndex(
+      ({ kind, isNegated }) =>
+        kind !== 'look' && kind === assertion.kind && isNegated === assertion.isNegated,
     )
-    return { place: same < 0 ? this.places.push(place) - 1 : same }
+    return { assertion: same < 0 ? this.assertions.push(assertion) - 1 : same }
   }
 
-  private take(text: string): boolean {
+  private consume(text: string): boolean {
     if (!this.pattern.startsWith(text, this.at)) return false
     this.at += text.length
     return true
@@ -176,7 +183,7 @@ class Reader {
 
 type CharacterTest = (character: string) => boolean
 
-function characterTest(source: string): CharacterTest {
+function createCharacterTest(source: string): CharacterTest {
   // Signs without capitals equal only themselves; asking an expression would take much longer.
   if (/^[\u2e80-\ua63f]$/.test(source)) return character => character === source
   const expression = new RegExp(`^${source}$`, 'iu')
@@ -184,9 +191,9 @@ function characterTest(source: string): CharacterTest {
 }
 
 const CHARACTER = 0
-const PLACE = 1
+const ASSERTION = 1
 const SPLIT = 2
-const FOUND = 3
+const MATCH = 3
 
 /** Steps with up to two arguments each; what isn't a split goes on with the next one. */
 interface Program {
@@ -195,7 +202,7 @@ interface Program {
   second: Uint16Array
 }
 
-function writeOut(tree: Tree, isBackwards: boolean): Program {
+function compileProgram(tree: PatternNode, isBackwards: boolean): Program {
   const program = { steps: [] as number[], first: [] as number[], second: [] as number[] }
   let parts = 0
   const add = (step: number, first = 0, second = 0) => {
@@ -203,10 +210,10 @@ function writeOut(tree: Tree, isBackwards: boolean): Program {
     program.second.push(second)
     return program.steps.push(step) - 1
   }
-  const write = (part: Tree): void => {
+  const write = (part: PatternNode): void => {
     if (++parts > MAX_PARTS) throw new Error('Too long')
     if ('character' in part) add(CHARACTER, part.character)
-    else if ('place' in part) add(PLACE, part.place)
+    else if ('assertion' in part) add(ASSERTION, part.assertion)
     else if ('sequence' in part)
       for (const one of isBackwards ? part.sequence.toReversed() : part.sequence) write(one)
     else if ('either' in part) {
@@ -238,7 +245,7 @@ function writeOut(tree: Tree, isBackwards: boolean): Program {
     }
   }
   write(tree)
-  add(FOUND)
+  add(MATCH)
   return {
     steps: Uint8Array.from(program.steps),
     first: Uint16Array.from(program.first),
@@ -246,49 +253,49 @@ function writeOut(tree: Tree, isBackwards: boolean): Program {
   }
 }
 
-const UNASKED = 0
+const UNTESTED = 0
 const NO = 1
 const YES = 2
 
 /** A text as a row of characters, each of which is asked only once whether it is what a pattern wants. */
-class Subject {
+class EncodedText {
   readonly length: number
   /** The number of each character among the distinct ones. */
-  readonly row: Uint16Array
+  readonly characterIds: Uint16Array
   /** For each distinct character, what each test said of it. */
-  readonly answers: Uint8Array
-  readonly width: number
-  private readonly distinct: string[]
+  readonly testResults: Uint8Array
+  readonly testCount: number
+  private readonly distinctCharacters: string[]
   private readonly tests: readonly CharacterTest[]
 
   constructor(text: string, tests: readonly CharacterTest[]) {
     const numbers = new Map<string, number>()
-    this.row = new Uint16Array(text.length)
+    this.characterIds = new Uint16Array(text.length)
     let length = 0
     for (const character of text) {
       const number = numbers.get(character) ?? numbers.size
       if (number === numbers.size) numbers.set(character, number)
-      this.row[length++] = number
+      this.characterIds[length++] = number
     }
     this.length = length
     this.tests = tests
-    this.width = tests.length
-    this.distinct = [...numbers.keys()]
-    this.answers = new Uint8Array(numbers.size * tests.length)
+    this.testCount = tests.length
+    this.distinctCharacters = [...numbers.keys()]
+    this.testResults = new Uint8Array(numbers.size * tests.length)
   }
 
-  ask(at: number, test: number): boolean {
-    const is = this.tests[test]!(this.distinct[this.row[at]!]!)
-    this.answers[this.row[at]! * this.width + test] = is ? YES : NO
+  testCharacter(at: number, test: number): boolean {
+    const is = this.tests[test]!(this.distinctCharacters[this.characterIds[at]!]!)
+    this.testResults[this.characterIds[at]! * this.testCount + test] = is ? YES : NO
     return is
   }
 
   /** For each place of the text, whether a word begins or ends there. */
-  wordEdges(): Uint8Array {
-    const isWord = this.distinct.map(character => /\w/iu.test(character))
+  wordBoundaries(): Uint8Array {
+    const isWord = this.distinctCharacters.map(character => /\w/iu.test(character))
     const edges = new Uint8Array(this.length + 1)
     for (let at = 0, was = false; at <= this.length; at++) {
-      const is = at < this.length && isWord[this.row[at]!]!
+      const is = at < this.length && isWord[this.characterIds[at]!]!
       if (is !== was) edges[at] = 1
       was = is
     }
@@ -297,24 +304,29 @@ class Subject {
 }
 
 /** Where in the text a condition holds. */
-function placesOf(place: Place, subject: Subject, holds: readonly Uint8Array[]): Uint8Array {
-  const found = place.kind === 'b' ? subject.wordEdges() : new Uint8Array(subject.length + 1)
-  if (place.kind === '^') found[0] = 1
-  else if (place.kind === '$') found[subject.length] = 1
+function findAssertionPositions(
+  assertion: Assertion,
+  subject: EncodedText,
+  assertionResults: readonly Uint8Array[],
+): Uint8Array {
+  const found = assertion.kind === 'b' ? subject.wordBoundaries() : new Uint8Array(subject.length + 1)
+  if (assertion.kind === '^') found[0] = 1
+  else if (assertion.kind === '$') found[subject.length] = 1
   // What follows a place is read from the end: then each place is known after one walk.
-  else if (place.program) follow(place.program, subject, holds, !place.isBehind, found)
-  return place.isNot ? found.map(holding => 1 - holding) : found
+  else if (assertion.program)
+    runProgram(assertion.program, subject, assertionResults, !assertion.isLookbehind, found)
+  return assertion.isNegated ? found.map(holding => 1 - holding) : found
 }
 
 /** Walks through the text once. Ends at the first match unless all places where one ends are asked for. */
-function follow(
+function runProgram(
   { steps, first, second }: Program,
-  subject: Subject,
-  holds: readonly Uint8Array[],
+  subject: EncodedText,
+  assertionResults: readonly Uint8Array[],
   isBackwards: boolean,
   ends?: Uint8Array,
 ): boolean {
-  const { length, answers, row, width } = subject
+  const { length, testResults, characterIds, testCount } = subject
   const seen = new Int32Array(steps.length).fill(-1)
   const open = new Int32Array(steps.length + 1)
   let waiting = new Int32Array(steps.length)
@@ -323,7 +335,7 @@ function follow(
   for (let walked = 0; walked <= length; walked++) {
     const at = isBackwards ? length - walked : walked
     const character = isBackwards ? at : at - 1
-    const base = count ? row[character]! * width : 0
+    const base = count ? characterIds[character]! * testCount : 0
     let found = 0
     // The last round is for a match that begins here: it may anywhere.
     for (let index = 0; index <= count; index++) {
@@ -331,8 +343,8 @@ function follow(
       if (index < count) {
         step = waiting[index]!
         const test = first[step]!
-        const answer = answers[base + test]!
-        if (answer === NO || (answer === UNASKED && !subject.ask(character, test))) continue
+        const answer = testResults[base + test]!
+        if (answer === NO || (answer === UNTESTED && !subject.testCharacter(character, test))) continue
         step++
       }
       for (let opened = 0; opened >= 0; step = open[--opened]!) {
@@ -343,8 +355,8 @@ function follow(
           else if (kind === SPLIT) {
             open[opened++] = second[step]!
             step = first[step]!
-          } else if (kind === PLACE) {
-            if (holds[first[step]!]![at]) step++
+          } else if (kind === ASSERTION) {
+            if (assertionResults[first[step]!]![at]) step++
           } else if (ends) ends[at] = 1
           else return true
         }

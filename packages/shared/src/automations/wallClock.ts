@@ -14,7 +14,7 @@ export interface WallParts {
 
 const formats = new Map<string, Intl.DateTimeFormat | null>()
 
-function formatOf(zone: string): Intl.DateTimeFormat | null {
+function dateFormatOf(zone: string): Intl.DateTimeFormat | null {
   const known = formats.get(zone)
   if (known !== undefined) return known
   let format: Intl.DateTimeFormat | null = null
@@ -36,13 +36,13 @@ function formatOf(zone: string): Intl.DateTimeFormat | null {
   return format
 }
 
-export function isTimeZone(zone: string): boolean {
-  return formatOf(zone) !== null
+export function isTimeZone(timeZoneName: string): boolean {
+  return dateFormatOf(timeZoneName) !== null
 }
 
 /** Nothing for a zone that the engine doesn't know. */
-export function localParts(zone: string, instant: number): WallParts | null {
-  const digits = formatOf(zone)?.format(instant).match(/\d+/g)
+export function localParts(timeZone: string, timestamp: number): WallParts | null {
+  const digits = dateFormatOf(timeZone)?.format(timestamp).match(/\d+/g)
   if (!digits) return null
   const [month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0] = digits.map(Number)
   // Some engines call midnight 24.
@@ -50,7 +50,7 @@ export function localParts(zone: string, instant: number): WallParts | null {
 }
 
 /** The reading as if it were UTC. */
-function readingOf(zone: string, instant: number): number {
+function wallTimeAsUtc(zone: string, instant: number): number {
   const wall = localParts(zone, instant)
   return wall
     ? Date.UTC(wall.year, wall.month - 1, wall.day, wall.hour, wall.minute, wall.second)
@@ -58,14 +58,14 @@ function readingOf(zone: string, instant: number): number {
 }
 
 const offsetAt = (zone: string, instant: number) =>
-  readingOf(zone, instant) - Math.floor(instant / 1000) * 1000
+  wallTimeAsUtc(zone, instant) - Math.floor(instant / 1000) * 1000
 
 /**
- * When the zone's clocks show a time. `reading` is that time as if it were UTC. Nothing where clocks are put
+ * When the zone's clocks show a time. `localTimeAsUtc` is that time as if it were UTC. Nothing where clocks are put
  * forward over it; where they are put back over it, one of both times.
  */
-export function wallClock(zone: string, reading: number): number | null {
-  const near = reading - offsetAt(zone, reading)
-  const instant = reading - offsetAt(zone, near)
-  return readingOf(zone, instant) === reading ? instant : null
+export function wallClock(timeZone: string, localTimeAsUtc: number): number | null {
+  const near = localTimeAsUtc - offsetAt(timeZone, localTimeAsUtc)
+  const instant = localTimeAsUtc - offsetAt(timeZone, near)
+  return wallTimeAsUtc(timeZone, instant) === localTimeAsUtc ? instant : null
 }

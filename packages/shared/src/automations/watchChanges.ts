@@ -36,32 +36,32 @@ export interface WatchDetectorResult {
   summary: string
 }
 
-const MAX_SEEN = 2000
+const MAX_SEEN_KEYS = 2000
 
 /** What one rule finds; the rest of a result is the same for all. */
-interface Finding {
+interface RuleResult {
   records?: readonly WatchRecord[]
   fields?: readonly string[]
-  remember?: WatchDetectorState
+  stateUpdate?: WatchDetectorState
   summary: string
 }
 
 /** Nothing for a rule of a newer kind. */
 export function evaluateStatefulWatchDetector(reading: WatchReading): WatchDetectorResult | undefined {
   const { prevState = {}, fingerprint } = reading
-  const finding = find(reading, prevState)
+  const finding = applyRule(reading, prevState)
   return (
     finding && {
       changed: finding.records !== undefined,
       records: [...(finding.records ?? [])],
       changedFields: [...(finding.fields ?? [])],
-      nextState: { ...prevState, ...finding.remember, lastFingerprint: fingerprint },
+      nextState: { ...prevState, ...finding.stateUpdate, lastFingerprint: fingerprint },
       summary: finding.summary,
     }
   )
 }
 
-function find(reading: WatchReading, before: WatchDetectorState): Finding | undefined {
+function applyRule(reading: WatchReading, before: WatchDetectorState): RuleResult | undefined {
   const { stateRule: rule, records, fingerprint, nowMs = Date.now() } = reading
   const latest = records[0] ?? null
   if (!rule) {
@@ -74,19 +74,19 @@ function find(reading: WatchReading, before: WatchDetectorState): Finding | unde
   switch (rule.op) {
     case 'latest':
       return latest === null
-        ? { remember: { lastRecord: null }, summary: 'No records returned.' }
-        : { records: [latest], remember: { lastRecord: latest }, summary: 'Latest snapshot captured.' }
+        ? { stateUpdate: { lastRecord: null }, summary: 'No records returned.' }
+        : { records: [latest], stateUpdate: { lastRecord: latest }, summary: 'Latest snapshot captured.' }
     case 'new_items':
-      return newItems(rule.keyField ?? 'id', records, before.seenKeys ?? [])
+      return findNewItems(rule.keyField ?? 'id', records, before.seenKeys ?? [])
     case 'diff':
-      return differences(rule.watch, latest, before.lastRecord)
+      return findChangedFields(rule.watch, latest, before.lastRecord)
     case 'crossed':
-      return crossed(rule, latest, before)
+      return checkThreshold(rule, latest, before)
     case 'transition':
-      return transition(rule, latest, before.lastValue)
+      return checkTransition(rule, latest, before.lastValue)
     case 'stale': {
       const limit = nowMs - parseWatchDurationMs(rule.olderThan)
-      const old = records.filter(record => timeIn(getField(record, rule.timeField)) < limit)
+      const old = records.filter(record => parseTime(getField(record, rule.timeField)) < limit)
       return old.length
         ? {
             records: old,
@@ -98,7 +98,11 @@ function find(reading: WatchReading, before: WatchDetectorState): Finding | unde
   }
 }
 
-function newItems(keyField: string, records: readonly WatchRecord[], before: readonly string[]): Finding {
+function findNewItems(
+  keyField: string,
+  records: readonly WatchRecord[],
+  before: readonly string[],
+): RuleResult {
   const seen = new Set(before)
   const present = new Set<string>()
   const fresh = records.filter(record => {
@@ -109,12 +113,12 @@ function newItems(keyField: string, records: readonly WatchRecord[], before: rea
     return isNew
   })
   // The oldest are forgotten, but none that is still there: it would be new at every check.
-  let tooMany = seen.size - MAX_SEEN
+  let tooMany = seen.size - MAX_SEEN_KEYS
   const seenKeys = [...seen].filter(key => tooMany <= 0 || present.has(key) || !tooMany--)
-  const remember = { seenKeys }
+  const stateUpdate = { seenKeys }
   return fresh.length
-    ? { records: fresh, remember, summary: `${fresh.length} new item(s) detected.` }
-    : { remember, summary: 'No unseen items since last check.' }
+    ? { records: fresh, stateUpdate, summary: `${fresh.length} new item(s) detected.` }
+    : { stateUpdate, summary: 'No unseen items since last check.' }
 }
 
 function keyOf(record: WatchRecord, keyField: string): string {
@@ -122,19 +126,19 @@ function keyOf(record: WatchRecord, keyField: string): string {
   return typeof key === 'object' ? JSON.stringify(key) : String(key)
 }
 
-function differences(
+function findChangedFields(
   watched: readonly string[] | undefined,
   latest: WatchRecord,
   before: WatchRecord,
-): Finding {
+): RuleResult {
   if (latest === null) return { summary: 'No snapshot available for field diff.' }
-  const remember = { lastRecord: latest }
-  const fields = watched ?? [...new Set([...namesIn(before), ...namesIn(latest)])]
+  const stateUpdate = { lastRecord: latest }
+  const fields = watched ?? [...new Set([...fieldNamesOf(before), ...fieldNamesOf(latest)])]
   if (before === undefined || before === null)
     return {
       records: [latest],
       fields,
-      remember,
+      stateUpdate,
       summary: `Initial snapshot recorded (${fields.join(', ')}).`,
     }
   const changed = fields.filter(
@@ -144,20 +148,20 @@ function differences(
     ? {
         records: [latest],
         fields: changed,
-        remember,
+        stateUpdate,
         summary: `Watched fields changed: ${changed.join(', ')}.`,
       }
-    : { remember, summary: `Watched fields unchanged (${fields.join(', ')}).` }
+    : { stateUpdate, summary: `Watched fields unchanged (${fields.join(', ')}).` }
 }
 
-const namesIn = (record: WatchRecord): string[] =>
+const fieldNamesOf = (record: WatchRecord): string[] =>
   typeof record === 'object' && record !== null ? Object.keys(record) : []
 
-function crossed(
+function checkThreshold(
   rule: Extract<WatchStateRule, { op: 'crossed' }>,
   latest: WatchRecord,
   before: WatchDetectorState,
-): Finding {
+): RuleResult {
   const { field, below, above, rearmAt, forTicks = 1 } = rule
   const value = numberIn(getField(latest, field))
   if (value === null) return { summary: `Metric "${field}" is missing or non-numeric.` }
@@ -167,31 +171,31 @@ function crossed(
   const isPast = (below !== undefined && value < below) || (above !== undefined && value > above)
   const consecutive = isArmed && isPast ? (wasArmed ? (before.consecutive ?? 0) : 0) + 1 : 0
   const fires = isArmed && consecutive >= forTicks
-  const remember = {
+  const stateUpdate = {
     armed: fires && rearmAt !== undefined ? false : isArmed,
     consecutive,
     lastRecord: latest,
   }
   return fires
-    ? { records: [latest], fields: [field], remember, summary: `${field}=${value} crossed threshold.` }
-    : { remember, summary: `${field}=${value} did not trigger threshold check.` }
+    ? { records: [latest], fields: [field], stateUpdate, summary: `${field}=${value} crossed threshold.` }
+    : { stateUpdate, summary: `${field}=${value} did not trigger threshold check.` }
 }
 
-function transition(
+function checkTransition(
   { field, to }: Extract<WatchStateRule, { op: 'transition' }>,
   latest: WatchRecord,
   before: PredicateValue | undefined,
-): Finding {
+): RuleResult {
   if (latest === null) return { summary: 'No record available for state transition check.' }
   const found = getField(latest, field)
   const value = typeof found === 'object' || found === undefined ? null : (found as PredicateValue)
-  const remember = { lastValue: value, lastRecord: latest }
+  const stateUpdate = { lastValue: value, lastRecord: latest }
   return value === to && before !== value
-    ? { records: [latest], fields: [field], remember, summary: `${field} transitioned to ${to}.` }
-    : { remember, summary: `${field} (${value}) did not transition to ${to}.` }
+    ? { records: [latest], fields: [field], stateUpdate, summary: `${field} transitioned to ${to}.` }
+    : { stateUpdate, summary: `${field} (${value}) did not transition to ${to}.` }
 }
 
 /** NaN, which is older than nothing, for what is no time. */
-function timeIn(value: unknown): number {
+function parseTime(value: unknown): number {
   return typeof value === 'number' ? value : typeof value === 'string' ? Date.parse(value) : Number.NaN
 }

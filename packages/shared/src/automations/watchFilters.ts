@@ -11,9 +11,9 @@ interface FilteredRecords<Item> {
 }
 
 /** The value at a path such as "from.address" or "labels.0". */
-export function getField(record: WatchRecord, path: string): unknown {
+export function getField(record: WatchRecord, fieldPath: string): unknown {
   let value = record
-  for (const name of path.split('.')) {
+  for (const name of fieldPath.split('.')) {
     if (typeof value !== 'object' || value === null || !Object.hasOwn(value, name)) return undefined
     value = (value as Record<string, unknown>)[name]
   }

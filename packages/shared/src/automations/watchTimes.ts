@@ -4,8 +4,8 @@
 const UNITS: Readonly<Record<string, number>> = { s: 1000, m: 60_000, h: 3_600_000, d: 86_400_000 }
 
 /** 0 for what is no duration. */
-export function parseWatchDurationMs(text: string): number {
-  const [, amount, unit] = /^(\d+(?:\.\d+)?)\s*([smhd])$/i.exec(text.trim()) ?? []
+export function parseWatchDurationMs(duration: string): number {
+  const [, amount, unit] = /^(\d+(?:\.\d+)?)\s*([smhd])$/i.exec(duration.trim()) ?? []
   return amount && unit ? Math.round(Number(amount) * UNITS[unit.toLowerCase()]!) : 0
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { randomPatterns } from '../testing/randomPatterns.ts'
+import { createPatternGenerator } from '../testing/createPatternGenerator.ts'
 import { compileSafePattern } from './safePattern.ts'
 import type { WatchStateRule } from './task.ts'
 import { evaluateStatefulWatchDetector, type WatchDetectorState } from './watchChanges.ts'
@@ -66,7 +66,7 @@ test('patterns that repeat what repeats are refused, at any depth', () => {
  * surrogates: some engines find places in their middle.
  */
 test.each([1, 2, 3])('random patterns find what the engine finds (seed %i)', seed => {
-  const random = randomPatterns(seed)
+  const random = createPatternGenerator(seed)
   let compared = 0
   for (let round = 0; round < 4000; round++) {
     const source = random.pattern()
@@ -80,7 +80,11 @@ test.each([1, 2, 3])('random patterns find what the engine finds (seed %i)', see
 })
 
 /** Plays readings one after the other and counts the records that each check reports. */
-function play(stateRule: WatchStateRule | undefined, readings: readonly (readonly unknown[])[], nowMs = 0) {
+function countReportedRecords(
+  stateRule: WatchStateRule | undefined,
+  readings: readonly (readonly unknown[])[],
+  nowMs = 0,
+) {
   let prevState: WatchDetectorState | undefined
   return readings.map(records => {
     const result = evaluateStatefulWatchDetector({
@@ -98,30 +102,43 @@ function play(stateRule: WatchStateRule | undefined, readings: readonly (readonl
 const values = (...list: unknown[]) => list.map(n => [{ n }])
 
 test('each rule fires when it should', () => {
-  expect(play(undefined, [[], [], [1, 2], [1, 2], []])).toEqual([0, 0, 2, 0, 0])
-  expect(play({ op: 'latest' }, [[], [1, 2], [1]])).toEqual([0, 1, 1])
-  expect(play({ op: 'new_items' }, [[{ id: 1 }, { id: 1 }], [{ id: 2 }, { id: 1 }], []])).toEqual([1, 1, 0])
-  expect(play({ op: 'diff', watch: ['n'] }, [[], [{ n: 1 }], [{ n: 1, m: 2 }], [{ n: 2 }]])).toEqual([
-    0, 1, 0, 1,
-  ])
-  expect(play({ op: 'diff' }, [[{ text: 'a' }], [{ text: 'a' }], [{ text: 'b' }]])).toEqual([1, 0, 1])
+  expect(countReportedRecords(undefined, [[], [], [1, 2], [1, 2], []])).toEqual([0, 0, 2, 0, 0])
+  expect(countReportedRecords({ op: 'latest' }, [[], [1, 2], [1]])).toEqual([0, 1, 1])
   expect(
-    play(
+    countReportedRecords({ op: 'new_items' }, [[{ id: 1 }, { id: 1 }], [{ id: 2 }, { id: 1 }], []]),
+  ).toEqual([1, 1, 0])
+  expect(
+    countReportedRecords({ op: 'diff', watch: ['n'] }, [[], [{ n: 1 }], [{ n: 1, m: 2 }], [{ n: 2 }]]),
+  ).toEqual([0, 1, 0, 1])
+  expect(countReportedRecords({ op: 'diff' }, [[{ text: 'a' }], [{ text: 'a' }], [{ text: 'b' }]])).toEqual([
+    1, 0, 1,
+  ])
+  expect(
+    countReportedRecords(
       { op: 'transition', field: 'n', to: 'merged' },
       values('open', 'merged', 'merged', 'open', 'merged'),
     ),
   ).toEqual([0, 1, 0, 0, 1])
-  expect(play({ op: 'crossed', field: 'n', above: 100 }, values(150, 160, null, 20))).toEqual([1, 1, 0, 0])
+  expect(countReportedRecords({ op: 'crossed', field: 'n', above: 100 }, values(150, 160, null, 20))).toEqual(
+    [1, 1, 0, 0],
+  )
   const once = { op: 'crossed', field: 'n', below: 10, rearmAt: 20, forTicks: 2 } as const
-  expect(play(once, values(5, 5, 5, 15, 5, 25, 5, 5))).toEqual([0, 1, 0, 0, 0, 0, 0, 1])
+  expect(countReportedRecords(once, values(5, 5, 5, 15, 5, 25, 5, 5))).toEqual([0, 1, 0, 0, 0, 0, 0, 1])
   const hour = 3_600_000
   const times = [{ at: 0 }, { at: new Date(2 * hour).toISOString() }, { at: 'never' }]
-  expect(play({ op: 'stale', timeField: 'at', olderThan: '1.5h' }, [times], 3 * hour)).toEqual([1])
+  expect(
+    countReportedRecords({ op: 'stale', timeField: 'at', olderThan: '1.5h' }, [times], 3 * hour),
+  ).toEqual([1])
 })
 
 test('a long list reports each item once, and what left it is forgotten', () => {
   const items = (from: number, to: number) => Array.from({ length: to - from }, (_, n) => ({ id: from + n }))
-  const counts = play({ op: 'new_items' }, [items(0, 2500), items(0, 2500), items(2400, 4500), items(0, 10)])
+  const counts = countReportedRecords({ op: 'new_items' }, [
+    items(0, 2500),
+    items(0, 2500),
+    items(2400, 4500),
+    items(0, 10),
+  ])
   expect(counts).toEqual([2500, 0, 2000, 10])
 })
 

@@ -3,7 +3,7 @@ export const MCP_CONNECTOR_MAX_NAME_LENGTH = 60
 export const MCP_CONNECTOR_SERVER_NAME_SUFFIX = '_connector'
 export const MCP_CONNECTOR_MENTION_PATH_PREFIX = 'connector://'
 
-const LONGEST_SLUG = 24
+const MAX_SLUG_LENGTH = 24
 
 /** The name of a connector that was given none. Throws when the address doesn't parse. */
 export function defaultMcpConnectorName(url: string): string {
@@ -17,12 +17,12 @@ export function mcpConnectorSlug(name: string): string {
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '_')
     .replace(/^_|_$/g, '')
-  const named = /^[a-z]/.test(plain) ? plain : withoutEnd(`mcp_${plain}`)
+  const named = /^[a-z]/.test(plain) ? plain : trimTrailingUnderscore(`mcp_${plain}`)
   const own = named.startsWith('tarn') ? `custom_${named}` : named
-  return withoutEnd(own.slice(0, LONGEST_SLUG))
+  return trimTrailingUnderscore(own.slice(0, MAX_SLUG_LENGTH))
 }
 
-const withoutEnd = (slug: string) => slug.replace(/_$/, '')
+const trimTrailingUnderscore = (slug: string) => slug.replace(/_$/, '')
 
 /** The name under which agents find the tools of a preset or of a slug. */
 export function mcpConnectorServerName(presetIdOrSlug: string): string {

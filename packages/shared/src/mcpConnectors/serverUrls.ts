@@ -7,23 +7,23 @@ const KEY_PARAMS: ReadonlySet<string> = new Set(['key', 'ak', 'api_key', 'apikey
 type McpConnectorUrlCheck = { ok: true; url: string } | { ok: false; reason: string }
 
 /** The same server always has the same address afterwards. */
-export function normalizeMcpConnectorUrl(typed: string): McpConnectorUrlCheck {
-  const text = typed.trim()
-  if (!text) return refused('Enter the server URL.')
-  if (text.length > MCP_CONNECTOR_MAX_URL_LENGTH) return refused('The URL is too long.')
-  const url = parsed(text)
-  if (!url) return refused(`Enter a full URL, like ${MCP_CONNECTOR_EXAMPLE_URL}.`)
-  if (url.protocol !== 'https:') return refused('The URL must start with https://.')
-  if (url.username || url.password) return refused('Remove the user name or password from the URL.')
+export function normalizeMcpConnectorUrl(userInput: string): McpConnectorUrlCheck {
+  const text = userInput.trim()
+  if (!text) return invalidUrl('Enter the server URL.')
+  if (text.length > MCP_CONNECTOR_MAX_URL_LENGTH) return invalidUrl('The URL is too long.')
+  const url = parseUrl(text)
+  if (!url) return invalidUrl(`Enter a full URL, like ${MCP_CONNECTOR_EXAMPLE_URL}.`)
+  if (url.protocol !== 'https:') return invalidUrl('The URL must start with https://.')
+  if (url.username || url.password) return invalidUrl('Remove the user name or password from the URL.')
   // Names of one's own network, which mean another machine elsewhere.
-  if (!url.hostname.includes('.')) return refused("Use the server's public address.")
+  if (!url.hostname.includes('.')) return invalidUrl("Use the server's public address.")
   url.hash = ''
   return { ok: true, url: url.href }
 }
 
-const refused = (reason: string): McpConnectorUrlCheck => ({ ok: false, reason })
+const invalidUrl = (reason: string): McpConnectorUrlCheck => ({ ok: false, reason })
 
-function parsed(text: string): URL | null {
+function parseUrl(text: string): URL | null {
   try {
     return new URL(text)
   } catch {

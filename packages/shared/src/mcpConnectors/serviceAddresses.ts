@@ -14,7 +14,7 @@ export interface McpServiceAddresses {
 }
 
 /** An endpoint that isn't known. The name is reserved and leads nowhere, so that no stranger is sent a sign-in. */
-const notSet = (service: string) => `https://mcp.${service}.example/`
+const placeholderUrl = (service: string) => `https://mcp.${service}.example/`
 
 export const MCP_SERVICE_ADDRESSES = {
   supabase: {
@@ -22,8 +22,8 @@ export const MCP_SERVICE_ADDRESSES = {
     docsUrl: 'https://supabase.com/docs/guides/getting-started/mcp',
   },
   vercel: { url: 'https://mcp.vercel.com/', docsUrl: 'https://vercel.com/docs/mcp/vercel-mcp' },
-  workos: { url: notSet('workos'), docsUrl: 'https://workos.com/docs' },
-  convex: { url: notSet('convex'), docsUrl: 'https://docs.convex.dev/' },
+  workos: { url: placeholderUrl('workos'), docsUrl: 'https://workos.com/docs' },
+  convex: { url: placeholderUrl('convex'), docsUrl: 'https://docs.convex.dev/' },
   cloudflare: {
     url: 'https://bindings.mcp.cloudflare.com/mcp',
     docsUrl: 'https://developers.cloudflare.com/agents/model-context-protocol/',
@@ -45,7 +45,7 @@ export const MCP_SERVICE_ADDRESSES = {
   todoist: { url: 'https://ai.todoist.net/mcp', docsUrl: 'https://developer.todoist.com/' },
   posthog: { url: 'https://mcp.posthog.com/mcp', docsUrl: 'https://posthog.com/docs/model-context-protocol' },
   netlify: { url: 'https://netlify-mcp.netlify.app/mcp', docsUrl: 'https://docs.netlify.com/' },
-  railway: { url: notSet('railway'), docsUrl: 'https://docs.railway.com/' },
+  railway: { url: placeholderUrl('railway'), docsUrl: 'https://docs.railway.com/' },
   prisma: { url: 'https://mcp.prisma.io/mcp', docsUrl: 'https://www.prisma.io/docs' },
   huggingface: { url: 'https://huggingface.co/mcp', docsUrl: 'https://huggingface.co/settings/mcp' },
   amap: {
@@ -81,7 +81,7 @@ export const MCP_SERVICE_ADDRESSES = {
     iconUrl: 'https://www.mcdonalds.com.cn/favicon.ico',
   },
   luckin: {
-    url: notSet('luckin'),
+    url: placeholderUrl('luckin'),
     docsUrl: 'https://www.lkcoffee.com/',
     iconHost: 'www.lkcoffee.com',
   },

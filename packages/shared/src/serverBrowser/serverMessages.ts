@@ -8,16 +8,16 @@ export interface BrowserTab {
   loading: boolean
 }
 
-type Test<Value> = (value: unknown) => value is Value
+type TypeGuard<Value> = (value: unknown) => value is Value
 
-const text: Test<string> = value => typeof value === 'string'
-const number: Test<number> = (value): value is number => Number.isFinite(value)
-const flag: Test<boolean> = value => typeof value === 'boolean'
-const textOrNull: Test<string | null> = value => value === null || text(value)
-const textIfTold: Test<string | undefined> = value => value === undefined || text(value)
-const tabs: Test<BrowserTab[]> = value => Array.isArray(value) && value.every(isTab)
+const text: TypeGuard<string> = value => typeof value === 'string'
+const number: TypeGuard<number> = (value): value is number => Number.isFinite(value)
+const flag: TypeGuard<boolean> = value => typeof value === 'boolean'
+const textOrNull: TypeGuard<string | null> = value => value === null || text(value)
+const optionalText: TypeGuard<string | undefined> = value => value === undefined || text(value)
+const tabs: TypeGuard<BrowserTab[]> = value => Array.isArray(value) && value.every(isTab)
 
-function oneOf<const Word extends string>(...words: readonly Word[]): Test<Word> {
+function oneOf<const Word extends string>(...words: readonly Word[]): TypeGuard<Word> {
   return (value): value is Word => (words as readonly unknown[]).includes(value)
 }
 
@@ -34,7 +34,7 @@ const MESSAGES = {
   error: { message: text },
   reveal: { tabId: text },
   /** A dialog that waits for an answer. Not every desktop tells which tab asks. */
-  dialogOpen: { id: text, kind: text, message: text, defaultPrompt: text, tabId: textIfTold },
+  dialogOpen: { id: text, kind: text, message: text, defaultPrompt: text, tabId: optionalText },
   dialogClosed: { id: text },
   fileChooser: { id: text, multiple: flag, accept: text },
   fileChooserClosed: { id: text },
@@ -43,7 +43,7 @@ const MESSAGES = {
   navigationBlocked: { host: text },
 }
 
-type Fields<Tests> = { [Name in keyof Tests]: Tests[Name] extends Test<infer Value> ? Value : never }
+type Fields<Tests> = { [Name in keyof Tests]: Tests[Name] extends TypeGuard<infer Value> ? Value : never }
 
 export type ServerBrowserServerMessage = {
   [Type in keyof typeof MESSAGES]: { type: Type } & Fields<(typeof MESSAGES)[Type]>
@@ -55,14 +55,14 @@ export type ServerBrowserMessage<Type extends ServerBrowserServerMessage['type']
   { type: Type }
 >
 
-const tests = new Map<unknown, [name: string, test: Test<unknown>][]>(
+const fieldGuards = new Map<unknown, [name: string, test: TypeGuard<unknown>][]>(
   Object.entries(MESSAGES).map(([type, fields]) => [type, Object.entries(fields)]),
 )
 
 /** Null for whatever is no whole message: half of one would show a state that the browser never had. */
 export function decodeServerBrowserServerMessage(json: string): ServerBrowserServerMessage | null {
   const given = parsedRecord(json)
-  const fields = given && tests.get(given.type)
+  const fields = given && fieldGuards.get(given.type)
   if (!fields) return null
   const message: Record<string, unknown> = { type: given.type }
   for (const [name, test] of fields) {

@@ -2,50 +2,50 @@
 import { useIsFocused } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
-import { useKeptForm } from '@/features/sessions/keptForms'
+import { useFormDraft } from '@/features/sessions/formDrafts'
 import { useT } from '@/i18n'
 import { optional, record, text } from '@/tarn/shapes/shapes'
 import { Segments } from '@/ui/choices/Segments'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
-import { useAppRoutes } from '../useAppRoutes'
 import { useApps, useAppsStore } from '../useApps'
+import { useAppsNavigation } from '../useAppsNavigation'
 import { ConnectorForm } from './ConnectorForm'
 import { addedConnectorItem } from './customConnector'
-import { MarketplaceForm, type NewMarketplace } from './MarketplaceForm'
-import { useConnectorForm } from './useConnectorForm'
+import { MarketplaceForm, type MarketplaceFormValues } from './MarketplaceForm'
+import { useCustomConnectorForm } from './useConnectorForm'
 
-const marketplaceShape = record({ source: optional(text), refName: optional(text) })
-const NEW_MARKETPLACE: NewMarketplace = { source: '', refName: '' }
+const marketplaceDraftShape = record({ source: optional(text), refName: optional(text) })
+const EMPTY_MARKETPLACE: MarketplaceFormValues = { source: '', refName: '' }
 
 /** One adding at a time, whichever page it was begun on; a failure stands there until something else is tried. */
-export interface Adding {
+export interface FormSubmitHandle {
   busy: boolean
   run: (work: () => Promise<unknown>, onFailure?: (failure: unknown) => void) => Promise<void>
-  forgetFailure: () => void
+  clearFailure: () => void
 }
 
 export function AddConnectorScreen() {
   const t = useT()
-  const { mode } = useAddressParams<{ mode?: string }>()
+  const { mode } = useRouteParams<{ mode?: string }>()
   const [tab, setTab] = useState<'connector' | 'marketplace'>(
     mode === 'marketplace' ? 'marketplace' : 'connector',
   )
-  const connector = useConnectorForm()
-  const marketplace = useKeptForm('new marketplace', marketplaceShape, NEW_MARKETPLACE)
-  useShowAdded(connector.empty)
+  const connector = useCustomConnectorForm()
+  const marketplace = useFormDraft('new marketplace', marketplaceDraftShape, EMPTY_MARKETPLACE)
+  useOpenAddedConnector(connector.clearForm)
   const [failure, setFailure] = useState<string | null>(null)
   const { busy, run } = useOneAtATime()
 
-  const forgetFailure = () => setFailure(null)
-  const adding: Adding = {
+  const clearFailure = () => setFailure(null)
+  const submission: FormSubmitHandle = {
     busy,
-    forgetFailure,
+    clearFailure,
     run: (work, onFailure) =>
       run(
         reason => {
@@ -53,12 +53,12 @@ export function AddConnectorScreen() {
           setFailure(failureText(reason))
         },
         () => {
-          forgetFailure()
+          clearFailure()
           return work()
         },
       ),
   }
-  const failed = failure && (
+  const failureMessage = failure && (
     <AppText variant="secondary" tone="danger" aria-live="polite">
       {failure}
     </AppText>
@@ -74,14 +74,14 @@ export function AddConnectorScreen() {
           ]}
           value={tab}
           onChange={next => {
-            forgetFailure()
+            clearFailure()
             setTab(next)
           }}
         />
         {tab === 'connector' ? (
-          <ConnectorForm {...connector} adding={adding} failed={failed} />
+          <ConnectorForm {...connector} submission={submission} failureMessage={failureMessage} />
         ) : (
-          <MarketplaceForm {...marketplace} adding={adding} failed={failed} />
+          <MarketplaceForm {...marketplace} submission={submission} failureMessage={failureMessage} />
         )}
       </View>
     </SettingsPage>
@@ -89,19 +89,19 @@ export function AddConnectorScreen() {
 }
 
 /** Once the user has signed in, the new connector's page takes this one's place. */
-function useShowAdded(onAdded: () => void): void {
+function useOpenAddedConnector(onAdded: () => void): void {
   const store = useAppsStore()
   const { items, adding } = useApps()
-  const { showItemInstead } = useAppRoutes()
-  const forget = useStableCallback(onAdded)
+  const { replaceWithItem } = useAppsNavigation()
+  const clearForm = useStableCallback(onAdded)
   const isFocused = useIsFocused()
-  const added = adding && addedConnectorItem(items, adding.address)?.id
+  const addedItemId = adding && addedConnectorItem(items, adding.address)?.id
   useEffect(() => {
-    if (!added || !isFocused) return
+    if (!addedItemId || !isFocused) return
     store.cancelAdding()
-    forget()
-    showItemInstead(added)
-  }, [added, isFocused, store, showItemInstead, forget])
+    clearForm()
+    replaceWithItem(addedItemId)
+  }, [addedItemId, isFocused, store, replaceWithItem, clearForm])
   // Nobody waits for it any more.
   useEffect(() => store.cancelAdding, [store])
 }

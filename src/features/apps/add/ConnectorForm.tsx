@@ -3,38 +3,38 @@ import { MCP_CONNECTOR_EXAMPLE_URL } from '@tarn/shared/mcpConnectors'
 import { type ReactNode, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { type TextKey, tMaybe, useT } from '@/i18n'
-import { OPTIONAL } from '@/i18n/words'
+import { OPTIONAL_LABEL } from '@/i18n/words'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { DrillRow } from '@/ui/choices/DrillRow'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { SettingsChoiceRow } from '@/ui/settings/SettingsKit'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { codeOf } from '../appWording'
-import { CopyCard } from '../CopyCard'
-import { useAppRoutes } from '../useAppRoutes'
+import { errorCode } from '../appWording'
+import { CopyableTextCard } from '../CopyableTextCard'
 import { useApps, useAppsStore } from '../useApps'
-import { WaitingForSignIn } from '../WaitingForSignIn'
-import type { Adding } from './AddConnectorScreen'
+import { useAppsNavigation } from '../useAppsNavigation'
+import { WaitingForAppSignIn } from '../WaitingForSignIn'
+import type { FormSubmitHandle } from './AddConnectorScreen'
 import {
-  type ConnectorAuth,
+  type ConnectorSignInMethod,
   type CustomConnectorCheck,
   type CustomConnectorForm,
   checkCustomConnector,
   customConnectorDefaultName,
 } from './customConnector'
 
-const WAYS: readonly (readonly [auth: ConnectorAuth, label: TextKey, hint: TextKey])[] = [
+const AUTH_OPTIONS: readonly (readonly [auth: ConnectorSignInMethod, label: TextKey, hint: TextKey])[] = [
   ['auto', 'Automatic', "No sign-in, or the server's own sign-in page in your browser."],
   ['key', 'API key or token', 'Sent to the server as a bearer token, and kept on your computer.'],
   ['ownApp', 'My own OAuth app', 'For servers that only sign in through an app you registered with them.'],
 ]
 
 /** By the computer's refusal. */
-const WAY_ASKED_FOR = new Map<unknown, ConnectorAuth>([
+const REQUIRED_AUTH_BY_ERROR_CODE = new Map<unknown, ConnectorSignInMethod>([
   ['mcp-connector-api-key-required', 'key'],
   ['mcp-connector-client-required', 'ownApp'],
 ])
@@ -42,52 +42,58 @@ const WAY_ASKED_FOR = new Map<unknown, ConnectorAuth>([
 interface ConnectorFormProps {
   form: CustomConnectorForm
   change: (some: Partial<CustomConnectorForm>) => void
-  empty: () => void
-  adding: Adding
-  failed: ReactNode
+  clearForm: () => void
+  submission: FormSubmitHandle
+  failureMessage: ReactNode
 }
 
-export function ConnectorForm({ form, change: onChange, empty, adding, failed }: ConnectorFormProps) {
+export function ConnectorForm({
+  form,
+  change: onChange,
+  clearForm,
+  submission,
+  failureMessage,
+}: ConnectorFormProps) {
   const t = useT()
   const store = useAppsStore()
   const { adding: signingIn } = useApps()
-  const { showItemInstead } = useAppRoutes()
+  const { replaceWithItem } = useAppsNavigation()
   const setup = useRemote('apps.connectorSetup').data
-  const [wrong, setWrong] = useState<Extract<CustomConnectorCheck, { ok: false }> | null>(null)
+  const [invalidField, setInvalidField] = useState<Extract<CustomConnectorCheck, { ok: false }> | null>(null)
   const [sheet, setSheet] = useState<'sign-in' | 'terms' | null>(null)
 
   const change = (some: Partial<CustomConnectorForm>) => {
-    setWrong(null)
-    adding.forgetFailure()
+    setInvalidField(null)
+    submission.clearFailure()
     onChange(some)
   }
   const field = (name: Exclude<keyof CustomConnectorForm, 'auth'>) => ({
     value: form[name],
-    editable: !adding.busy,
+    editable: !submission.busy,
     onChangeText: (text: string) => change({ [name]: text }),
-    ...(wrong?.field === name && { error: tMaybe(wrong.reason) }),
+    ...(invalidField?.field === name && { error: tMaybe(invalidField.reason) }),
   })
-  const optional = (label: string) => t(OPTIONAL, { label })
-  const isOutOfReach = form.auth !== 'key' && setup?.signInReachable === false
+  const optional = (label: string) => t(OPTIONAL_LABEL, { label })
+  const isSignInUnreachable = form.auth !== 'key' && setup?.signInReachable === false
 
   const connect = () => {
     const check = checkCustomConnector(form)
-    if (!check.ok) return setWrong(check)
-    const goOn = fromHere()
+    if (!check.ok) return setInvalidField(check)
+    const ifStillHere = guardNavigation()
     const add = async () => {
       const { id } = await store.addConnector(check.request)
       if (!id) return
-      empty()
-      goOn(() => showItemInstead(id))
+      clearForm()
+      ifStillHere(() => replaceWithItem(id))
     }
-    void adding.run(add, failure => {
+    void submission.run(add, failure => {
       // The fields that are missing come into sight.
-      const auth = WAY_ASKED_FOR.get(codeOf(failure))
+      const auth = REQUIRED_AUTH_BY_ERROR_CODE.get(errorCode(failure))
       if (auth) onChange({ auth })
     })
   }
 
-  const way = WAYS.find(([auth]) => auth === form.auth)
+  const selectedOption = AUTH_OPTIONS.find(([auth]) => auth === form.auth)
   return (
     <>
       <FormField
@@ -104,8 +110,8 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
       <ChoiceCard>
         <DrillRow
           label={t('Sign-in')}
-          value={way && t(way[1])}
-          disabled={adding.busy}
+          value={selectedOption && t(selectedOption[1])}
+          disabled={submission.busy}
           onPress={() => {
             haptics.selection()
             setSheet('sign-in')
@@ -116,9 +122,9 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
       {form.auth === 'ownApp' && (
         <>
           {setup && (
-            <CopyCard
+            <CopyableTextCard
               title={t('Redirect URL for your OAuth app')}
-              spoken={t('Copy redirect URL')}
+              accessibilityLabel={t('Copy redirect URL')}
               text={setup.redirectUrl}
             />
           )}
@@ -126,7 +132,7 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
           <FormField secret label={optional(t('Client secret'))} {...field('clientSecret')} />
         </>
       )}
-      {isOutOfReach && (
+      {isSignInUnreachable && (
         <AppText variant="secondary" tone="caution">
           {t(
             "If this server asks you to sign in, the sign-in finishes at your computer's own address, which this phone cannot open. Add it from Tarn on your computer instead.",
@@ -134,16 +140,16 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
         </AppText>
       )}
       {signingIn ? (
-        <WaitingForSignIn url={signingIn.url} onCancel={store.cancelAdding} />
+        <WaitingForAppSignIn url={signingIn.url} onCancel={store.cancelAdding} />
       ) : (
         <PrimaryButton
           label={t('Connect')}
-          busy={adding.busy}
-          disabled={form.url.trim() === '' || isOutOfReach}
+          busy={submission.busy}
+          disabled={form.url.trim() === '' || isSignInUnreachable}
           onPress={connect}
         />
       )}
-      {failed}
+      {failureMessage}
       <ChoiceCard>
         <DrillRow
           label={t('Permissions and terms')}
@@ -161,7 +167,7 @@ export function ConnectorForm({ form, change: onChange, empty, adding, failed }:
         testID="connector-auth-sheet"
       >
         <ChoiceCard radio label={t('Sign-in')}>
-          {WAYS.map(([auth, label, hint]) => (
+          {AUTH_OPTIONS.map(([auth, label, hint]) => (
             <SettingsChoiceRow
               key={auth}
               label={t(label)}

@@ -1,42 +1,42 @@
 // The place that plugins come from: a repository, and which branch or tag of it.
 import type { ReactNode } from 'react'
 import { useT } from '@/i18n'
-import { OPTIONAL } from '@/i18n/words'
+import { OPTIONAL_LABEL } from '@/i18n/words'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useAppsStore } from '../useApps'
-import type { Adding } from './AddConnectorScreen'
+import type { FormSubmitHandle } from './AddConnectorScreen'
 
-export interface NewMarketplace {
+export interface MarketplaceFormValues {
   source: string
   refName: string
 }
 
 interface MarketplaceFormProps {
-  form: NewMarketplace
-  change: (some: Partial<NewMarketplace>) => void
-  takeSent: (sent: NewMarketplace) => void
-  adding: Adding
-  failed: ReactNode
+  form: MarketplaceFormValues
+  change: (some: Partial<MarketplaceFormValues>) => void
+  removeSent: (sent: MarketplaceFormValues) => void
+  submission: FormSubmitHandle
+  failureMessage: ReactNode
 }
 
 export function MarketplaceForm(props: MarketplaceFormProps) {
-  const { form, takeSent, adding, failed } = props
+  const { form, removeSent, submission, failureMessage } = props
   const t = useT()
   const store = useAppsStore()
   const source = form.source.trim()
-  const change = (some: Partial<NewMarketplace>) => {
-    adding.forgetFailure()
+  const change = (some: Partial<MarketplaceFormValues>) => {
+    submission.clearFailure()
     props.change(some)
   }
   const add = () => {
-    const goOn = fromHere()
-    return adding.run(async () => {
+    const ifStillHere = guardNavigation()
+    return submission.run(async () => {
       await store.addMarketplace({ source, refName: form.refName.trim() || null })
-      takeSent(form)
-      goOn(leaveScreen)
+      removeSent(form)
+      ifStillHere(leaveScreen)
     })
   }
   return (
@@ -45,7 +45,7 @@ export function MarketplaceForm(props: MarketplaceFormProps) {
         label={t({ en: 'Marketplace source', zh: '市场地址' })}
         value={form.source}
         onChangeText={text => change({ source: text })}
-        editable={!adding.busy}
+        editable={!submission.busy}
         keyboardType="url"
         placeholder={t({
           en: 'owner/repo or https://github.com/...',
@@ -53,19 +53,19 @@ export function MarketplaceForm(props: MarketplaceFormProps) {
         })}
       />
       <FormField
-        label={t(OPTIONAL, { label: t({ en: 'Branch or tag', zh: '分支或标签' }) })}
+        label={t(OPTIONAL_LABEL, { label: t({ en: 'Branch or tag', zh: '分支或标签' }) })}
         value={form.refName}
         onChangeText={text => change({ refName: text })}
-        editable={!adding.busy}
+        editable={!submission.busy}
         placeholder="main"
       />
       <PrimaryButton
         label={t({ en: 'Add marketplace', zh: '添加插件市场' })}
-        busy={adding.busy}
+        busy={submission.busy}
         disabled={source === ''}
         onPress={() => void add()}
       />
-      {failed}
+      {failureMessage}
     </>
   )
 }

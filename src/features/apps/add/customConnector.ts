@@ -7,14 +7,14 @@ import {
 } from '@tarn/shared/mcpConnectors'
 import type { TextKey } from '@/i18n'
 import type { AppItem, CustomConnectorRequest } from '@/tarn/apps/records'
-import { withoutKey } from '@/tarn/apps/webAddress'
+import { withoutApiKey } from '@/tarn/apps/webUrls'
 
-export type ConnectorAuth = 'auto' | 'key' | 'ownApp'
+export type ConnectorSignInMethod = 'auto' | 'key' | 'ownApp'
 
 export interface CustomConnectorForm {
   url: string
   name: string
-  auth: ConnectorAuth
+  auth: ConnectorSignInMethod
   /** What is typed for one way of signing in stays while another is chosen, and isn't sent. */
   apiKey: string
   clientId: string
@@ -34,15 +34,15 @@ export type CustomConnectorCheck =
   | { ok: true; request: CustomConnectorRequest }
   | { ok: false; field: Exclude<keyof CustomConnectorForm, 'auth'>; reason: string }
 
-const LONGEST_KEY = 512
-const LONGEST_CLIENT_ID = 256
+const MAX_KEY_LENGTH = 512
+const MAX_CLIENT_ID_LENGTH = 256
 
 export function checkCustomConnector(form: CustomConnectorForm): CustomConnectorCheck {
   const address = normalizeMcpConnectorUrl(form.url)
   if (!address.ok) return { ok: false, field: 'url', reason: address.reason }
   const name = form.name.trim()
   if (name.length > MCP_CONNECTOR_MAX_NAME_LENGTH) {
-    return wrong('name', 'Use a shorter name (60 characters at most).')
+    return invalidField('name', 'Use a shorter name (60 characters at most).')
   }
   const request = { url: address.url, ...(name && { name }) }
   switch (form.auth) {
@@ -50,22 +50,27 @@ export function checkCustomConnector(form: CustomConnectorForm): CustomConnector
       return { ok: true, request }
     case 'key': {
       const apiKey = form.apiKey.trim()
-      if (!apiKey) return wrong('apiKey', 'Enter the API key or token.')
-      if (apiKey.length > LONGEST_KEY) return wrong('apiKey', 'This key is too long.')
+      if (!apiKey) return invalidField('apiKey', 'Enter the API key or token.')
+      if (apiKey.length > MAX_KEY_LENGTH) return invalidField('apiKey', 'This key is too long.')
       return { ok: true, request: { ...request, apiKey } }
     }
     case 'ownApp': {
       const clientId = form.clientId.trim()
       const clientSecret = form.clientSecret.trim()
-      if (!clientId) return wrong('clientId', "Enter your OAuth app's client ID.")
-      if (clientId.length > LONGEST_CLIENT_ID) return wrong('clientId', 'This client ID is too long.')
-      if (clientSecret.length > LONGEST_KEY) return wrong('clientSecret', 'This client secret is too long.')
+      if (!clientId) return invalidField('clientId', "Enter your OAuth app's client ID.")
+      if (clientId.length > MAX_CLIENT_ID_LENGTH)
+        return invalidField('clientId', 'This client ID is too long.')
+      if (clientSecret.length > MAX_KEY_LENGTH)
+        return invalidField('clientSecret', 'This client secret is too long.')
       return { ok: true, request: { ...request, clientId, ...(clientSecret && { clientSecret }) } }
     }
   }
 }
 
-const wrong = (field: Exclude<keyof CustomConnectorForm, 'auth'>, reason: TextKey): CustomConnectorCheck => ({
+const invalidField = (
+  field: Exclude<keyof CustomConnectorForm, 'auth'>,
+  reason: TextKey,
+): CustomConnectorCheck => ({
   ok: false,
   field,
   reason,
@@ -81,8 +86,8 @@ export function customConnectorDefaultName(url: string): string {
  * The connector that was added at an address, once it works. The computer lists it without a key that stood in it, and may
  * know the address of a service better than this app does.
  */
-export function addedConnectorItem(items: readonly AppItem[], address: string): AppItem | undefined {
-  const url = withoutKey(address)
+export function addedConnectorItem(items: readonly AppItem[], serverUrl: string): AppItem | undefined {
+  const url = withoutApiKey(serverUrl)
   const preset = MCP_CONNECTOR_PRESETS.find(each => each.url === url)
   return items.find(({ state, ref, endpoint }) => {
     if (ref.kind !== 'connector' || state !== 'connected') return false

@@ -1,13 +1,13 @@
 // What is typed of a connector stays until it is added, but for its secrets: those are held as long as the page is there.
 import { splitMcpConnectorUrlApiKey } from '@tarn/shared/mcpConnectors'
 import { useState } from 'react'
-import { useKeptForm } from '@/features/sessions/keptForms'
+import { useFormDraft } from '@/features/sessions/formDrafts'
 import { oneOf, optional, record, text } from '@/tarn/shapes/shapes'
 import { type CustomConnectorForm, EMPTY_CUSTOM_CONNECTOR } from './customConnector'
 
 type Secrets = Pick<CustomConnectorForm, 'apiKey' | 'clientSecret'>
 
-const shape = record({
+const connectorDraftShape = record({
   url: optional(text),
   name: optional(text),
   auth: optional(oneOf('auto', 'key', 'ownApp')),
@@ -15,7 +15,7 @@ const shape = record({
 })
 
 /** Some servers take their key in the address. */
-function holdsKey(url: string): boolean {
+function hasSecretInUrl(url: string): boolean {
   try {
     return new URL(url).password !== '' || splitMcpConnectorUrlApiKey(url).apiKey !== null
   } catch {
@@ -23,25 +23,25 @@ function holdsKey(url: string): boolean {
   }
 }
 
-export function useConnectorForm() {
-  const kept = useKeptForm<Omit<CustomConnectorForm, keyof Secrets>>(
+export function useCustomConnectorForm() {
+  const draft = useFormDraft<Omit<CustomConnectorForm, keyof Secrets>>(
     'new connector',
-    shape,
+    connectorDraftShape,
     EMPTY_CUSTOM_CONNECTOR,
   )
   const [secrets, setSecrets] = useState<Secrets & { url?: string }>({ apiKey: '', clientSecret: '' })
-  const form: CustomConnectorForm = { ...kept.form, ...secrets }
+  const form: CustomConnectorForm = { ...draft.form, ...secrets }
   return {
     form,
     change(some: Partial<CustomConnectorForm>) {
       const { apiKey, clientSecret, url, ...others } = { ...form, ...some }
-      const isSecret = holdsKey(url)
+      const isSecret = hasSecretInUrl(url)
       setSecrets({ apiKey, clientSecret, ...(isSecret && { url }) })
-      kept.change({ ...others, url: isSecret ? '' : url })
+      draft.change({ ...others, url: isSecret ? '' : url })
     },
-    empty() {
+    clearForm() {
       setSecrets({ apiKey: '', clientSecret: '' })
-      kept.takeSent(kept.form)
+      draft.removeSent(draft.form)
     },
   }
 }

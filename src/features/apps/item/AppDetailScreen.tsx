@@ -2,67 +2,67 @@
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useNothingSaved } from '@/features/connection/useConnectionLine'
-import { useWhileSeen } from '@/features/connection/useReading'
-import { useWayBack } from '@/features/shell/useWayBack'
+import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
+import { usePolling } from '@/features/connection/usePolledQuery'
+import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useT } from '@/i18n'
 import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem } from '@/tarn/apps/records'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
-import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
-import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
+import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
+import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT, CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextStyles'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { canBeTurnedOff, isAdded, skillBody } from '../appListings'
+import { canTurnAppOff, isAdded, skillBody } from '../appListings'
 import { actionLabel, failureText, itemDescription, kindLabel, removeLabel } from '../appWording'
-import { CopyCard } from '../CopyCard'
-import { isSignedIn, qrTarget } from '../qr/qrTarget'
+import { CopyableTextCard } from '../CopyableTextCard'
+import { isSignedInToService, qrTarget } from '../qr/qrTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
 import { useApps, useAppsStore } from '../useApps'
-import { ConnectBlock, type TypedValues } from './ConnectBlock'
-import { Disclosures } from './Disclosures'
-import { PendingApps } from './PendingApps'
-import { Remark } from './Remark'
+import { AppDetailNote } from './AppDetailNote'
+import { AppDetailRows } from './AppDetailRows'
+import { AppsAwaitingSignIn } from './AppsAwaitingSignIn'
+import { ConnectAppForm, type CredentialValues } from './ConnectAppForm'
 import { UseAppInChat } from './UseAppInChat'
 import { useAppDetail } from './useAppDetail'
-import { useServiceAuth } from './useServiceAuth'
+import { useServiceSignInStatus } from './useServiceAuthStatus'
 
 export function AppDetailScreen() {
   const t = useT()
-  const { id } = useAddressParams<{ id: string }>()
-  const { loading, byId, unread } = useApps()
+  const { id } = useRouteParams<{ id: string }>()
+  const { loading, itemById, unavailableNotices } = useApps()
   const { refresh } = useAppsStore()
   const { muted } = useColors()
-  const item = byId.get(id)
-  const nothingSaved = useNothingSaved()
+  const item = itemById.get(id)
+  const notSavedReason = useNotSavedOnPhoneReason()
   return (
     <SettingsPage>
       {item ? (
         <ItemPage key={id} item={item} />
       ) : (
         <View style={{ alignItems: 'center', paddingVertical: space.xxxl }}>
-          {nothingSaved ? (
+          {notSavedReason ? (
             <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-              {nothingSaved}
+              {notSavedReason}
             </AppText>
           ) : loading ? (
             <ActivityIndicator color={muted} />
-          ) : unread.length > 0 ? (
-            <Missing reason={t({ en: "Couldn't load", zh: '加载失败' })} onRetry={refresh} />
+          ) : unavailableNotices.length > 0 ? (
+            <MissingContentNotice reason={t({ en: "Couldn't load", zh: '加载失败' })} onRetry={refresh} />
           ) : (
             <AppText tone="inkSecondary">{t('This item is no longer available.')}</AppText>
           )}
@@ -78,30 +78,30 @@ function ItemPage({ item }: { item: AppItem }) {
   const { busy: busyItems } = useApps()
   const { command } = useConnection()
   const { muted } = useColors()
-  const { detail, stale, refresh } = useAppDetail(item)
-  useWhileSeen(() => store.look(item))
+  const { detail, isLoading, refresh } = useAppDetail(item)
+  usePolling(() => store.refreshItem(item))
   const [failure, setFailure] = useState<string | null>(null)
-  const [scanning, setScanning] = useState(false)
+  const [isScanning, setIsScanning] = useState(false)
 
   const { kind, state, ref, signIn, address, manualOnly } = item
   const busy = busyItems.has(item.id)
   const added = isAdded(item)
   const links = [...item.links, ...(detail.links ?? [])]
   const service = qrTarget(item, links)
-  const auth = useServiceAuth(service?.pluginId ?? null, state === 'connected')
-  const needsScan = service !== null && auth.status !== null && !isSignedIn(auth.status)
+  const auth = useServiceSignInStatus(service?.pluginId ?? null, state === 'connected')
+  const needsScan = service !== null && auth.status !== null && !isSignedInToService(auth.status)
   const offersConnect =
     kind !== 'skill' &&
     state !== 'unavailable' &&
     signIn !== 'setup' &&
     (!added || state === 'attention' || needsScan)
-  const [values, setValues] = useState<TypedValues>({})
+  const [values, setValues] = useState<CredentialValues>({})
   const isTyped = offersConnect && Object.values(values).some(value => value !== '')
   const leave = useStableCallback(async () => {
-    if (await mayDiscard(isTyped)) leaveScreen()
+    if (await confirmDiscard(isTyped)) leaveScreen()
   })
-  useWritten(isTyped)
-  useWayBack(isTyped, leave)
+  useUnsavedInput(isTyped)
+  useInterceptBack(isTyped, leave)
   const about = address ? '' : (item.about ?? detail.about ?? itemDescription(item))
   const app = chatApp(item)
 
@@ -111,15 +111,15 @@ function ItemPage({ item }: { item: AppItem }) {
     try {
       await work()
     } catch (reason) {
-      const words = failureText(reason)
-      setFailure(words)
-      tell(titleAfter(reason, title), words)
+      const message = failureText(reason)
+      setFailure(message)
+      tell(failureDialogTitle(reason, title), message)
     }
   }
-  const turn = (on: boolean) =>
+  const changeEnabled = (on: boolean) =>
     void attempt(t('Could not change'), () => {
-      const isRead = detail.skills !== undefined || detail.markdown !== undefined
-      return store.setEnabled(item, on, isRead ? detail : undefined).catch(reason => {
+      const isDetailLoaded = detail.skills !== undefined || detail.markdown !== undefined
+      return store.setEnabled(item, on, isDetailLoaded ? detail : undefined).catch(reason => {
         void refresh()
         throw reason
       })
@@ -133,66 +133,69 @@ function ItemPage({ item }: { item: AppItem }) {
       destructive: true,
     })
     if (!isSure) return
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     await attempt(t('Could not disconnect'), async () => {
       await store.disconnect(item)
       // Nothing of it is left to show.
-      if (address) goOn(leaveScreen)
+      if (address) ifStillHere(leaveScreen)
     })
   }
-  const signsOut = useOneAtATime()
+  const logOutRequest = useOneAtATime()
   const logOut = (pluginId: string) =>
-    signsOut.run('', () =>
+    logOutRequest.run('', () =>
       attempt(t({ en: 'Could not log out', zh: '退出登录失败' }), async () => {
         await command('apps.serviceAuthLogout', { pluginId })
-        auth.readAgain()
+        auth.refresh()
         void store.refresh()
         haptics.selection()
       }),
     )
-  const scanAgain = () => {
+  const openQrSheet = () => {
     haptics.selection()
-    setScanning(true)
+    setIsScanning(true)
   }
-  const scanned = () => {
-    setScanning(false)
-    auth.readAgain()
+  const onSignInChanged = () => {
+    setIsScanning(false)
+    auth.refresh()
     void store.refresh()
   }
 
   const spinner = <ActivityIndicator size="small" color={muted} />
-  const waitsForDetail = stale && (kind === 'skill' || kind === 'plugin' || (kind === 'connector' && added))
+  const showsDetailSpinner =
+    isLoading && (kind === 'skill' || kind === 'plugin' || (kind === 'connector' && added))
   return (
     <View style={{ gap: space.xl }}>
       <Stack.Screen options={androidBackHeader('', null, true, leave)} />
-      <Head item={item} about={about} />
-      {added && state !== 'attention' && <StateLine item={item} />}
+      <ItemHeader item={item} about={about} />
+      {added && state !== 'attention' && <ItemStatus item={item} />}
       {app && <UseAppInChat app={app} busy={busy} />}
       {state === 'attention' && (
-        <Remark caution>{t('The sign-in stopped working. Connect again to keep using it.')}</Remark>
+        <AppDetailNote caution>
+          {t('The sign-in stopped working. Connect again to keep using it.')}
+        </AppDetailNote>
       )}
       {added && needsScan && (
-        <Remark caution>
+        <AppDetailNote caution>
           {t({
             en: 'Authorization is missing or expired. Scan QR code again to continue.',
             zh: '扫码授权未完成或已过期，请重新扫码连接。',
           })}
-        </Remark>
+        </AppDetailNote>
       )}
-      {state === 'unavailable' && <Remark>{t('This item cannot be added from here.')}</Remark>}
+      {state === 'unavailable' && <AppDetailNote>{t('This item cannot be added from here.')}</AppDetailNote>}
       {signIn === 'setup' && !added && (
-        <Remark>{t('This one needs setting up in Tarn on your computer first.')}</Remark>
+        <AppDetailNote>{t('This one needs setting up in Tarn on your computer first.')}</AppDetailNote>
       )}
       {offersConnect && (
-        <ConnectBlock
+        <ConnectAppForm
           item={item}
           values={values}
-          onValues={setValues}
+          onValuesChange={setValues}
           detail={detail}
-          stale={stale}
-          onStale={refresh}
-          onScan={service ? scanAgain : null}
-          onAttempt={attempt}
+          isLoadingDetail={isLoading}
+          refreshDetail={refresh}
+          onScan={service ? openQrSheet : null}
+          runAction={attempt}
         />
       )}
       {failure && (
@@ -200,7 +203,7 @@ function ItemPage({ item }: { item: AppItem }) {
           {failure}
         </AppText>
       )}
-      {added && <PendingApps pluginId={item.id} />}
+      {added && <AppsAwaitingSignIn pluginId={item.id} />}
       {manualOnly && (
         <ChoiceCard>
           <SettingsRow
@@ -209,40 +212,46 @@ function ItemPage({ item }: { item: AppItem }) {
           />
         </ChoiceCard>
       )}
-      {added && canBeTurnedOff(item) && (
+      {added && canTurnAppOff(item) && (
         <ChoiceCard>
           {busy ? (
             <SettingsRow label={t('Enabled')} accessory={spinner} />
           ) : (
-            <SettingsSwitchRow label={t('Enabled')} value={state !== 'disabled'} onChange={turn} />
+            <SettingsSwitchRow label={t('Enabled')} value={state !== 'disabled'} onChange={changeEnabled} />
           )}
         </ChoiceCard>
       )}
-      {address && <CopyCard title={t('Server address')} spoken={t('Copy server address')} text={address} />}
-      {waitsForDetail && <ActivityIndicator color={muted} />}
+      {address && (
+        <CopyableTextCard
+          title={t('Server address')}
+          accessibilityLabel={t('Copy server address')}
+          text={address}
+        />
+      )}
+      {showsDetailSpinner && <ActivityIndicator color={muted} />}
       {detail.toolsNeedUpdate && !detail.tools?.length && (
-        <Remark>
+        <AppDetailNote>
           {t(
             "This computer's Tarn can't list a server's tools yet. Update Tarn on the computer to see them.",
           )}
-        </Remark>
+        </AppDetailNote>
       )}
-      <Disclosures
+      <AppDetailRows
         item={item}
         detail={detail}
         agentText={skillBody(detail.markdown ?? '')}
         links={links}
-        requirementsShown={offersConnect}
+        areRequirementsShown={offersConnect}
       />
-      {service && isSignedIn(auth.status) && (
+      {service && isSignedInToService(auth.status) && (
         <ChoiceCard>
-          <SettingsRow label={t({ en: 'Refresh QR sign-in', zh: '重新扫码授权' })} onPress={scanAgain} />
+          <SettingsRow label={t({ en: 'Refresh QR sign-in', zh: '重新扫码授权' })} onPress={openQrSheet} />
           <SettingsRow
             destructive
             showChevron={false}
             label={t({ en: 'Log out', zh: '退出登录' })}
-            accessory={signsOut.busy && spinner}
-            onPress={signsOut.busy ? undefined : () => void logOut(service.pluginId)}
+            accessory={logOutRequest.busy && spinner}
+            onPress={logOutRequest.busy ? undefined : () => void logOut(service.pluginId)}
           />
         </ChoiceCard>
       )}
@@ -260,18 +269,18 @@ function ItemPage({ item }: { item: AppItem }) {
       )}
       {ref.kind === 'service' && (
         <ServicePluginQrSheet
-          target={scanning ? service : null}
+          target={isScanning ? service : null}
           authStatus={auth.status}
-          onClose={() => setScanning(false)}
-          onConnected={scanned}
-          onLoggedOut={scanned}
+          onClose={() => setIsScanning(false)}
+          onConnected={onSignInChanged}
+          onLoggedOut={onSignInChanged}
         />
       )}
     </View>
   )
 }
 
-function Head({ item, about }: { item: AppItem; about: string }) {
+function ItemHeader({ item, about }: { item: AppItem; about: string }) {
   return (
     <View style={{ alignItems: 'center', gap: space.md }}>
       <AppIcon item={item} size={64} />
@@ -284,7 +293,7 @@ function Head({ item, about }: { item: AppItem; about: string }) {
         </AppText>
       </View>
       {about !== '' && (
-        <AppText tone="inkSecondary" numberOfLines={2} style={CENTERED_CUT_TEXT}>
+        <AppText tone="inkSecondary" numberOfLines={2} style={CENTERED_TRUNCATED_TEXT}>
           {about}
         </AppText>
       )}
@@ -292,7 +301,7 @@ function Head({ item, about }: { item: AppItem; about: string }) {
   )
 }
 
-function StateLine({ item }: { item: AppItem }) {
+function ItemStatus({ item }: { item: AppItem }) {
   const { additions, muted } = useColors()
   const isOff = item.state === 'disabled'
   return (

@@ -2,13 +2,13 @@
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import type { ChatApp } from '@/tarn/appChatReference'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { appChatTarget, chooseApp, originFor } from '../appChatSelection'
 
 interface UseAppInChatProps {
@@ -20,10 +20,10 @@ interface UseAppInChatProps {
 export function UseAppInChat({ app, busy }: UseAppInChatProps) {
   const t = useT()
   const router = useRouter()
-  const { fromChat } = useAddressParams<{ fromChat?: string }>()
+  const { fromChat } = useRouteParams<{ fromChat?: string }>()
   const { connected, computer } = useConnection()
-  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
-  const [choosing, setChoosing] = useState(false)
+  const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
+  const [isChoosing, setIsChoosing] = useState(false)
   const fingerprint = computer?.id
   const origin = originFor(fromChat, fingerprint)
   const isReady = connected && !busy
@@ -40,7 +40,7 @@ export function UseAppInChat({ app, busy }: UseAppInChatProps) {
       />
     )
   }
-  const use = (tarnbotId?: string) => {
+  const openChatWithApp = (tarnbotId?: string) => {
     const target = appChatTarget(fingerprint, tarnbotId)
     if (!isReady || !target) return
     chooseApp(target, app)
@@ -52,18 +52,18 @@ export function UseAppInChat({ app, busy }: UseAppInChatProps) {
       <PrimaryButton
         label={t('Use in a chat')}
         disabled={!isReady || !fingerprint}
-        onPress={() => setChoosing(true)}
+        onPress={() => setIsChoosing(true)}
       />
       <ChoiceSheet
-        open={choosing && isReady}
-        onClose={() => setChoosing(false)}
+        open={isChoosing && isReady}
+        onClose={() => setIsChoosing(false)}
         title={t('Choose a conversation')}
         sections={[
-          [{ label: t('New chat'), icon: 'compose', onPress: () => use() }],
+          [{ label: t('New chat'), icon: 'compose', onPress: () => openChatWithApp() }],
           tarnbots.map(({ id, name }) => ({
             label: name,
             icon: 'bot',
-            onPress: () => use(id),
+            onPress: () => openChatWithApp(id),
           })),
         ]}
       />

@@ -4,18 +4,18 @@ import { useRemote } from '@/features/connection/useRemote'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
 import { useAppsStore } from '../useApps'
 
-const NOTHING: AppDetail = {}
+const EMPTY_DETAIL: AppDetail = {}
 
-interface AskedDetail {
+interface AppDetailResult {
   /** Empty until the answer for the item as it is now is there. */
   detail: AppDetail
-  stale: boolean
+  isLoading: boolean
   refresh: () => Promise<void>
 }
 
-export function useAppDetail({ ref, signIn, state }: AppItem): AskedDetail {
+export function useAppDetail({ ref, signIn, state }: AppItem): AppDetailResult {
   const { projectId } = useAppsStore()
   const connected = state === 'connected'
   const { data, loading, refresh } = useRemote('apps.detail', { ref, signIn, connected, projectId })
-  return { detail: data ?? NOTHING, stale: loading && data === null, refresh }
+  return { detail: data ?? EMPTY_DETAIL, isLoading: loading && data === null, refresh }
 }

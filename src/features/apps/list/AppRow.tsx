@@ -3,10 +3,10 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { AppItem } from '@/tarn/apps/records'
+import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
-import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { isAdded } from '../appListings'
@@ -16,29 +16,36 @@ interface AppRowProps {
   item: AppItem
   busy: boolean
   /** The user is signing in to it in a browser. */
-  waiting: boolean
+  isSigningIn: boolean
   /** The computer is out of reach: what is to be done with it there has to wait. */
-  away: boolean
+  isOffline: boolean
   onOpen: (item: AppItem) => void
-  onAct: (item: AppItem) => void
+  onAction: (item: AppItem) => void
 }
 
-const ICON = 44
+const ICON_SIZE = 44
 /** Where the words begin. */
-export const APP_ROW_INSET = ICON + space.lg
+export const APP_ROW_TEXT_INSET = ICON_SIZE + space.lg
 
 /** Drawn again only when something that it shows changed. */
-export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, onAct }: AppRowProps) {
+export const AppRow = memo(function AppRow({
+  item,
+  busy,
+  isSigningIn,
+  isOffline,
+  onOpen,
+  onAction,
+}: AppRowProps) {
   const t = useT()
   const styles = useStyles()
   const { name, state } = item
   const description = itemDescription(item)
   const origin = originLabel(item)
-  const spokenOrigin = useSpokenValue(origin)
-  const spokenDescription = useSpokenValue(description)
+  const spokenOrigin = useAccessibilityValue(origin)
+  const spokenDescription = useAccessibilityValue(description)
   const needsUser = state === 'attention'
-  const isSettled = !needsUser && (isAdded(item) || state === 'unavailable')
-  const label = waiting ? t('Signing in…') : actionLabel(item)
+  const hasNoAction = !needsUser && (isAdded(item) || state === 'unavailable')
+  const label = isSigningIn ? t('Signing in…') : actionLabel(item)
   return (
     <View style={styles.row}>
       <RowButton
@@ -48,7 +55,7 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, 
         onPress={() => onOpen(item)}
         style={styles.open}
       >
-        <AppIcon item={item} size={ICON} />
+        <AppIcon item={item} size={ICON_SIZE} />
         <View style={styles.texts}>
           <View style={styles.title}>
             <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
@@ -56,7 +63,7 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, 
             </AppText>
             {origin && (
               <AppText
-                {...spokenOrigin.value}
+                {...spokenOrigin.valueProps}
                 variant="caption"
                 tone="inkSecondary"
                 numberOfLines={1}
@@ -67,7 +74,12 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, 
             )}
           </View>
           {description !== '' && (
-            <AppText {...spokenDescription.value} variant="secondary" tone="inkSecondary" numberOfLines={2}>
+            <AppText
+              {...spokenDescription.valueProps}
+              variant="secondary"
+              tone="inkSecondary"
+              numberOfLines={2}
+            >
               {description}
             </AppText>
           )}
@@ -75,11 +87,11 @@ export const AppRow = memo(function AppRow({ item, busy, waiting, away, onOpen, 
       </RowButton>
       <PillButton
         label={label}
-        spoken={`${label} ${name}`}
-        look={needsUser ? 'warning' : isSettled || waiting ? 'quiet' : 'strong'}
+        accessibilityLabel={`${label} ${name}`}
+        variant={needsUser ? 'warning' : hasNoAction || isSigningIn ? 'quiet' : 'strong'}
         busy={busy}
-        disabled={away && !isSettled && !waiting}
-        onPress={() => (isSettled || waiting ? onOpen(item) : onAct(item))}
+        disabled={isOffline && !hasNoAction && !isSigningIn}
+        onPress={() => (hasNoAction || isSigningIn ? onOpen(item) : onAction(item))}
         style={styles.action}
       />
     </View>

@@ -3,116 +3,124 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { useNothingSaved } from '@/features/connection/useConnectionLine'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { sharedName } from '@/features/shell/places/places'
-import { type InEachLanguage, useLanguage, useT } from '@/i18n'
-import { dismissByDrag } from '@/platform/dismissByDrag'
+import { type PerLanguage, useLanguage, useT } from '@/i18n'
+import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import { RefreshControl } from '@/platform/refreshControl'
-import type { AppItem, ShelfKey } from '@/tarn/apps/records'
+import type { AppItem, AppShelfKey } from '@/tarn/apps/records'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
-import { useTopFor } from '@/ui/lists/useTopFor'
-import { tabHeader } from '@/ui/settings/androidBackHeader'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { useScrollTopOnSearch } from '@/ui/lists/useScrollTopOnSearch'
+import { tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
-import { usePull } from '@/ui/usePull'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { type BrowseSection, browse, matchesTab, shelvesPresent } from '../appListings'
 import { shelfLabel } from '../appWording'
 import { qrTarget, type ServicePluginQrTarget } from '../qr/qrTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
-import { useAppRoutes } from '../useAppRoutes'
 import { useApps, useAppsStore } from '../useApps'
-import { APP_ROW_INSET, AppRow } from './AppRow'
-import { AppsSearchBar, SEARCH_REACH } from './AppsSearchBar'
-import { FilterBar } from './FilterBar'
-import { type Filters, filtersOf, isFromTarn } from './filters'
-import { HeaderActions } from './HeaderActions'
-import { ManageSheet } from './ManageSheet'
-import { NoApps } from './NoApps'
-import { UnreadLists } from './UnreadLists'
-import { useConnectFromRow } from './useConnectFromRow'
+import { useAppsNavigation } from '../useAppsNavigation'
+import { AppFilterBar } from './AppFilterBar'
+import { APP_ROW_TEXT_INSET, AppRow } from './AppRow'
+import { AppsHeaderActions } from './AppsHeaderActions'
+import { APPS_LIST_BOTTOM_PADDING, AppsSearchBar } from './AppsSearchBar'
+import { type AppListFilters, defaultAppFilters, isOfficialTarnPlugin } from './appFilters'
+import { EmptyAppsList } from './EmptyAppsList'
+import { ManageAppsSheet } from './ManageAppsSheet'
+import { UnavailableAppsNotice } from './UnavailableAppsNotice'
+import { useConnectOrOpenApp } from './useConnectOrOpenApp'
 
-const ROWS_AT_ONCE = 12
+const INITIAL_ROW_COUNT = 12
 
 /** Services for daily life are mostly made for people in China. */
-const LIFE_FIRST: InEachLanguage<boolean> = { en: false, zh: true }
+const LIFE_FIRST_BY_LANGUAGE: PerLanguage<boolean> = { en: false, zh: true }
 
 export function AppsScreen() {
-  const routes = useAppRoutes()
+  const routes = useAppsNavigation()
   const store = useAppsStore()
   const { items, busy, waiting, loading, complete, error } = useApps()
-  const pull = usePull(store.refresh)
-  const nothingSaved = useNothingSaved()
+  const pull = usePullToRefresh(store.refresh)
+  const notSavedReason = useNotSavedOnPhoneReason()
   const { muted } = useColors()
 
   const [query, setQuery] = useState('')
-  const [filters, setFilters] = useState(() => filtersOf('all'))
-  const [managing, setManaging] = useState(false)
-  const [scanned, setScanned] = useState<ServicePluginQrTarget | null>(null)
+  const [filters, setFilters] = useState(() => defaultAppFilters('all'))
+  const [isManaging, setIsManaging] = useState(false)
+  const [scanTarget, setScanTarget] = useState<ServicePluginQrTarget | null>(null)
 
-  const lifeFirst = LIFE_FIRST[useLanguage()]
-  const { rows, shelves, hasOfficial, shelf } = useShownRows(items, query, filters, lifeFirst)
+  const lifeFirst = LIFE_FIRST_BY_LANGUAGE[useLanguage()]
+  const { rows, shelves, hasOfficial, shelf } = useListRows(items, query, filters, lifeFirst)
 
   const open = useStableCallback((item: AppItem) => routes.openItem(item.id))
-  const connect = useConnectFromRow(open)
-  const act = useStableCallback((item: AppItem) => {
+  const connect = useConnectOrOpenApp(open)
+  const runMainAction = useStableCallback((item: AppItem) => {
     const target = qrTarget(item)
     if (!target) return connect(item)
     haptics.selection()
-    setScanned(target)
+    setScanTarget(target)
   })
 
-  const list = useTopFor<ShownRow>(query)
+  const list = useScrollTopOnSearch<AppsListRow>(query)
   const title = sharedName('plugins')
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const { dockBottom } = useSessionInsets()
   return (
     <View style={{ flex: 1 }}>
       <Stack.Screen
-        options={{ title, ...tabHeader(title, <HeaderActions onManage={() => setManaging(true)} />) }}
+        options={{
+          title,
+          ...tabPageHeaderOptions(title, <AppsHeaderActions onManage={() => setIsManaging(true)} />),
+        }}
       />
       <List
         ref={list}
         style={{ flex: 1 }}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
           paddingTop: headerHeight + space.lg,
-          paddingBottom: dockBottom + SEARCH_REACH,
+          paddingBottom: dockBottom + APPS_LIST_BOTTOM_PADDING,
         }}
         showsVerticalScrollIndicator={false}
-        keyboardDismissMode={dismissByDrag}
+        keyboardDismissMode={KEYBOARD_DISMISS_MODE}
         refreshControl={
           <RefreshControl {...pull} progressViewOffset={headerHeight} tintColor={muted} colors={[muted]} />
         }
         data={rows}
-        initialNumToRender={ROWS_AT_ONCE}
+        initialNumToRender={INITIAL_ROW_COUNT}
         keyExtractor={row => row.key}
         ListHeaderComponent={
           <View style={{ gap: space.lg }}>
-            <FilterBar
+            <AppFilterBar
               filters={{ ...filters, shelf }}
               onChange={setFilters}
               shelves={shelves}
               hasOfficial={hasOfficial}
             />
-            {!nothingSaved && <UnreadLists tab={filters.tab} />}
+            {!notSavedReason && <UnavailableAppsNotice tab={filters.tab} />}
           </View>
         }
         ListEmptyComponent={
-          nothingSaved && !complete ? (
-            <Missing reason={nothingSaved} />
+          notSavedReason && !complete ? (
+            <MissingContentNotice reason={notSavedReason} />
           ) : (
-            <NoApps loading={loading} error={error} searching={query.trim() !== ''} onRetry={store.refresh} />
+            <EmptyAppsList
+              loading={loading}
+              error={error}
+              isSearching={query.trim() !== ''}
+              onRetry={store.refresh}
+            />
           )
         }
         ListFooterComponent={
-          rows.length > 0 && nothingSaved && !complete ? (
-            <Missing reason={nothingSaved} />
+          rows.length > 0 && notSavedReason && !complete ? (
+            <MissingContentNotice reason={notSavedReason} />
           ) : loading && rows.length > 0 ? (
             <ActivityIndicator color={muted} style={{ paddingVertical: space.xl }} />
           ) : undefined
@@ -121,26 +129,26 @@ export function AppsScreen() {
           'section' in row ? (
             <SectionHeader section={row.section} onShowAll={key => setFilters({ ...filters, shelf: key })} />
           ) : (
-            <Divided first={row.first}>
+            <RowWithDivider first={row.first}>
               <AppRow
                 item={row.item}
                 busy={busy.has(row.item.id)}
-                waiting={waiting.has(row.item.id)}
-                away={nothingSaved !== null}
+                isSigningIn={waiting.has(row.item.id)}
+                isOffline={notSavedReason !== null}
                 onOpen={open}
-                onAct={act}
+                onAction={runMainAction}
               />
-            </Divided>
+            </RowWithDivider>
           )
         }
       />
       <AppsSearchBar value={query} onChange={setQuery} />
-      <ManageSheet open={managing} onClose={() => setManaging(false)} />
+      <ManageAppsSheet open={isManaging} onClose={() => setIsManaging(false)} />
       <ServicePluginQrSheet
-        target={scanned}
-        onClose={() => setScanned(null)}
+        target={scanTarget}
+        onClose={() => setScanTarget(null)}
         onConnected={() => {
-          setScanned(null)
+          setScanTarget(null)
           void store.refresh()
         }}
       />
@@ -148,11 +156,11 @@ export function AppsScreen() {
   )
 }
 
-type ShownRow = { key: string; section: BrowseSection } | { key: string; item: AppItem; first: boolean }
+type AppsListRow = { key: string; section: BrowseSection } | { key: string; item: AppItem; first: boolean }
 
-function useShownRows(items: readonly AppItem[], query: string, filters: Filters, lifeFirst: boolean) {
+function useListRows(items: readonly AppItem[], query: string, filters: AppListFilters, lifeFirst: boolean) {
   const { tab, officialOnly } = filters
-  const hasOfficial = useMemo(() => items.some(isFromTarn), [items])
+  const hasOfficial = useMemo(() => items.some(isOfficialTarnPlugin), [items])
   const shelves = useMemo(
     () =>
       shelvesPresent(
@@ -164,29 +172,29 @@ function useShownRows(items: readonly AppItem[], query: string, filters: Filters
   // A shelf that has become empty meanwhile is no longer chosen.
   const shelf = filters.shelf && shelves.includes(filters.shelf) ? filters.shelf : null
   const rows = useMemo(() => {
-    const listed = officialOnly ? items.filter(isFromTarn) : items
-    return rowsOf(browse(listed, { ...filters, query, category: shelf, lifeFirst }))
+    const listed = officialOnly ? items.filter(isOfficialTarnPlugin) : items
+    return buildRows(browse(listed, { ...filters, query, category: shelf, lifeFirst }))
   }, [items, filters, officialOnly, query, shelf, lifeFirst])
   return { rows, shelves, hasOfficial, shelf }
 }
 
 /** A row keeps its key while others come and go: only what is new is built. */
-function rowsOf(sections: readonly BrowseSection[]): ShownRow[] {
+function buildRows(sections: readonly BrowseSection[]): AppsListRow[] {
   const keys = new Set<string>()
-  const free = (key: string): string => {
-    const own = keys.has(key) ? free(`${key}+`) : key
-    keys.add(own)
-    return own
+  const uniqueKey = (key: string): string => {
+    const result = keys.has(key) ? uniqueKey(`${key}+`) : key
+    keys.add(result)
+    return result
   }
-  return sections.flatMap((section): ShownRow[] => [
-    { key: free(section.key), section },
-    ...section.items.map((item, index) => ({ key: free(item.id), item, first: index === 0 })),
+  return sections.flatMap((section): AppsListRow[] => [
+    { key: uniqueKey(section.key), section },
+    ...section.items.map((item, index) => ({ key: uniqueKey(item.id), item, first: index === 0 })),
   ])
 }
 
 interface SectionHeaderProps {
   section: BrowseSection
-  onShowAll: (shelf: ShelfKey) => void
+  onShowAll: (shelf: AppShelfKey) => void
 }
 
 function SectionHeader({ section: { key, items, total }, onShowAll }: SectionHeaderProps) {
@@ -198,13 +206,13 @@ function SectionHeader({ section: { key, items, total }, onShowAll }: SectionHea
         {shelfLabel(key)}
       </AppText>
       {key !== 'featured' && total > items.length && (
-        <PillButton look="link" label={t('Show all {n}', { n: total })} onPress={() => onShowAll(key)} />
+        <PillButton variant="link" label={t('Show all {n}', { n: total })} onPress={() => onShowAll(key)} />
       )}
     </View>
   )
 }
 
-function Divided({ first, children }: { first: boolean; children: React.ReactNode }) {
+function RowWithDivider({ first, children }: { first: boolean; children: React.ReactNode }) {
   const styles = useStyles()
   return (
     <View>
@@ -222,5 +230,5 @@ const useStyles = themedStyles(colors => ({
     minHeight: 36,
     marginTop: space.xl,
   },
-  divider: { height: 1, marginLeft: APP_ROW_INSET, backgroundColor: colors.listDivider },
+  divider: { height: 1, marginLeft: APP_ROW_TEXT_INSET, backgroundColor: colors.listDivider },
 }))

@@ -22,7 +22,7 @@ export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
     running.marketplace.provider === marketplace.provider
   const busy = running !== null
   return (
-    <View style={ROW}>
+    <View style={ROW_STYLE}>
       <View>
         <AppText tone="ink" numberOfLines={1}>
           {displayName}
@@ -35,15 +35,15 @@ export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
         <View style={{ flexDirection: 'row', gap: space.md }}>
           <PillButton
             label={t({ en: 'Upgrade', zh: '升级' })}
-            spoken={t({ en: 'Upgrade {displayName}', zh: '升级 {displayName}' }, { displayName })}
+            accessibilityLabel={t({ en: 'Upgrade {displayName}', zh: '升级 {displayName}' }, { displayName })}
             busy={isRunning('upgrade')}
             disabled={busy}
             onPress={() => void upgrade(marketplace)}
           />
           <PillButton
-            look="danger"
+            variant="danger"
             label={t({ en: 'Remove', zh: '移除' })}
-            spoken={t({ en: 'Remove {displayName}', zh: '移除 {displayName}' }, { displayName })}
+            accessibilityLabel={t({ en: 'Remove {displayName}', zh: '移除 {displayName}' }, { displayName })}
             busy={isRunning('remove')}
             disabled={busy}
             onPress={() => void remove(marketplace)}
@@ -54,7 +54,7 @@ export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
   )
 }
 
-const ROW = {
+const ROW_STYLE = {
   gap: space.md,
   paddingHorizontal: space.xl,
   paddingVertical: space.lg,

@@ -2,35 +2,35 @@
 import { useRef, useState } from 'react'
 import { t } from '@/i18n'
 import type { MarketplaceSource } from '@/tarn/apps/records'
-import { ask, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
+import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { failureText } from '../appWording'
 import { useAppsStore } from '../useApps'
 
-interface Running {
+interface RunningAction {
   action: 'upgrade' | 'remove'
   marketplace: MarketplaceSource
 }
 
 export interface MarketplaceActions {
-  running: Running | null
+  running: RunningAction | null
   upgrade: (marketplace: MarketplaceSource) => Promise<void>
   remove: (marketplace: MarketplaceSource) => Promise<void>
 }
 
 export function useMarketplaceActions(): MarketplaceActions {
   const store = useAppsStore()
-  const [running, setRunning] = useState<Running | null>(null)
+  const [running, setRunning] = useState<RunningAction | null>(null)
   // The state is drawn too late for the second of two quick presses.
   const isBusy = useRef(false)
 
-  const run = async (next: Running, work: () => Promise<unknown>, failed: string) => {
+  const run = async (next: RunningAction, work: () => Promise<unknown>, failureTitle: string) => {
     if (isBusy.current) return
     isBusy.current = true
     setRunning(next)
     try {
       await work()
     } catch (failure) {
-      tell(titleAfter(failure, failed), failureText(failure))
+      tell(failureDialogTitle(failure, failureTitle), failureText(failure))
     }
     isBusy.current = false
     setRunning(null)
@@ -41,7 +41,7 @@ export function useMarketplaceActions(): MarketplaceActions {
     upgrade: marketplace =>
       run(
         { action: 'upgrade', marketplace },
-        () => store.upgradeMarketplace(nameOf(marketplace)),
+        () => store.upgradeMarketplace(marketplaceRef(marketplace)),
         t({ en: 'Could not upgrade marketplace', zh: '更新市场失败' }),
       ),
     async remove(marketplace) {
@@ -58,11 +58,11 @@ export function useMarketplaceActions(): MarketplaceActions {
       if (!isSure) return
       await run(
         { action: 'remove', marketplace },
-        () => store.removeMarketplace(nameOf(marketplace)),
+        () => store.removeMarketplace(marketplaceRef(marketplace)),
         t({ en: 'Could not remove marketplace', zh: '移除市场失败' }),
       )
     },
   }
 }
 
-const nameOf = ({ provider, name }: MarketplaceSource) => ({ provider, marketplaceName: name })
+const marketplaceRef = ({ provider, name }: MarketplaceSource) => ({ provider, marketplaceName: name })

@@ -5,22 +5,22 @@ import { t, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
-import { useCopied } from '@/ui/useCopied'
+import { CENTERED_TEXT, CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextStyles'
+import { centeredSquareStyle, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
 import { openLink } from '../openLink'
-import type { QrSignInState } from './qrSignIn'
+import type { QrCodeSignInState } from './qrSignIn'
 
 interface QrCodeProps {
   /** Of the service. */
-  name: string
-  state: QrSignInState
+  serviceName: string
+  state: QrCodeSignInState
   onRefresh: () => void
 }
 
-const SIDE = 212
+const QR_CODE_SIZE = 212
 
-export function QrCode({ name, state, onRefresh }: QrCodeProps) {
+export function ServiceSignInQrCode({ serviceName, state, onRefresh }: QrCodeProps) {
   const styles = useStyles()
   const { muted } = useColors()
   const { image, verificationUrl, noticeUrl } = state
@@ -32,16 +32,24 @@ export function QrCode({ name, state, onRefresh }: QrCodeProps) {
             source={image}
             contentFit="contain"
             accessible
-            accessibilityLabel={t({ en: '{name} QR sign-in code', zh: '{name} 授权二维码' }, { name })}
-            style={{ width: SIDE, height: SIDE }}
+            accessibilityLabel={t(
+              { en: '{name} QR sign-in code', zh: '{name} 授权二维码' },
+              { name: serviceName },
+            )}
+            style={{ width: QR_CODE_SIZE, height: QR_CODE_SIZE }}
           />
         ) : (
           verificationUrl && (
             <View style={styles.link}>
-              <AppText variant="secondary" style={[CENTERED_TEXT, ON_WHITE]}>
+              <AppText variant="secondary" style={[CENTERED_TEXT, TEXT_ON_WHITE]}>
                 {t({ en: 'Open the authorization link to finish:', zh: '请打开以下授权链接完成确认：' })}
               </AppText>
-              <AppText variant="caption" selectable numberOfLines={3} style={[CENTERED_CUT_TEXT, ON_WHITE]}>
+              <AppText
+                variant="caption"
+                selectable
+                numberOfLines={3}
+                style={[CENTERED_TRUNCATED_TEXT, TEXT_ON_WHITE]}
+              >
                 {verificationUrl}
               </AppText>
             </View>
@@ -52,7 +60,10 @@ export function QrCode({ name, state, onRefresh }: QrCodeProps) {
       <View style={styles.status}>
         <ActivityIndicator aria-hidden size="small" color={muted} />
         <AppText variant="uiMedium" tone="ink" style={{ flexShrink: 1 }}>
-          {t({ en: 'Scan with the {name} app to authorize…', zh: '请使用 {name} App 扫码授权…' }, { name })}
+          {t(
+            { en: 'Scan with the {name} app to authorize…', zh: '请使用 {name} App 扫码授权…' },
+            { name: serviceName },
+          )}
         </AppText>
       </View>
       <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
@@ -81,12 +92,12 @@ const COPIED_MS = 1600
 
 function LinkButtons({ url }: { url: string }) {
   const t = useT()
-  const { isCopied, copy } = useCopied(url, COPIED_MS)
+  const { isCopied, copy } = useCopyToClipboard(url, COPIED_MS)
   return (
     <View style={{ flexDirection: 'row', gap: space.md }}>
       <PillButton
         tall
-        look="strong"
+        variant="strong"
         label={t({ en: 'Open link', zh: '打开链接' })}
         onPress={() => void openLink(url)}
       />
@@ -104,12 +115,12 @@ function LinkButtons({ url }: { url: string }) {
 
 /** A code is read on white alone, in the dark too. */
 const WHITE = '#ffffff'
-const ON_WHITE = { color: '#1c1c1a' }
+const TEXT_ON_WHITE = { color: '#1c1c1a' }
 
 const useStyles = themedStyles(colors => ({
   code: { alignItems: 'center', gap: space.lg },
   card: {
-    ...square(SIDE + 2 * space.xl),
+    ...centeredSquareStyle(QR_CODE_SIZE + 2 * space.xl),
     borderWidth: 1,
     borderColor: colors.hairline,
     borderRadius: radii.cardGroup,

@@ -14,15 +14,15 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import { centeredSquareStyle, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
 import { openLink } from '../openLink'
-import { QrCode } from './QrCode'
-import { QrSignIn } from './qrSignIn'
-import { isSignedIn, type ServicePluginQrTarget } from './qrTarget'
+import { ServiceSignInQrCode } from './QrCode'
+import { QrCodeSignIn } from './qrSignIn'
+import { isSignedInToService, type ServicePluginQrTarget } from './qrTarget'
 
 interface ServicePluginQrSheetProps {
   /** Null while the sheet is closed. */
@@ -37,7 +37,7 @@ interface ServicePluginQrSheetProps {
 export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: ServicePluginQrSheetProps) {
   const t = useT()
   const { command } = useConnection()
-  const connected = useStableCallback(() => {
+  const handleConnected = useStableCallback(() => {
     haptics.success()
     onConnected()
   })
@@ -46,9 +46,14 @@ export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: 
   const signIn = useMemo(
     () =>
       pluginId && name
-        ? new QrSignIn({ command, clock: systemClock, service: { pluginId, name }, onConnected: connected })
+        ? new QrCodeSignIn({
+            command,
+            clock: systemClock,
+            service: { pluginId, name },
+            onConnected: handleConnected,
+          })
         : null,
-    [command, pluginId, name, connected],
+    [command, pluginId, name, handleConnected],
   )
   useEffect(() => () => signIn?.stop(), [signIn])
   return (
@@ -66,7 +71,7 @@ export function ServicePluginQrSheet({ target, onClose, onConnected, ...rest }: 
 
 interface SignInPageProps extends Pick<ServicePluginQrSheetProps, 'authStatus' | 'onLoggedOut'> {
   target: ServicePluginQrTarget
-  signIn: QrSignIn
+  signIn: QrCodeSignIn
 }
 
 function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps) {
@@ -74,7 +79,7 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
   const styles = useStyles()
   const state = useSyncExternalStore(signIn.subscribe, signIn.snapshot, signIn.snapshot)
   const { phase, message } = state
-  const signedIn = isSignedIn(authStatus)
+  const signedIn = isSignedInToService(authStatus)
   return (
     <>
       <View aria-hidden style={styles.brands}>
@@ -89,18 +94,18 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
         <AppIcon item={item} size={48} />
       </View>
       {phase === 'pending' ? (
-        <QrCode name={name} state={state} onRefresh={() => void signIn.begin(true)} />
+        <ServiceSignInQrCode serviceName={name} state={state} onRefresh={() => void signIn.begin(true)} />
       ) : (
         <>
           {signedIn && authStatus && <SignedInCard name={name} expiresAt={authStatus.expiresAt} />}
-          <Consent target={target} />
+          <ConsentCard target={target} />
           {message && (
             <AppText variant="secondary" tone="danger" aria-live="polite" style={CENTERED_TEXT}>
               {message}
             </AppText>
           )}
           {phase === 'loading' ? (
-            <Preparing name={name} />
+            <PreparingCodeButton name={name} />
           ) : (
             <PrimaryButton
               label={
@@ -113,7 +118,7 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
               onPress={() => void signIn.begin(signedIn || phase !== 'intro')}
             />
           )}
-          {signedIn && <LogOut target={target} onLoggedOut={onLoggedOut} />}
+          {signedIn && <LogOutButton target={target} onLoggedOut={onLoggedOut} />}
         </>
       )}
     </>
@@ -123,7 +128,7 @@ function SignInPage({ target, signIn, authStatus, onLoggedOut }: SignInPageProps
 function SignedInCard({ name, expiresAt }: { name: string; expiresAt?: string }) {
   return (
     <ChoiceCard>
-      <Passage
+      <TitledText
         title={t({ en: 'Authorization status', zh: '当前登录状态' })}
         text={
           expiresAt
@@ -141,10 +146,10 @@ function SignedInCard({ name, expiresAt }: { name: string; expiresAt?: string })
   )
 }
 
-function Consent({ target: { name, docsUrl } }: { target: ServicePluginQrTarget }) {
+function ConsentCard({ target: { name, docsUrl } }: { target: ServicePluginQrTarget }) {
   return (
     <ChoiceCard>
-      <Passage
+      <TitledText
         title={t({ en: "You're in control", zh: '由你掌控' })}
         text={t(
           {
@@ -154,7 +159,7 @@ function Consent({ target: { name, docsUrl } }: { target: ServicePluginQrTarget 
           { name },
         )}
       />
-      <Passage
+      <TitledText
         title={t({ en: 'Official tool runs locally', zh: '官方工具在本地运行' })}
         text={t(
           {
@@ -164,7 +169,7 @@ function Consent({ target: { name, docsUrl } }: { target: ServicePluginQrTarget 
           { name },
         )}
       />
-      <Passage
+      <TitledText
         title={t({ en: 'Data shared with this plugin', zh: '与该插件共享的数据' })}
         text={t(
           {
@@ -179,13 +184,13 @@ function Consent({ target: { name, docsUrl } }: { target: ServicePluginQrTarget 
   )
 }
 
-interface PassageProps {
+interface TitledTextProps {
   title: string
   text: string
   link?: { label: string; url: string }
 }
 
-function Passage({ title, text, link }: PassageProps) {
+function TitledText({ title, text, link }: TitledTextProps) {
   return (
     <View style={{ padding: space.xl, gap: space.xs }}>
       <AppText variant="uiMedium" tone="ink">
@@ -204,7 +209,7 @@ function Passage({ title, text, link }: PassageProps) {
   )
 }
 
-function Preparing({ name }: { name: string }) {
+function PreparingCodeButton({ name }: { name: string }) {
   const styles = useStyles()
   const { paper } = useColors()
   return (
@@ -217,11 +222,11 @@ function Preparing({ name }: { name: string }) {
   )
 }
 
-interface LogOutProps extends Pick<ServicePluginQrSheetProps, 'onLoggedOut'> {
+interface LogOutButtonProps extends Pick<ServicePluginQrSheetProps, 'onLoggedOut'> {
   target: ServicePluginQrTarget
 }
 
-function LogOut({ target: { pluginId }, onLoggedOut }: LogOutProps) {
+function LogOutButton({ target: { pluginId }, onLoggedOut }: LogOutButtonProps) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   const [failure, setFailure] = useState<string | null>(null)
@@ -234,7 +239,7 @@ function LogOut({ target: { pluginId }, onLoggedOut }: LogOutProps) {
       )}
       <PillButton
         tall
-        look="danger"
+        variant="danger"
         label={t({ en: 'Log out', zh: '退出登录' })}
         busy={busy}
         onPress={() =>
@@ -253,13 +258,13 @@ function LogOut({ target: { pluginId }, onLoggedOut }: LogOutProps) {
   )
 }
 
-const MARK = 48
+const MARK_SIZE = 48
 
 const useStyles = themedStyles(colors => ({
   brands: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.lg },
   mark: {
-    ...square(MARK),
-    borderRadius: MARK * 0.27,
+    ...centeredSquareStyle(MARK_SIZE),
+    borderRadius: MARK_SIZE * 0.27,
     ...RADIUS_CURVE,
     backgroundColor: colors.fillSecondary,
   },

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { ManualClock, settle } from '@/tarn/testing/manualClock'
-import { QrSignIn } from './qrSignIn'
+import { QrCodeSignIn } from './qrSignIn'
 
 const CODE = 'data:image/png;base64,AAAA'
 
-function begun() {
+function createSignIn() {
   const clock = new ManualClock()
   const asked: string[] = []
   let connected = 0
@@ -16,7 +16,7 @@ function begun() {
     if (typeof answer === 'string') throw new Error(answer)
     return answer
   }
-  const signIn = new QrSignIn({
+  const signIn = new QrCodeSignIn({
     command: command as never,
     clock,
     service: { pluginId: 'douyin', name: 'Douyin' },
@@ -27,7 +27,7 @@ function begun() {
 }
 
 test('the computer is asked until the code was scanned, as often as it wants', async () => {
-  const { clock, answers, signIn, polls, connected } = begun()
+  const { clock, answers, signIn, polls, connected } = createSignIn()
   answers.push(
     { status: 'pending', qrImageDataUrl: CODE, retryAfterSeconds: 1 },
     { status: 'pending', retryAfterSeconds: 5 },
@@ -48,7 +48,7 @@ test('the computer is asked until the code was scanned, as often as it wants', a
 })
 
 test('three failures in a row end it; an answer in between forgives them', async () => {
-  const { clock, answers, signIn } = begun()
+  const { clock, answers, signIn } = createSignIn()
   const no = { status: 'failed' }
   answers.push({ status: 'pending' }, no, 'lost', { status: 'pending' }, no, no, 'The link is gone.')
   await signIn.begin(false)
@@ -59,7 +59,7 @@ test('three failures in a row end it; an answer in between forgives them', async
 })
 
 test('an answer to an earlier code, or after the end, means nothing', async () => {
-  const { clock, answers, asked, signIn, connected, polls } = begun()
+  const { clock, answers, asked, signIn, connected, polls } = createSignIn()
   answers.push({ status: 'connected' })
   const first = signIn.begin(false)
   await Promise.all([first, signIn.begin(true)])
@@ -73,7 +73,7 @@ test('an answer to an earlier code, or after the end, means nothing', async () =
 })
 
 test('a code is a picture or nothing, and one that has expired says so', async () => {
-  const { clock, answers, signIn } = begun()
+  const { clock, answers, signIn } = createSignIn()
   answers.push(
     { status: 'pending', qrImageDataUrl: 'https://tracker.example/code.png' },
     { status: 'expired', message: 'Too late.' },

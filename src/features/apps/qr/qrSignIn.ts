@@ -2,16 +2,16 @@
 // asked until it knows.
 import { t } from '@/i18n'
 import type { Clock, Stop } from '@/tarn/clock'
-import type { Command } from '@/tarn/methods/vocabulary'
+import type { RunCommand } from '@/tarn/methods/command'
 import { createListeners } from '@/ui/listeners'
 import { failureText } from '../appWording'
 
-const POLL_MIN_MS = 2000
-const POLL_RETRY_MS = 3000
-const MOST_FAILURES = 3
-const LONGEST_WAIT_MS = 60_000
+const MIN_POLL_DELAY_MS = 2000
+const FAILED_POLL_DELAY_MS = 3000
+const MAX_FAILURES = 3
+const MAX_POLL_DELAY_MS = 60_000
 
-export interface QrSignInState {
+export interface QrCodeSignInState {
   phase: 'intro' | 'loading' | 'pending' | 'expired' | 'failed'
   /** The code, as a picture's data. */
   image: string | null
@@ -21,7 +21,7 @@ export interface QrSignInState {
   message: string | null
 }
 
-const INTRO: QrSignInState = {
+const INITIAL_STATE: QrCodeSignInState = {
   phase: 'intro',
   image: null,
   verificationUrl: null,
@@ -29,40 +29,40 @@ const INTRO: QrSignInState = {
   message: null,
 }
 
-interface QrSignInNeeds {
-  command: Command
+interface QrSignInOptions {
+  command: RunCommand
   clock: Clock
   service: { pluginId: string; name: string }
   onConnected: () => void
 }
 
-export class QrSignIn {
-  private readonly needs: QrSignInNeeds
+export class QrCodeSignIn {
+  private readonly options: QrSignInOptions
   private readonly listeners = createListeners()
   readonly subscribe = this.listeners.subscribe
-  private state = INTRO
+  private state = INITIAL_STATE
   /** An answer to an earlier code, or to a sheet that was closed, means nothing any more. */
   private generation = 0
   private stopTimer: Stop = () => {}
 
-  constructor(needs: QrSignInNeeds) {
-    this.needs = needs
+  constructor(options: QrSignInOptions) {
+    this.options = options
   }
 
-  readonly snapshot = (): QrSignInState => this.state
+  readonly snapshot = (): QrCodeSignInState => this.state
 
   /** `force` asks for a new code though the computer may still be signed in. */
   readonly begin = async (force: boolean): Promise<void> => {
-    const { command, service } = this.needs
-    const generation = this.next()
-    this.set({ ...INTRO, phase: 'loading' })
+    const { command, service } = this.options
+    const generation = this.cancelPendingPolls()
+    this.updateSignInState({ ...INITIAL_STATE, phase: 'loading' })
     try {
       const { pluginId } = service
-      const begun = await command('apps.serviceQrBegin', { pluginId, ...(force && { force }) })
+      const response = await command('apps.serviceQrBegin', { pluginId, ...(force && { force }) })
       if (generation !== this.generation) return
-      if (begun.status === 'connected') return this.needs.onConnected()
-      const { qrImageDataUrl = '', verificationUrl, noticeUrl, retryAfterSeconds } = begun
-      this.set({
+      if (response.status === 'connected') return this.options.onConnected()
+      const { qrImageDataUrl = '', verificationUrl, noticeUrl, retryAfterSeconds } = response
+      this.updateSignInState({
         phase: 'pending',
         // Nothing but a picture may be loaded by what came from outside.
         image: /^data:image\//i.test(qrImageDataUrl) ? qrImageDataUrl : null,
@@ -70,41 +70,41 @@ export class QrSignIn {
         noticeUrl: noticeUrl ?? null,
         message: null,
       })
-      this.pollAfter(waitOf(retryAfterSeconds), 0)
+      this.scheduleStatusPoll(pollDelayMs(retryAfterSeconds), 0)
     } catch (failure) {
-      if (generation === this.generation) this.fail(failureText(failure))
+      if (generation === this.generation) this.showSignInFailure(failureText(failure))
     }
   }
 
   /** For good when the sheet is closed. */
   readonly stop = (): void => {
-    this.next()
+    this.cancelPendingPolls()
   }
 
-  private next(): number {
+  private cancelPendingPolls(): number {
     this.stopTimer()
     return ++this.generation
   }
 
-  private set(state: QrSignInState): void {
+  private updateSignInState(state: QrCodeSignInState): void {
     this.state = state
     this.listeners.notify()
   }
 
-  private fail(message: string): void {
-    const { name } = this.needs.service
-    const words = message || t({ en: 'Tarn could not connect {name}.', zh: '无法连接 {name}。' }, { name })
-    this.set({ ...INTRO, phase: 'failed', message: words })
+  private showSignInFailure(message: string): void {
+    const { name } = this.options.service
+    const text = message || t({ en: 'Tarn could not connect {name}.', zh: '无法连接 {name}。' }, { name })
+    this.updateSignInState({ ...INITIAL_STATE, phase: 'failed', message: text })
   }
 
-  private pollAfter(ms: number, failures: number): void {
-    this.stopTimer = this.needs.clock.after(ms, () => void this.poll(failures))
+  private scheduleStatusPoll(ms: number, failureCount: number): void {
+    this.stopTimer = this.options.clock.after(ms, () => void this.pollSignInStatus(failureCount))
   }
 
-  private async poll(failures: number): Promise<void> {
-    const { command, service } = this.needs
+  private async pollSignInStatus(failureCount: number): Promise<void> {
+    const { command, service } = this.options
     const { generation } = this
-    const answer = await command('apps.serviceQrPoll', { pluginId: service.pluginId }).catch(
+    const response = await command('apps.serviceQrPoll', { pluginId: service.pluginId }).catch(
       (failure: unknown) => ({
         status: 'failed',
         message: failureText(failure),
@@ -112,21 +112,21 @@ export class QrSignIn {
       }),
     )
     if (generation !== this.generation) return
-    const { status, message = '', retryAfterSeconds } = answer
-    if (status === 'connected') return this.needs.onConnected()
+    const { status, message = '', retryAfterSeconds } = response
+    if (status === 'connected') return this.options.onConnected()
     if (status === 'expired') {
-      const words =
+      const text =
         message ||
         t({
           en: 'This QR code has expired. Generate a new one to continue.',
           zh: '二维码已过期，请重新生成以继续。',
         })
-      this.set({ ...INTRO, phase: 'expired', message: words })
-    } else if (status !== 'failed') this.pollAfter(waitOf(retryAfterSeconds), 0)
-    else if (failures + 1 < MOST_FAILURES) this.pollAfter(POLL_RETRY_MS, failures + 1)
-    else this.fail(message)
+      this.updateSignInState({ ...INITIAL_STATE, phase: 'expired', message: text })
+    } else if (status !== 'failed') this.scheduleStatusPoll(pollDelayMs(retryAfterSeconds), 0)
+    else if (failureCount + 1 < MAX_FAILURES) this.scheduleStatusPoll(FAILED_POLL_DELAY_MS, failureCount + 1)
+    else this.showSignInFailure(message)
   }
 }
 
 /** A phone's timer that is told too long a time runs out at once. */
-const waitOf = (seconds = 0) => Math.min(Math.max(POLL_MIN_MS, seconds * 1000), LONGEST_WAIT_MS)
+const pollDelayMs = (seconds = 0) => Math.min(Math.max(MIN_POLL_DELAY_MS, seconds * 1000), MAX_POLL_DELAY_MS)

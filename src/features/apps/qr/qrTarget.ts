@@ -22,5 +22,5 @@ export function qrTarget(
 }
 
 /** Of a sign-in that has to be renewed, agents have nothing. */
-export const isSignedIn = (status?: ServicePluginAuthStatus | null) =>
+export const isSignedInToService = (status?: ServicePluginAuthStatus | null) =>
   status?.loggedIn === true && !status.reauthorizationRequired

@@ -1,29 +1,39 @@
 // The list of what one field of a task's form can be.
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { SettingsCard, SettingsChoiceRow, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
-import { type FormSurroundings, optionsOf, TASK_FIELD_TITLES, type TaskField, whyEmpty } from './fields'
+import {
+  noOptionsReason,
+  optionGroupsOf,
+  TASK_FIELD_TITLES,
+  type TaskFormOptionSources,
+  type TaskOptionField,
+} from './taskFields'
 import type { TaskForm } from './taskForm'
 
 interface ChoicesProps {
-  field: TaskField
+  field: TaskOptionField
   form: TaskForm
-  around: FormSurroundings
+  resources: TaskFormOptionSources
   onChoose: (change: Partial<TaskForm>) => void
 }
 
-export function Choices({ field, form, around, onChoose }: ChoicesProps) {
+export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
   const t = useT()
-  const groups = optionsOf(field, form, around)
+  const groups = optionGroupsOf(field, form, resources)
   if (groups.length === 0) {
-    if (field === 'model' && around.catalogError)
-      return <Missing reason={around.catalogError} onRetry={around.readCatalog} />
-    const why = whyEmpty(field, form, around)
-    return why ? <SettingsNote>{why}</SettingsNote> : <ActivityIndicator style={{ marginTop: space.xxl }} />
+    if (field === 'model' && resources.catalogError)
+      return <MissingContentNotice reason={resources.catalogError} onRetry={resources.reloadCatalog} />
+    const reason = noOptionsReason(field, form, resources)
+    return reason ? (
+      <SettingsNote>{reason}</SettingsNote>
+    ) : (
+      <ActivityIndicator style={{ marginTop: space.xxl }} />
+    )
   }
   return (
     <View>

@@ -2,7 +2,7 @@
 import { CRON_MAX_LENGTH, foldCron, readCron } from '@tarn/shared/automations/cron'
 import { View } from 'react-native'
 import { getLanguage, useLanguage, useT } from '@/i18n'
-import { oncePer } from '@/tarn/once'
+import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { CRON_PRESETS, cronPreview, cronRunWords, cronWords } from '@/tarn/words/cron'
 import { Chip } from '@/ui/choices/Chip'
 import { Rows } from '@/ui/lists/Rows'
@@ -10,8 +10,8 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { useTypedText } from '@/ui/text/useTypedText'
-import { panel, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { useDeferredInput } from '@/ui/text/useDeferredInput'
+import { panelBoxStyle, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 interface CronEditorProps {
   /** As the user typed it. */
@@ -23,14 +23,14 @@ interface CronEditorProps {
 export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
   const t = useT()
   const styles = useStyles()
-  const { text, type, end } = useTypedText(value, onChange)
+  const { text, setText, onBlur } = useDeferredInput(value, onChange)
   return (
     <View style={styles.editor}>
       <View style={styles.card}>
         <AppTextInput
           value={text}
-          onChangeText={type}
-          onBlur={end}
+          onChangeText={setText}
+          onBlur={onBlur}
           maxLength={CRON_MAX_LENGTH}
           placeholder="0 9 * * 1-5"
           accessibilityLabel={t('Schedule (cron)')}
@@ -48,11 +48,11 @@ export function CronEditor({ value, timezone, onChange }: CronEditorProps) {
       <CronPresets
         chosen={foldCron(value)}
         onChange={preset => {
-          end()
+          onBlur()
           onChange(preset)
         }}
       />
-      <Preview text={value} timezone={timezone} />
+      <SchedulePreview text={value} timezone={timezone} />
     </View>
   )
 }
@@ -68,15 +68,15 @@ function CronPresets({ chosen, onChange }: { chosen: string; onChange: (text: st
       style={styles.presets}
       contentContainerStyle={styles.presetRow}
     >
-      {labelled(CRON_PRESETS).map(({ preset, label }) => (
-        <Chip key={preset} label={label} chosen={chosen === preset} onPress={() => onChange(preset)} />
+      {labelPresets(CRON_PRESETS).map(({ preset, label }) => (
+        <Chip key={preset} label={label} selected={chosen === preset} onPress={() => onChange(preset)} />
       ))}
     </ScrollView>
   )
 }
 
 /** They are drawn with every letter. */
-const labelled = oncePer(
+const labelPresets = memoizePerObject(
   (presets: typeof CRON_PRESETS) =>
     presets.map(preset => {
       const reading = readCron(preset)
@@ -85,7 +85,7 @@ const labelled = oncePer(
   getLanguage,
 )
 
-function Preview({ text, timezone }: { text: string; timezone: string }) {
+function SchedulePreview({ text, timezone }: { text: string; timezone: string }) {
   const t = useT()
   const styles = useStyles()
   const { words, problem, runs } = cronPreview(text, timezone)
@@ -117,7 +117,7 @@ function Preview({ text, timezone }: { text: string; timezone: string }) {
 
 const useStyles = themedStyles(colors => ({
   editor: { gap: space.lg },
-  card: { paddingHorizontal: space.xl, paddingBottom: space.lg, ...panel(colors, radii.cardGroup) },
+  card: { paddingHorizontal: space.xl, paddingBottom: space.lg, ...panelBoxStyle(colors, radii.cardGroup) },
   text: {
     height: sizes.row,
     fontFamily: MONO_FONT,

@@ -3,49 +3,49 @@
 import { Stack, useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useWayBack } from '@/features/shell/useWayBack'
+import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useT } from '@/i18n'
-import { scheduleWords } from '@/tarn/words/tasks'
-import { TypedField } from '@/ui/forms/FormField'
-import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
+import { scheduleWords } from '@/tarn/words/scheduledTaskTexts'
+import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
+import { DeferredFormField } from '@/ui/forms/FormField'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsButton, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTasks } from '../useTasks'
-import type { TaskField } from './fields'
-import { HowRows } from './HowRows'
-import { scheduleFromForm } from './savedTask'
-import { startDraft, type TaskDraft, useOwnDraft } from './taskDraft'
+import { RunSettingsRows } from './RunSettingsRows'
+import { findTaskFormErrorExceptCron, TaskTriggerFields } from './TriggerFields'
+import { startDraft, type TaskFormDraft, useOwnDraft } from './taskDraft'
+import type { TaskOptionField } from './taskFields'
 import type { TaskForm } from './taskForm'
-import { useFormSurroundings } from './useFormSurroundings'
-import { useFreshForm } from './useFreshForm'
+import { scheduleFromForm } from './taskSaveInput'
 import { useSaveTask } from './useSaveTask'
-import { unsaidProblem, WhenFields } from './WhenFields'
+import { useTaskFormResources } from './useTaskFormResources'
+import { useUneditedTaskForm } from './useUneditedTaskForm'
 
 export function EditTaskScreen() {
   const t = useT()
-  const { automationId, tarnbotId } = useAddressParams<{ automationId?: string; tarnbotId?: string }>()
+  const { automationId, tarnbotId } = useRouteParams<{ automationId?: string; tarnbotId?: string }>()
   const { snapshot } = useTasks()
   const task = automationId ? snapshot.tasks.find(({ id }) => id === automationId) : undefined
   const name = `task page:${automationId ?? ''}:${tarnbotId ?? ''}`
-  const { draft, form, isWritten, isLeftOver } = useOwnDraft(name, useFreshForm({ task, tarnbotId }))
+  const { draft, form, hasEdits, isRestored } = useOwnDraft(name, useUneditedTaskForm({ task, tarnbotId }))
   useEffect(() => startDraft(draft), [draft])
   const title = form.id ? t('Edit task') : t('New task')
   const leave = useStableCallback(async () => {
-    if (await mayDiscard(isWritten)) leaveScreen()
+    if (await confirmDiscard(hasEdits)) leaveScreen()
   })
-  useWritten(isWritten)
-  useWayBack(isWritten, leave)
+  useUnsavedInput(hasEdits)
+  useInterceptBack(hasEdits, leave)
   return (
     <SettingsPage>
       <Stack.Screen options={{ title, ...androidBackHeader(title, null, false, leave) }} />
-      {isLeftOver && <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>}
+      {isRestored && <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>}
       {form.id || !automationId ? (
-        <Fields draft={draft} form={form} task={task} />
+        <TaskFields draft={draft} form={form} task={task} />
       ) : (
         <ActivityIndicator style={{ marginTop: space.xxxl }} />
       )}
@@ -53,29 +53,29 @@ export function EditTaskScreen() {
   )
 }
 
-interface FieldsProps {
-  draft: TaskDraft
+interface TaskFieldsProps {
+  draft: TaskFormDraft
   form: TaskForm
-  task: Parameters<typeof useFormSurroundings>[1]
+  task: Parameters<typeof useTaskFormResources>[1]
 }
 
-function Fields({ draft, form, task }: FieldsProps) {
+function TaskFields({ draft, form, task }: TaskFieldsProps) {
   const t = useT()
   const router = useRouter()
-  const around = useFormSurroundings(form, task)
+  const resources = useTaskFormResources(form, task)
   const { saving, save } = useSaveTask(draft, t('Could not save the task'), leaveScreen, task)
-  const pick = (field: TaskField) => {
+  const openOptions = (field: TaskOptionField) => {
     // Another page may have begun one since.
     startDraft(draft)
     router.push({ pathname: '/automations/pick', params: { field } })
   }
-  const problem = unsaidProblem(form)
+  const problem = findTaskFormErrorExceptCron(form)
   const { kind, triggerMode } = form
   return (
     <>
       <SettingsHeading first>{t('What should it do?')}</SettingsHeading>
       <View style={{ gap: space.lg }}>
-        <TypedField
+        <DeferredFormField
           prose
           lines={4}
           label={t('What should it do?')}
@@ -84,7 +84,7 @@ function Fields({ draft, form, task }: FieldsProps) {
           value={form.prompt}
           onChangeText={prompt => draft.change({ prompt })}
         />
-        <TypedField
+        <DeferredFormField
           prose
           label={t('Name')}
           title=""
@@ -96,7 +96,7 @@ function Fields({ draft, form, task }: FieldsProps) {
         />
       </View>
       <SettingsHeading>{t('When')}</SettingsHeading>
-      <WhenFields form={form} onChange={draft.change} onPick={pick} hasZone />
+      <TaskTriggerFields form={form} onChange={draft.change} onPick={openOptions} showsTimezone />
       {triggerMode === 'schedule' && kind !== 'cron' && (
         <SettingsNote>
           {kind === 'manual'
@@ -107,7 +107,7 @@ function Fields({ draft, form, task }: FieldsProps) {
         </SettingsNote>
       )}
       <SettingsHeading>{t('How it runs')}</SettingsHeading>
-      <HowRows form={form} onPick={pick} around={around} />
+      <RunSettingsRows form={form} onPick={openOptions} resources={resources} />
       <SettingsButton
         tone="primary"
         label={saving ? t('Saving…') : form.id ? t('Save') : t('Create task')}

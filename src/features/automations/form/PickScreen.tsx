@@ -3,37 +3,37 @@ import { Stack } from 'expo-router'
 import { useSyncExternalStore } from 'react'
 import { useT } from '@/i18n'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { useTasks } from '../useTasks'
 import { Choices } from './Choices'
-import { isTaskField, TASK_FIELD_TITLES, type TaskField } from './fields'
-import { type TaskDraft, useDraft } from './taskDraft'
-import { useFormSurroundings } from './useFormSurroundings'
+import { type TaskFormDraft, useDraft } from './taskDraft'
+import { isTaskOptionField, TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
+import { useTaskFormResources } from './useTaskFormResources'
 
 export function PickScreen() {
   const t = useT()
-  const { field } = useAddressParams<{ field?: string }>()
+  const { field } = useRouteParams<{ field?: string }>()
   const draft = useDraft()
-  const title = isTaskField(field) ? t(TASK_FIELD_TITLES[field]) : t('Options')
+  const title = isTaskOptionField(field) ? t(TASK_FIELD_TITLES[field]) : t('Options')
   return (
     <SettingsPage>
       <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
-      {draft && isTaskField(field) && <Picker field={field} draft={draft} />}
+      {draft && isTaskOptionField(field) && <Picker field={field} draft={draft} />}
     </SettingsPage>
   )
 }
 
-function Picker({ field, draft }: { field: TaskField; draft: TaskDraft }) {
+function Picker({ field, draft }: { field: TaskOptionField; draft: TaskFormDraft }) {
   const { form } = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
   const task = useTasks().snapshot.tasks.find(({ id }) => id === form.id)
-  const around = useFormSurroundings(form, task, { needsModels: field === 'model' || field === 'effort' })
+  const resources = useTaskFormResources(form, task, { needsModels: field === 'model' || field === 'effort' })
   return (
     <Choices
       field={field}
       form={form}
-      around={{ ...around, hasRoom: true }}
+      resources={{ ...resources, isFullPage: true }}
       onChoose={change => {
         draft.change(change)
         leaveScreen()

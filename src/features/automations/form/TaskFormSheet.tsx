@@ -2,27 +2,27 @@
 import { useState } from 'react'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
-import { TypedField } from '@/ui/forms/FormField'
-import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
+import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
+import { DeferredFormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { Choices } from './Choices'
-import { TASK_FIELD_TITLES, type TaskField } from './fields'
-import { HowRows } from './HowRows'
+import { RunSettingsRows } from './RunSettingsRows'
+import { findTaskFormErrorExceptCron, type TaskFormSectionProps, TaskTriggerFields } from './TriggerFields'
 import { useOwnDraft } from './taskDraft'
-import { useFormSurroundings } from './useFormSurroundings'
-import { type FormStart, useFreshForm } from './useFreshForm'
+import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
 import { useSaveTask } from './useSaveTask'
-import { type FormPartProps, unsaidProblem, WhenFields } from './WhenFields'
+import { useTaskFormResources } from './useTaskFormResources'
+import { type InitialTaskFormSource, useUneditedTaskForm } from './useUneditedTaskForm'
 
-interface TaskFormSheetProps extends FormStart {
+interface TaskFormSheetProps extends InitialTaskFormSource {
   open: boolean
   onClose: () => void
 }
@@ -33,46 +33,48 @@ export function TaskFormSheet(props: TaskFormSheetProps) {
   const [opening, setOpening] = useState({ count: 0, open })
   if (opening.open !== open) setOpening({ count: opening.count + (open ? 1 : 0), open })
   return (
-    <FromFirstOpening open={open}>{() => <OpenedForm key={opening.count} {...props} />}</FromFirstOpening>
+    <MountOnFirstOpen open={open}>
+      {() => <TaskFormContent key={opening.count} {...props} />}
+    </MountOnFirstOpen>
   )
 }
 
-type Page = { at: 'main' } | { at: 'advanced' } | { at: 'pick'; field: TaskField; from: Page }
-const MAIN: Page = { at: 'main' }
+type FormPage = { at: 'main' } | { at: 'advanced' } | { at: 'pick'; field: TaskOptionField; from: FormPage }
+const MAIN_PAGE: FormPage = { at: 'main' }
 
-function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetProps) {
+function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormSheetProps) {
   const t = useT()
-  const fresh = useFreshForm({ task, template, tarnbotId })
+  const fresh = useUneditedTaskForm({ task, template, tarnbotId })
   // A task that is deleted meanwhile leaves what was typed where it is.
-  const [about] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
-  const { draft, form, isWritten, isLeftOver } = useOwnDraft(`task:${about}`, fresh, open)
-  const around = useFormSurroundings(form, task)
-  const [view, setView] = useState<Page>(MAIN)
+  const [draftName] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
+  const { draft, form, hasEdits, isRestored } = useOwnDraft(`task:${draftName}`, fresh, open)
+  const resources = useTaskFormResources(form, task)
+  const [page, setPage] = useState<FormPage>(MAIN_PAGE)
   const onSaved = () => {
     haptics.success()
     onClose()
   }
   const { saving, save } = useSaveTask(draft, t('Could not save scheduled task'), onSaved, task)
   // While it closes, it shows what is gone.
-  const isAsked = open && (isWritten || saving)
-  useWritten(isAsked)
+  const hasUnsavedInput = open && (hasEdits || saving)
+  useUnsavedInput(hasUnsavedInput)
   /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
   const leave = async () => {
-    if (await mayDiscard(isAsked)) onClose()
+    if (await confirmDiscard(hasUnsavedInput)) onClose()
   }
   const title =
-    view.at === 'pick'
-      ? t(TASK_FIELD_TITLES[view.field])
-      : view.at === 'advanced'
+    page.at === 'pick'
+      ? t(TASK_FIELD_TITLES[page.field])
+      : page.at === 'advanced'
         ? t('Advanced settings')
         : form.id
           ? t('Edit scheduled task')
           : t('New scheduled task')
   const saveLabel = form.id ? t('Save') : t('Create')
-  const part: FormPartProps = {
+  const formPartProps: TaskFormSectionProps = {
     form,
     onChange: draft.change,
-    onPick: field => setView({ at: 'pick', field, from: view }),
+    onPick: field => setPage({ at: 'pick', field, from: page }),
   }
   return (
     <BottomSheet
@@ -83,18 +85,18 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
       // Lists and pages of the form differ in length: it stays where it is.
       style={{ height: '90%' }}
       headerLeft={
-        view.at === 'main' ? (
-          <PillButton look="link" label={t('Cancel')} onPress={onClose} />
+        page.at === 'main' ? (
+          <PillButton variant="link" label={t('Cancel')} onPress={onClose} />
         ) : (
-          <LeaveButton back onPress={() => setView(view.at === 'pick' ? view.from : MAIN)} />
+          <BackOrCloseButton back onPress={() => setPage(page.at === 'pick' ? page.from : MAIN_PAGE)} />
         )
       }
       headerRight={
-        view.at === 'main' && (
+        page.at === 'main' && (
           <PillButton
-            look="strong"
+            variant="strong"
             label={saving ? t('Saving…') : saveLabel}
-            spoken={saveLabel}
+            accessibilityLabel={saveLabel}
             disabled={saving}
             onPress={() => void save()}
           />
@@ -103,27 +105,27 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
       testID="task-form-sheet"
     >
       <KeyboardAvoidScroll
-        key={view.at === 'pick' ? view.field : view.at}
-        style={sheetContent.scroll}
-        contentContainerStyle={sheetContent.page}
+        key={page.at === 'pick' ? page.field : page.at}
+        style={sheetContentStyles.scroll}
+        contentContainerStyle={sheetContentStyles.page}
       >
-        {view.at === 'main' && (
+        {page.at === 'main' && (
           <MainView
-            {...part}
-            isLeftOver={isLeftOver}
-            targetName={around.targets.find(({ id }) => id === form.projectId)?.name ?? ''}
-            onAdvanced={() => setView({ at: 'advanced' })}
+            {...formPartProps}
+            isRestored={isRestored}
+            targetName={resources.targets.find(({ id }) => id === form.projectId)?.name ?? ''}
+            onAdvanced={() => setPage({ at: 'advanced' })}
           />
         )}
-        {view.at === 'advanced' && <HowRows {...part} around={around} hasZone />}
-        {view.at === 'pick' && (
+        {page.at === 'advanced' && <RunSettingsRows {...formPartProps} resources={resources} showsTimezone />}
+        {page.at === 'pick' && (
           <Choices
-            field={view.field}
+            field={page.field}
             form={form}
-            around={around}
+            resources={resources}
             onChoose={choice => {
               draft.change(choice)
-              setView(view.from)
+              setPage(page.from)
             }}
           />
         )}
@@ -132,21 +134,21 @@ function OpenedForm({ open, onClose, task, template, tarnbotId }: TaskFormSheetP
   )
 }
 
-interface MainViewProps extends FormPartProps {
+interface MainViewProps extends TaskFormSectionProps {
   targetName: string
   /** What it shows was changed before the app ended, and never saved. */
-  isLeftOver: boolean
+  isRestored: boolean
   onAdvanced: () => void
 }
 
-function MainView({ targetName, isLeftOver, onAdvanced, ...part }: MainViewProps) {
+function MainView({ targetName, isRestored, onAdvanced, ...part }: MainViewProps) {
   const t = useT()
   const { form, onChange } = part
-  const problem = unsaidProblem(form)
+  const problem = findTaskFormErrorExceptCron(form)
   return (
     <>
-      {isLeftOver && <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>}
-      <TypedField
+      {isRestored && <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>}
+      <DeferredFormField
         prose
         label={t('Name')}
         placeholder={t('e.g. Daily briefing')}
@@ -155,7 +157,7 @@ function MainView({ targetName, isLeftOver, onAdvanced, ...part }: MainViewProps
         value={form.name}
         onChangeText={name => onChange({ name })}
       />
-      <TypedField
+      <DeferredFormField
         prose
         lines={4}
         label={t('Instructions')}
@@ -164,7 +166,7 @@ function MainView({ targetName, isLeftOver, onAdvanced, ...part }: MainViewProps
         onChangeText={prompt => onChange({ prompt })}
       />
       <Section title={t('Trigger')}>
-        <WhenFields {...part} hasTitles />
+        <TaskTriggerFields {...part} showsFieldTitles />
       </Section>
       <SettingsCard>
         <SettingsRow

@@ -2,12 +2,12 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { deviceTimezone } from '@/tarn/words/tasks'
-import { isSameZone } from '@/tarn/words/timeZones'
+import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
+import { isSameTimeZone } from '@/tarn/words/timeZones'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
-import { timeOfDayFrom } from './savedTask'
+import { timeOfDayFrom } from './taskSaveInput'
 
 interface TimeRowProps {
   /** "09:00" */
@@ -17,16 +17,16 @@ interface TimeRowProps {
   zone?: string
 }
 
-type Parts = readonly [hour: string, minute: string]
+type TimeParts = readonly [hour: string, minute: string]
 
-const digits = (text: string) => text.replace(/\D/g, '').slice(0, 2)
+const firstTwoDigits = (text: string) => text.replace(/\D/g, '').slice(0, 2)
 
 export function TimeRow({ value, onChange, zone }: TimeRowProps) {
   const t = useT()
   const styles = useStyles()
-  const [typed, setTyped] = useState<Parts | null>(null)
+  const [typed, setTyped] = useState<TimeParts | null>(null)
   const [hour, minute] = typed ?? [value.slice(0, 2), value.slice(3, 5)]
-  const type = (parts: Parts) => {
+  const updateTime = (parts: TimeParts) => {
     const time = timeOfDayFrom(...parts)
     // The 4 of a 24 is not taken: the form has the 2 by now, and would be saved with it.
     if (!time && parts.every(Boolean)) return
@@ -44,20 +44,22 @@ export function TimeRow({ value, onChange, zone }: TimeRowProps) {
     <View style={styles.row}>
       <AppText style={styles.label}>
         {t('Time')}
-        {zone && !isSameZone(zone, deviceTimezone()) && <AppText tone="inkSecondary">{` (${zone})`}</AppText>}
+        {zone && !isSameTimeZone(zone, deviceTimezone()) && (
+          <AppText tone="inkSecondary">{` (${zone})`}</AppText>
+        )}
       </AppText>
       <AppTextInput
         {...field}
         accessibilityLabel={t('Hour')}
         value={hour}
-        onChangeText={text => type([digits(text), minute])}
+        onChangeText={text => updateTime([firstTwoDigits(text), minute])}
       />
       <AppText tone="inkSecondary">:</AppText>
       <AppTextInput
         {...field}
         accessibilityLabel={t('Minute')}
         value={minute}
-        onChangeText={text => type([hour, digits(text)])}
+        onChangeText={text => updateTime([hour, firstTwoDigits(text)])}
       />
     </View>
   )

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { Edits } from '@/features/sessions/edits'
-import { TaskDraft } from './taskDraft'
+import type { FormEdits } from '@/features/sessions/formEdits'
+import { TaskFormDraft } from './taskDraft'
 import { formFromTask, type TaskForm } from './taskForm'
 
 /** What is kept of an open form. */
-function keptForm(left: Edits<TaskForm> | null = null) {
+function createFormStorage(left: FormEdits<TaskForm> | null = null) {
   const edits = {
     subscribe: () => () => {},
     read: () => left,
@@ -14,8 +14,8 @@ function keptForm(left: Edits<TaskForm> | null = null) {
   }
   const kept = { edits, request: { subscribe: () => () => {}, read: () => null, write() {} } }
   const open = (fresh: TaskForm) => {
-    const draft = new TaskDraft(fresh, left)
-    draft.follow(fresh, left, kept)
+    const draft = new TaskFormDraft(fresh, left)
+    draft.syncWithTask(fresh, left, kept)
     return draft
   }
   return { kept, open }
@@ -24,24 +24,24 @@ function keptForm(left: Edits<TaskForm> | null = null) {
 const blank = formFromTask(null, 'harbour')
 
 test('a form keeps what was typed while its task changes, until the user chooses the other', () => {
-  const { kept, open } = keptForm()
+  const { kept, open } = createFormStorage()
   const draft = open(blank)
   const { snapshot } = draft
   draft.change({ prompt: 'Look at the lamp' })
-  draft.follow({ ...blank, prompt: 'Look', enabled: false }, kept.edits.read(), kept)
+  draft.syncWithTask({ ...blank, prompt: 'Look', enabled: false }, kept.edits.read(), kept)
   expect(snapshot().form).toMatchObject({ prompt: 'Look at the lamp', enabled: false })
-  expect(draft.overtaken()).toEqual(['prompt'])
-  draft.choose('prompt', false)
-  expect([snapshot().form.prompt, draft.overtaken(), kept.edits.read()]).toEqual(['Look', [], null])
+  expect(draft.findConflicts()).toEqual(['prompt'])
+  draft.resolveConflict('prompt', false)
+  expect([snapshot().form.prompt, draft.findConflicts(), kept.edits.read()]).toEqual(['Look', [], null])
 })
 
 test('what stood in a form when it was closed stays for who saves it, and reaches no later form', () => {
-  const { kept, open } = keptForm()
+  const { kept, open } = createFormStorage()
   const draft = open(blank)
   draft.change({ prompt: 'Look' })
-  draft.close()
+  draft.stopStoringEdits()
   kept.edits.write(null)
-  draft.arrive({ prompt: 'Look' })
+  draft.removeSavedEdits({ prompt: 'Look' })
   expect([draft.isOpen, draft.snapshot().form.prompt, kept.edits.read()]).toEqual([false, 'Look', null])
 })
 
@@ -59,7 +59,7 @@ test('what an earlier opening left gives way to newer choices of the computer, a
     modelSelection: { provider: 'codex', model: 'gpt' },
     createdAt: '2026-05-01T08:00:00Z',
   }
-  const { kept, open } = keptForm()
+  const { kept, open } = createFormStorage()
   const first = open(formFromTask(task, ''))
   first.change({
     timeOfDay: '08:00',
@@ -76,23 +76,23 @@ test('what an earlier opening left gives way to newer choices of the computer, a
   const schedule = { ...task.schedule, timeOfDay: '10:00' }
   const second = begin({ schedule, prompt: 'Listen' })
   expect(second.snapshot().form).toMatchObject({ ...own, timeOfDay: '10:00' })
-  expect(second.overtaken()).toContain('prompt')
+  expect(second.findConflicts()).toContain('prompt')
   expect(
     begin({ modelSelection: { provider: 'codex', model: 'gpt-3' } }).snapshot().form.model,
   ).toBeUndefined()
   // The task is first shown as it was kept on this phone.
   const third = open(formFromTask(task, ''))
-  third.follow(formFromTask({ ...task, schedule }, ''), kept.edits.read(), kept)
+  third.syncWithTask(formFromTask({ ...task, schedule }, ''), kept.edits.read(), kept)
   expect(third.snapshot().form.timeOfDay).toBe('10:00')
 })
 
 test('what a browser finds of an earlier opening only after the form stands there, unless something was changed', () => {
-  const { kept, open } = keptForm()
+  const { kept, open } = createFormStorage()
   const draft = open(blank)
   const left = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }
-  draft.follow(blank, left, kept)
+  draft.syncWithTask(blank, left, kept)
   expect(draft.snapshot().form.prompt).toBe('Count the ships')
   draft.change({ prompt: 'Count them' })
-  draft.follow(blank, left, kept)
+  draft.syncWithTask(blank, left, kept)
   expect(draft.snapshot().form.prompt).toBe('Count them')
 })

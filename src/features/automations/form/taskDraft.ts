@@ -1,128 +1,147 @@
 // What the user makes of a task while its form is open. The sheet and the page each have a draft of their own.
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { arrived, chosen, type Edits, NO_EDITS, overtaken } from '@/features/sessions/edits'
-import type { KeptValue } from '@/features/sessions/keptFields'
-import { useKeptWhileOpen } from '@/features/sessions/keptForms'
+import type { JsonDraft } from '@/features/sessions/fieldDrafts'
+import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
+import {
+  type FormEdits,
+  fieldsWithConflicts,
+  NO_FORM_EDITS,
+  rebaseFormEdits,
+  resolveEditConflict,
+} from '@/features/sessions/formEdits'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
-import { changedForm, leftOver, type TaskRequest, taskEdits, taskRequest, toKeep } from './changesShape'
+import {
+  addTaskEdits,
+  type NewTaskRequest,
+  newTaskRequestShape,
+  removeOutdatedTaskEdits,
+  taskEditsShape,
+  taskEditsToStore,
+} from './taskEdits'
 import type { TaskForm } from './taskForm'
 
 /** What stays of a form as long as it is open, whatever becomes of the app. */
-interface KeptDraft {
-  edits: KeptValue<Edits<TaskForm>>
-  request: KeptValue<TaskRequest>
+interface DraftStorage {
+  edits: JsonDraft<FormEdits<TaskForm>>
+  request: JsonDraft<NewTaskRequest>
 }
 
 /** `fresh` is what the task is by itself, `edits` what the user made of it, and `form` both. */
-const drafted = (fresh: TaskForm, edits: Edits<TaskForm>) => ({
+const createDraftState = (fresh: TaskForm, edits: FormEdits<TaskForm>) => ({
   fresh,
   edits,
   form: { ...fresh, ...edits.touched },
-  isWritten: toKeep(edits) !== null,
+  hasEdits: taskEditsToStore(edits) !== null,
 })
 
-export class TaskDraft {
-  private now: ReturnType<typeof drafted>
+export class TaskFormDraft {
+  private state: ReturnType<typeof createDraftState>
   /** Null once the form is closed: what stood in it then stays here for who is still saving it. */
-  private kept: KeptDraft | null = null
+  private storage: DraftStorage | null = null
   /** Nobody has changed anything since it was opened: what it holds is of an earlier opening. */
   private isUntouched = true
   /** What is being saved. */
-  private leaving: Partial<TaskForm> | null = null
+  private inFlight: Partial<TaskForm> | null = null
   /** Undefined until a new task was asked for since the form opened. */
-  private asked: TaskRequest | null | undefined
+  private requestSinceOpen: NewTaskRequest | null | undefined
   private readonly listeners = createListeners()
 
-  constructor(fresh: TaskForm, left: Edits<TaskForm> | null) {
-    this.now = drafted(fresh, leftOver(left ?? NO_EDITS, fresh))
+  constructor(fresh: TaskForm, storedEdits: FormEdits<TaskForm> | null) {
+    this.state = createDraftState(fresh, removeOutdatedTaskEdits(storedEdits ?? NO_FORM_EDITS, fresh))
   }
 
   readonly subscribe = this.listeners.subscribe
-  readonly snapshot = () => this.now
+  readonly snapshot = () => this.state
 
   get isOpen(): boolean {
-    return this.kept !== null
+    return this.storage !== null
   }
 
   /** Whoever has written another order since the app began anew wants another task. */
-  get request(): TaskRequest | null {
-    if (this.asked !== undefined) return this.asked
-    const earlier = this.kept?.request.read()
-    return earlier?.input.prompt === this.now.form.prompt.trim() ? earlier : null
+  get request(): NewTaskRequest | null {
+    if (this.requestSinceOpen !== undefined) return this.requestSinceOpen
+    const earlier = this.storage?.request.read()
+    return earlier?.input.prompt === this.state.form.prompt.trim() ? earlier : null
   }
 
-  keepRequest(request: TaskRequest | null): void {
-    this.asked = request
-    this.kept?.request.write(request)
+  rememberNewTaskRequest(request: NewTaskRequest | null): void {
+    this.requestSinceOpen = request
+    this.storage?.request.write(request)
   }
 
   /** The task changed, or a browser found only now what an earlier opening left. What the user set stays. */
-  follow(fresh: TaskForm, left: Edits<TaskForm> | null, kept: KeptDraft): void {
-    this.kept = kept
-    this.become(this.isUntouched ? leftOver(left ?? NO_EDITS, fresh) : this.now.edits, fresh)
+  syncWithTask(uneditedForm: TaskForm, storedEdits: FormEdits<TaskForm> | null, storage: DraftStorage): void {
+    this.storage = storage
+    this.updateDraftState(
+      this.isUntouched
+        ? removeOutdatedTaskEdits(storedEdits ?? NO_FORM_EDITS, uneditedForm)
+        : this.state.edits,
+      uneditedForm,
+    )
   }
 
-  close(): void {
-    this.kept = null
+  stopStoringEdits(): void {
+    this.storage = null
   }
 
   readonly change = (some: Partial<TaskForm>): void =>
-    this.edit(changedForm(this.now.edits, some, this.now.fresh, this.leaving))
+    this.updateUserEdits(addTaskEdits(this.state.edits, some, this.state.fresh, this.inFlight))
 
   /** Where its task has moved on, the user chooses. */
-  overtaken = () => overtaken(this.now.edits, this.now.fresh)
-  choose = (field: keyof TaskForm, isOwn: boolean) =>
-    this.edit(chosen(this.now.edits, this.now.fresh, field, isOwn))
+  findConflicts = () => fieldsWithConflicts(this.state.edits, this.state.fresh)
+  resolveConflict = (field: keyof TaskForm, isOwn: boolean) =>
+    this.updateUserEdits(resolveEditConflict(this.state.edits, this.state.fresh, field, isOwn))
 
   /** These are on their way to the computer. Null once nothing is. */
-  leave(touched: Partial<TaskForm> | null): void {
-    this.leaving = touched
+  setEditsInFlight(touched: Partial<TaskForm> | null): void {
+    this.inFlight = touched
   }
 
   /** The computer has them. */
-  arrive(sent: Partial<TaskForm>): void {
-    this.edit(arrived(this.now.edits, sent))
+  removeSavedEdits(sent: Partial<TaskForm>): void {
+    this.updateUserEdits(rebaseFormEdits(this.state.edits, sent))
   }
 
-  private edit(edits: Edits<TaskForm>): void {
+  private updateUserEdits(edits: FormEdits<TaskForm>): void {
     this.isUntouched = false
-    this.become(edits, this.now.fresh)
+    this.updateDraftState(edits, this.state.fresh)
   }
 
-  private become(edits: Edits<TaskForm>, fresh: TaskForm): void {
-    const kept = this.kept?.edits
-    if (!structuralEqual(kept?.read(), toKeep(edits))) kept?.write(toKeep(edits))
-    if (fresh === this.now.fresh && structuralEqual(edits, this.now.edits)) return
-    this.now = drafted(fresh, edits)
+  private updateDraftState(edits: FormEdits<TaskForm>, uneditedForm: TaskForm): void {
+    const stored = this.storage?.edits
+    if (!structuralEqual(stored?.read(), taskEditsToStore(edits))) stored?.write(taskEditsToStore(edits))
+    if (uneditedForm === this.state.fresh && structuralEqual(edits, this.state.edits)) return
+    this.state = createDraftState(uneditedForm, edits)
     this.listeners.notify()
   }
 }
 
-/** That of an open form. `name` says which one it is. */
-export function useOwnDraft(name: string, fresh: TaskForm, isOpen = true) {
-  const [left, edits] = useKeptWhileOpen(name, taskEdits, isOpen)
-  const [, request] = useKeptWhileOpen(`${name}:request`, taskRequest, isOpen)
-  const [draft] = useState(() => new TaskDraft(fresh, left))
-  const [isLeftOver] = useState(left !== null)
+/** That of an open form. `formName` says which one it is. */
+export function useOwnDraft(formName: string, uneditedForm: TaskForm, isOpen = true) {
+  const [storedEdits, edits] = useDraftWhileOpen(formName, taskEditsShape, isOpen)
+  const [, request] = useDraftWhileOpen(`${formName}:request`, newTaskRequestShape, isOpen)
+  const [draft] = useState(() => new TaskFormDraft(uneditedForm, storedEdits))
+  const [isRestored] = useState(storedEdits !== null)
   useLayoutEffect(() => {
-    if (isOpen) draft.follow(fresh, left, { edits, request })
-  }, [isOpen, draft, fresh, left, edits, request])
-  useLayoutEffect(() => (isOpen ? () => draft.close() : undefined), [isOpen, draft])
+    if (isOpen) draft.syncWithTask(uneditedForm, storedEdits, { edits, request })
+  }, [isOpen, draft, uneditedForm, storedEdits, edits, request])
+  useLayoutEffect(() => (isOpen ? () => draft.stopStoringEdits() : undefined), [isOpen, draft])
   const now = useSyncExternalStore(draft.subscribe, draft.snapshot, draft.snapshot)
-  return { draft, ...now, isLeftOver: isLeftOver && now.isWritten && now.form.id !== undefined }
+  return { draft, ...now, isRestored: isRestored && now.hasEdits && now.form.id !== undefined }
 }
 
 // ---- The lists of options of the page, which are pages themselves
 
-let shared: TaskDraft | null = null
+let sharedDraft: TaskFormDraft | null = null
 const listeners = createListeners()
 
 /** They show and change this one from now on. */
-export function startDraft(draft: TaskDraft): void {
-  shared = draft
+export function startDraft(draftForPickers: TaskFormDraft): void {
+  sharedDraft = draftForPickers
   listeners.notify()
 }
 
-const current = () => shared
-export const useDraft = (): TaskDraft | null => useSyncExternalStore(listeners.subscribe, current, current)
+const getSharedDraft = () => sharedDraft
+export const useDraft = (): TaskFormDraft | null =>
+  useSyncExternalStore(listeners.subscribe, getSharedDraft, getSharedDraft)

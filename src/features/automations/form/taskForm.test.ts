@@ -1,11 +1,18 @@
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { deviceTimezone } from '@/tarn/words/tasks'
-import { intervalChoices, timezoneChoices, withKind } from './choices'
-import { whyEmpty } from './fields'
-import { changesOf, formProblem, newRisks, saveInputFromForm, taskNameFrom, timeOfDayFrom } from './savedTask'
+import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
+import { formChangesForScheduleKind, intervalOptionsInSeconds, timezoneChoices } from './scheduleChoices'
+import { noOptionsReason } from './taskFields'
 import { formFromTask, formFromTemplate, type TaskForm } from './taskForm'
+import {
+  changedFieldsToSaveRequest,
+  findRisksToConfirm,
+  formProblem,
+  saveInputFromForm,
+  taskNameFrom,
+  timeOfDayFrom,
+} from './taskSaveInput'
 
 const NOW = new Date(2024, 4, 12, 10, 30)
 
@@ -76,32 +83,34 @@ test.each<[string, TaskSchedule, (TaskWatch | null)?]>([
   expect(renamed).not.toHaveProperty('watch')
 })
 
-const changed = (task: Partial<AutomationTask>, change: Partial<TaskForm>) =>
+const saveInputAfter = (task: Partial<AutomationTask>, change: Partial<TaskForm>) =>
   saveInputFromForm({ ...formFromTask(taskWith(task), '', NOW), ...change })
 
 test('of a watch only what was changed is new', () => {
   const [, logs] = watch.sources
-  expect(changed({ watch }, { watchClassifyFire: 'The horn is silent' }).watch).toEqual({
+  expect(saveInputAfter({ watch }, { watchClassifyFire: 'The horn is silent' }).watch).toEqual({
     ...watch,
     eventFilter: { ...watch.eventFilter, classify: { fire: 'The horn is silent', minConfidence: 0.85 } },
   })
-  expect(changed({ watch }, { watchGithubRepo: 'acme/horn ' }).watch).toEqual({
+  expect(saveInputAfter({ watch }, { watchGithubRepo: 'acme/horn ' }).watch).toEqual({
     ...watch,
     sources: [{ type: 'github', repository: 'acme/horn' }, logs],
   })
-  expect(changed({ watch }, { watchSourceKind: 'web', watchWebUrl: 'https://a.example' }).watch).toEqual({
+  expect(
+    saveInputAfter({ watch }, { watchSourceKind: 'web', watchWebUrl: 'https://a.example' }).watch,
+  ).toEqual({
     ...watch,
     sources: [{ type: 'web', url: 'https://a.example', format: 'text' }, logs],
     state: { op: 'diff' },
   })
   expect(
-    changed({ watch: connector }, { watchSourceKind: 'tarn', watchClassifyFire: 'A bill' }).watch,
+    saveInputAfter({ watch: connector }, { watchSourceKind: 'tarn', watchClassifyFire: 'A bill' }).watch,
   ).toEqual({
     ...connector,
     eventFilter: { classify: { fire: 'A bill', minConfidence: 0.8 } },
   })
-  expect(changed({ watch }, { triggerMode: 'schedule' })).toMatchObject({ watch: null })
-  expect(changed({}, { triggerMode: 'watch', watchFolderPath: '/logs' })).toMatchObject({
+  expect(saveInputAfter({ watch }, { triggerMode: 'schedule' })).toMatchObject({ watch: null })
+  expect(saveInputAfter({}, { triggerMode: 'watch', watchFolderPath: '/logs' })).toMatchObject({
     schedule: { type: 'interval', everySeconds: 900 },
     watch: { mode: 'on-change', sources: [{ type: 'folder', path: '/logs' }], state: { op: 'new_items' } },
   })
@@ -109,11 +118,13 @@ test('of a watch only what was changed is new', () => {
 
 test('a new time turns on what runs once, which has no switch', () => {
   const over = { enabled: false, schedule: { type: 'once', runAt: '2024-05-01T08:00:00Z' } }
-  expect(changed(over, { name: 'New name' }).enabled).toBe(false)
-  expect(changed(over, { onceDate: '2099-05-01' }).enabled).toBe(true)
-  expect(changed({ ...over, proposalState: 'pending' }, { onceDate: '2099-05-01' }).enabled).toBe(false)
-  expect(changed({ enabled: false }, { kind: 'once' }).enabled).toBe(true)
-  expect(changed({ enabled: false }, { timeOfDay: '08:00' }).enabled).toBe(false)
+  expect(saveInputAfter(over, { name: 'New name' }).enabled).toBe(false)
+  expect(saveInputAfter(over, { onceDate: '2099-05-01' }).enabled).toBe(true)
+  expect(saveInputAfter({ ...over, proposalState: 'pending' }, { onceDate: '2099-05-01' }).enabled).toBe(
+    false,
+  )
+  expect(saveInputAfter({ enabled: false }, { kind: 'once' }).enabled).toBe(true)
+  expect(saveInputAfter({ enabled: false }, { timeOfDay: '08:00' }).enabled).toBe(false)
 })
 
 test('templates that watch begin with what they watch', () => {
@@ -152,7 +163,7 @@ test.each<[Partial<TaskForm>, string | null]>([
 
 test("the project's folder is asked for whenever it is newly chosen", () => {
   const risks = (task: Partial<AutomationTask> | null, change: Partial<TaskForm>) =>
-    newRisks({ ...formFromTask(task && taskWith(task), 'p', NOW), ...change })
+    findRisksToConfirm({ ...formFromTask(task && taskWith(task), 'p', NOW), ...change })
   expect(risks(null, { worktreeMode: 'local', runtimeMode: 'full-access' })).toEqual([
     'full-access',
     'local-checkout',
@@ -171,15 +182,15 @@ test("the project's folder is asked for whenever it is newly chosen", () => {
 })
 
 test('lists hold what the form has', () => {
-  expect(intervalChoices(600)).toEqual([600, 900, 1800, 7200, 21600, 43200])
-  expect(intervalChoices(3600)).not.toContain(3600)
+  expect(intervalOptionsInSeconds(600)).toEqual([600, 900, 1800, 7200, 21600, 43200])
+  expect(intervalOptionsInSeconds(3600)).not.toContain(3600)
   expect(timezoneChoices('Asia/Tokyo', 'UTC').slice(0, 3)).toEqual(['UTC', 'Asia/Tokyo', 'Asia/Shanghai'])
   const inIndia = timezoneChoices('Asia/Kolkata', 'Asia/Calcutta')
   expect(inIndia.filter(zone => /Kolkata|Calcutta/.test(zone))).toEqual(['Asia/Kolkata'])
   const daily = formFromTask(taskWith({}), 'p', NOW)
-  expect(withKind(daily, 'weekly')).toEqual({ kind: 'weekly' })
+  expect(formChangesForScheduleKind(daily, 'weekly')).toEqual({ kind: 'weekly' })
   const hourly = formFromTask(taskWith({ schedule: { type: 'interval', everySeconds: 3600 } }), 'p', NOW)
-  expect(withKind(hourly, 'weekly')).toEqual({ kind: 'weekly', timezone: deviceTimezone() })
+  expect(formChangesForScheduleKind(hourly, 'weekly')).toEqual({ kind: 'weekly', timezone: deviceTimezone() })
   expect(
     ['9:5', '24:0', '1:60', ':3'].map(text => timeOfDayFrom(...(text.split(':') as [string, string]))),
   ).toEqual(['09:05', null, null, null])
@@ -187,14 +198,14 @@ test('lists hold what the form has', () => {
 
 test('only what was changed of a task is sent: the rest may have changed at the computer', () => {
   const fresh = formFromTask(taskWith({}), '', NOW)
-  expect(changesOf({ ...fresh, prompt: 'Count the boats' }, fresh)).toEqual({
+  expect(changedFieldsToSaveRequest({ ...fresh, prompt: 'Count the boats' }, fresh)).toEqual({
     id: fresh.id,
     prompt: 'Count the boats',
   })
-  expect(changesOf({ ...fresh }, fresh)).toBe(null)
+  expect(changedFieldsToSaveRequest({ ...fresh }, fresh)).toBe(null)
   // One that came from another tool may have been agreed to nowhere, and the computer changes none of those.
   const imported = formFromTask(taskWith({ acknowledgedRisks: [] }), '', NOW)
-  expect(changesOf({ ...imported, name: 'Boats' }, imported)).toEqual({
+  expect(changedFieldsToSaveRequest({ ...imported, name: 'Boats' }, imported)).toEqual({
     id: fresh.id,
     name: 'Boats',
     acknowledgedRisks: ['local-checkout'],
@@ -202,9 +213,9 @@ test('only what was changed of a task is sent: the rest may have changed at the 
 })
 
 test('a list that stays empty says why, and one that may still come does not', () => {
-  const empty = { whyNone: null, catalog: { models: [], harnesses: [] } as unknown as ModelCatalog }
-  expect(whyEmpty('model', { projectId: '' }, { ...empty, catalog: null })).toMatch(/^Pick where/)
-  expect(whyEmpty('model', { projectId: 'harbour' }, empty)).toMatch(/^No models/)
-  expect(whyEmpty('model', { projectId: 'harbour' }, { ...empty, catalog: null })).toBeNull()
-  expect(whyEmpty('target', { projectId: '' }, empty)).toBeNull()
+  const empty = { noTargetsReason: null, catalog: { models: [], harnesses: [] } as unknown as ModelCatalog }
+  expect(noOptionsReason('model', { projectId: '' }, { ...empty, catalog: null })).toMatch(/^Pick where/)
+  expect(noOptionsReason('model', { projectId: 'harbour' }, empty)).toMatch(/^No models/)
+  expect(noOptionsReason('model', { projectId: 'harbour' }, { ...empty, catalog: null })).toBeNull()
+  expect(noOptionsReason('target', { projectId: '' }, empty)).toBeNull()
 })

@@ -1,8 +1,8 @@
 // What the forms of a scheduled task edit: one flat record, made of a task, of a template or of nothing.
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { draftModel, type NamedModel } from '@/features/models/modelSettings'
-import type { InEachLanguage, Language } from '@/i18n'
-import { deviceTimezone } from '@/tarn/words/tasks'
+import type { Language, PerLanguage } from '@/i18n'
+import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
 
 /** "hourly" is an interval of its own; "keep" is a schedule that the forms can't show. */
 export type ScheduleKind =
@@ -54,20 +54,23 @@ export interface TaskForm {
 }
 
 /** What the computer has in each field that the user can change. */
-export const computersOwn = (fresh: TaskForm): TaskForm => ({ ...fresh, model: fresh.originalModel })
+export const savedTaskFormValues = (uneditedForm: TaskForm): TaskForm => ({
+  ...uneditedForm,
+  model: uneditedForm.originalModel,
+})
 
 /** What a task may be made of. */
-export interface TaskFormTemplate {
+export interface NewTaskTemplate {
   id: string
-  title: InEachLanguage
-  prompt: InEachLanguage
+  title: PerLanguage
+  prompt: PerLanguage
   schedule: { kind: 'daily' | 'weekdays' | 'weekly'; timeOfDay: string; dayOfWeek?: number }
 }
 
 export const DEFAULT_CRON = '0 9 * * *'
-const DEFAULT_CHECK = 900
+const DEFAULT_WATCH_SECONDS = 900
 /** What runs more often than this is no beginning for a watch. */
-const SHORTEST_CHECK = 300
+const MIN_DEFAULT_WATCH_SECONDS = 300
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
@@ -85,8 +88,8 @@ export function formFromTask(
       name: '',
       prompt: '',
       projectId: defaultTarget,
-      ...scheduleFields({ type: 'daily', timezone: deviceTimezone() }, now),
-      ...watchFields(null, { type: 'daily' }),
+      ...scheduleToFormFields({ type: 'daily', timezone: deviceTimezone() }, now),
+      ...watchToFormFields(null, { type: 'daily' }),
       originalWatch: null,
       runtimeMode: 'approval-required',
       worktreeMode: 'auto',
@@ -101,9 +104,9 @@ export function formFromTask(
     name,
     prompt,
     projectId,
-    ...scheduleFields(schedule, now),
+    ...scheduleToFormFields(schedule, now),
     original: schedule,
-    ...watchFields(watch, schedule),
+    ...watchToFormFields(watch, schedule),
     originalWatch: watch,
     runtimeMode,
     worktreeMode,
@@ -116,14 +119,14 @@ export function formFromTask(
   }
 }
 
-export type ScheduleFields = ReturnType<typeof scheduleFields>
+export type ScheduleFormFields = ReturnType<typeof scheduleToFormFields>
 
-export function scheduleFields(schedule: TaskSchedule, now: Date) {
+export function scheduleToFormFields(schedule: TaskSchedule, now: Date) {
   const { type, everySeconds, dayOfWeek, expression, timezone, timeOfDay } = schedule
   const once = new Date(type === 'once' ? (schedule.runAt ?? '') : Number.NaN)
   const isOnce = !Number.isNaN(once.getTime())
   return {
-    kind: kindOf(schedule),
+    kind: scheduleKindOf(schedule),
     timeOfDay: isOnce
       ? `${twoDigits(once.getHours())}:${twoDigits(once.getMinutes())}`
       : (timeOfDay ?? '09:00'),
@@ -135,17 +138,17 @@ export function scheduleFields(schedule: TaskSchedule, now: Date) {
   }
 }
 
-const SHOWN_KINDS = new Set<string>(['daily', 'weekdays', 'weekly', 'once', 'manual', 'cron'])
+const EDITABLE_SCHEDULE_TYPES = new Set<string>(['daily', 'weekdays', 'weekly', 'once', 'manual', 'cron'])
 
-function kindOf({ type, everySeconds }: TaskSchedule): ScheduleKind {
+function scheduleKindOf({ type, everySeconds }: TaskSchedule): ScheduleKind {
   if (type === 'interval') return everySeconds === 3600 ? 'hourly' : 'interval'
-  return SHOWN_KINDS.has(type) ? (type as ScheduleKind) : 'keep'
+  return EDITABLE_SCHEDULE_TYPES.has(type) ? (type as ScheduleKind) : 'keep'
 }
 
-export type WatchFields = ReturnType<typeof watchFields>
+export type WatchFormFields = ReturnType<typeof watchToFormFields>
 
 /** Only the first source has a place in a form. */
-export function watchFields(watch: TaskWatch | null, schedule: TaskSchedule) {
+export function watchToFormFields(watch: TaskWatch | null, schedule: TaskSchedule) {
   const source = watch?.sources[0]
   const { fire = '', minConfidence = 0.8 } = watch?.eventFilter?.classify ?? {}
   const { type, everySeconds = 0 } = schedule
@@ -158,7 +161,9 @@ export function watchFields(watch: TaskWatch | null, schedule: TaskSchedule) {
     watchClassifyFire: fire,
     watchMinConfidence: minConfidence,
     watchIntervalSeconds:
-      type === 'interval' && (watch || everySeconds >= SHORTEST_CHECK) ? everySeconds : DEFAULT_CHECK,
+      type === 'interval' && (watch || everySeconds >= MIN_DEFAULT_WATCH_SECONDS)
+        ? everySeconds
+        : DEFAULT_WATCH_SECONDS,
   }
 }
 
@@ -166,13 +171,13 @@ const WATCH_KINDS = new Set<unknown>(['folder', 'web', 'github', 'tarn'] satisfi
 export const isWatchSourceKind = (type: unknown): type is WatchSourceKind => WATCH_KINDS.has(type)
 
 /** Of templates that run when something changes: what is watched, and how often it is looked at. */
-const WATCHING_TEMPLATES = new Map<string, Partial<TaskForm>>([
+const WATCH_FIELDS_BY_TEMPLATE_ID = new Map<string, Partial<TaskForm>>([
   ['project-error-watch', { triggerMode: 'watch', watchSourceKind: 'github', watchIntervalSeconds: 300 }],
   ['competitor-price-watch', { triggerMode: 'watch', watchSourceKind: 'web' }],
 ])
 
 export function formFromTemplate(
-  { id, title, prompt, schedule }: TaskFormTemplate,
+  { id, title, prompt, schedule }: NewTaskTemplate,
   defaultTarget: string,
   language: Language,
   now = new Date(),
@@ -183,7 +188,7 @@ export function formFromTemplate(
     name: title[language],
     prompt: prompt[language],
     watchIntervalSeconds: 1800,
-    ...WATCHING_TEMPLATES.get(id),
+    ...WATCH_FIELDS_BY_TEMPLATE_ID.get(id),
     kind: schedule.kind,
     timeOfDay: schedule.timeOfDay,
     dayOfWeek: schedule.kind === 'weekly' ? (schedule.dayOfWeek ?? 1) : blank.dayOfWeek,

@@ -10,24 +10,29 @@ import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { PERMISSION_MODES } from '@/features/sessions/choice/accessModes'
-import { untilChosen } from '@/features/sessions/overtaken'
-import { saveNewest } from '@/features/sessions/saveNewest'
+import { resolveConflicts } from '@/features/sessions/conflicts'
+import { saveUntilUnchanged } from '@/features/sessions/saveUntilUnchanged'
 import { type TextKey, t } from '@/i18n'
-import { ChangedSince } from '@/tarn/adapter/asSeen'
-import { deliveryAfter } from '@/tarn/link/failures'
+import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import { deliveryStatus } from '@/tarn/link/failures'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
-import { useAsShown } from '@/ui/consent/useAsShown'
+import { useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { leaveIfAsked } from '@/ui/forms/mayDiscard'
-import { useFromPage } from '@/ui/navigation/useFromPage'
+import { confirmPendingDiscard } from '@/ui/forms/confirmDiscard'
+import { useNavigationGuard } from '@/ui/navigation/useNavigationGuard'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { accessOf } from '../task/taskWords'
-import { type TaskRequest, TYPED_TITLES } from './changesShape'
-import { changesOf, formProblem, newRisks, type TaskRisk } from './savedTask'
-import type { TaskDraft } from './taskDraft'
+import { toPermissionMode } from '../task/taskWords'
+import type { TaskFormDraft } from './taskDraft'
+import { type NewTaskRequest, TASK_TEXT_FIELD_TITLES } from './taskEdits'
 import { formFromTask, type TaskForm } from './taskForm'
+import {
+  changedFieldsToSaveRequest,
+  findRisksToConfirm,
+  formProblem,
+  type TaskPermissionRisk,
+} from './taskSaveInput'
 
-const QUESTIONS: Readonly<Record<TaskRisk, { title: TextKey; message: TextKey }>> = {
+const QUESTION_BY_RISK: Readonly<Record<TaskPermissionRisk, { title: TextKey; message: TextKey }>> = {
   'full-access': {
     title: 'Run with full access?',
     message: 'Scheduled runs will make changes without asking first.',
@@ -38,9 +43,9 @@ const QUESTIONS: Readonly<Record<TaskRisk, { title: TextKey; message: TextKey }>
   },
 }
 
-export async function userAgrees(form: TaskForm): Promise<boolean> {
-  for (const risk of newRisks(form)) {
-    const { title, message } = QUESTIONS[risk]
+export async function confirmTaskRisks(form: TaskForm): Promise<boolean> {
+  for (const risk of findRisksToConfirm(form)) {
+    const { title, message } = QUESTION_BY_RISK[risk]
     if (!(await ask({ title: t(title), message: t(message), confirm: t('Allow') }))) return false
   }
   return true
@@ -50,95 +55,98 @@ export async function userAgrees(form: TaskForm): Promise<boolean> {
  * Whoever leaves a form while it is being saved discards what he changed since. Only rights that he took back must not
  * come with the task.
  */
-function takenBack(saved: TaskForm, left: Partial<TaskForm>): Partial<TaskForm> | null {
-  const { runtimeMode = saved.runtimeMode, worktreeMode = saved.worktreeMode } = left
-  const power = (mode: string) => PERMISSION_MODES.indexOf(accessOf(mode))
-  const rights = {
-    ...(power(runtimeMode) < power(saved.runtimeMode) && { runtimeMode }),
+function revokedPermissions(saved: TaskForm, currentEdits: Partial<TaskForm>): Partial<TaskForm> | null {
+  const { runtimeMode = saved.runtimeMode, worktreeMode = saved.worktreeMode } = currentEdits
+  const permissionLevel = (mode: string) => PERMISSION_MODES.indexOf(toPermissionMode(mode))
+  const revoked = {
+    ...(permissionLevel(runtimeMode) < permissionLevel(saved.runtimeMode) && { runtimeMode }),
     ...(worktreeMode !== 'local' && saved.worktreeMode === 'local' && { worktreeMode }),
   }
-  return Object.keys(rights).length > 0 ? rights : null
+  return Object.keys(revoked).length > 0 ? revoked : null
 }
 
 /** `task` is the one that the form is about; absent for a new one. What waits to leave goes with the form. */
 export function useSaveTask(
-  draft: TaskDraft,
+  draft: TaskFormDraft,
   failureTitle: string,
   onSaved: () => void,
   task?: AutomationTask | null,
 ) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
-  const fromPage = useFromPage()
-  const [refusals, setRefusals] = useState(0)
-  const shown = useAsShown(task ?? null, String(refusals))
+  const guardPageNavigation = useNavigationGuard()
+  const [rejectionCount, setRejectionCount] = useState(0)
+  const shownTask = useFrozenValue(task ?? null, String(rejectionCount))
 
   const save = async () => {
     const touched = () => draft.snapshot().edits.touched
     // What was made of a new one while it stayed open is the user's own.
-    if (draft.snapshot().fresh.id) await untilChosen(draft, draft.snapshot().fresh, TYPED_TITLES)
-    const goOn = fromPage()
+    if (draft.snapshot().fresh.id)
+      await resolveConflicts(draft, draft.snapshot().fresh, TASK_TEXT_FIELD_TITLES)
+    const ifStillHere = guardPageNavigation()
     const { fresh } = draft.snapshot()
-    const made = draft.request?.made
-    let known = made ? formFromTask(made, '') : fresh
+    const createdTask = draft.request?.made
+    let known = createdTask ? formFromTask(createdTask, '') : fresh
     let saved: AutomationTask | null = null
     const setByUser = new Set<string>()
 
     /** The form follows its task, whose order may be out of sight while its rights are set. */
-    const withSeen = (input: TaskSaveInput): TaskSaveInput => {
+    const addSeenTask = (input: TaskSaveInput): TaskSaveInput => {
       if (!input.id || !task) return input
       for (const name of Object.keys(input)) setByUser.add(name === 'model' ? 'modelSelection' : name)
-      const now = saved ?? task
-      if (!shown || !('runtimeMode' in input || 'worktreeMode' in input)) return { ...input, seen: now }
-      const own = Object.entries(now).filter(([name]) => setByUser.has(name))
-      return { ...input, seen: { ...shown, ...Object.fromEntries(own) } }
+      const currentTask = saved ?? task
+      if (!shownTask || !('runtimeMode' in input || 'worktreeMode' in input))
+        return { ...input, seen: currentTask }
+      const valuesSetByUser = Object.entries(currentTask).filter(([name]) => setByUser.has(name))
+      return { ...input, seen: { ...shownTask, ...Object.fromEntries(valuesSetByUser) } }
     }
     const send = async (input: TaskSaveInput, isNewest: () => boolean, askedAt?: number) => {
       const isWanted = () => isNewest() && (draft.isOpen || saved !== null)
-      saved = await command('automations.save', { ...withSeen(input), isWanted, askedAt })
+      saved = await command('automations.save', { ...addSeenTask(input), isWanted, askedAt })
       known = formFromTask(saved, '')
-      if (draft.request) draft.keepRequest({ ...draft.request, made: saved })
+      if (draft.request) draft.rememberNewTaskRequest({ ...draft.request, made: saved })
     }
-    const make = async (request: TaskRequest, isNewest: () => boolean) => {
+    const sendNewTask = async (request: NewTaskRequest, isNewest: () => boolean) => {
       const isRepeated = request === draft.request
-      draft.keepRequest(request)
+      draft.rememberNewTaskRequest(request)
       try {
         await send(request.input, isNewest, isRepeated ? request.askedAt : undefined)
       } catch (failure) {
-        const delivery = deliveryAfter(failure)
-        if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated)) draft.keepRequest(null)
+        const delivery = deliveryStatus(failure)
+        if (delivery === 'refused' || (delivery === 'not sent' && !isRepeated))
+          draft.rememberNewTaskRequest(null)
         throw failure
       }
     }
     /** A new task may be there already: what was changed back to how its form began is a change of it, too. */
-    const shownWith = (touched: Partial<TaskForm>): TaskForm => {
+    const formWith = (touched: Partial<TaskForm>): TaskForm => {
       // The form has no switch: it may have been turned off at the computer since.
       const { acknowledgedRisks, originalWatch, enabled } = known
-      const begun = { ...fresh, acknowledgedRisks, originalWatch, enabled }
-      return { ...known, ...(!fresh.id && begun), ...touched }
+      const initialForm = { ...fresh, acknowledgedRisks, originalWatch, enabled }
+      return { ...known, ...(!fresh.id && initialForm), ...touched }
     }
     const saveOnce = async (touched: Partial<TaskForm>, isNewest: () => boolean) => {
-      const form = shownWith(touched)
+      const form = formWith(touched)
       const problem = formProblem(form)
       if (problem) tell(problem)
-      if (problem || !(await userAgrees(form))) return false
-      draft.leave(touched)
+      if (problem || !(await confirmTaskRisks(form))) return false
+      draft.setEditsInFlight(touched)
       const { request } = draft
       if (request && !request.made)
-        await make(request, isNewest).catch(failure => {
+        await sendNewTask(request, isNewest).catch(failure => {
           // It was never made, and something else may stand in the form by now.
-          if (deliveryAfter(failure) !== 'refused') throw failure
+          if (deliveryStatus(failure) !== 'refused') throw failure
         })
-      const input = changesOf(shownWith(touched), known)
+      const input = changedFieldsToSaveRequest(formWith(touched), known)
       if (input?.id) await send(input, isNewest)
-      else if (input) await make({ askedAt: Date.now(), input }, isNewest)
-      draft.arrive(touched)
+      else if (input) await sendNewTask({ askedAt: Date.now(), input }, isNewest)
+      draft.removeSavedEdits(touched)
       return true
     }
-    const takeBack = async () => {
-      const rights = saved && !draft.isOpen && takenBack(known, touched())
-      if (!rights) return
-      await command('automations.save', { id: known.id!, ...rights }).catch(() =>
+    const revokePermissions = async () => {
+      const revoked = saved && !draft.isOpen && revokedPermissions(known, touched())
+      if (!revoked) return
+      await command('automations.save', { id: known.id!, ...revoked }).catch(() =>
         tell(
           t('Some changes weren’t saved'),
           t('The task still has the permissions you removed. Open the task and remove them again.'),
@@ -147,17 +155,17 @@ export function useSaveTask(
     }
     await run(
       failure => {
-        if (!draft.isOpen && !saved && deliveryAfter(failure) === 'not sent') return
-        if (failure instanceof ChangedSince) setRefusals(refusals + 1)
+        if (!draft.isOpen && !saved && deliveryStatus(failure) === 'not sent') return
+        if (failure instanceof ChangedSinceSeenError) setRejectionCount(rejectionCount + 1)
         tell(failureTitle, failure)
       },
       async () => {
         try {
-          const isSaved = await saveNewest(() => (draft.isOpen ? touched() : null), saveOnce)
-          if (isSaved && !leaveIfAsked()) goOn(onSaved)
+          const isSaved = await saveUntilUnchanged(() => (draft.isOpen ? touched() : null), saveOnce)
+          if (isSaved && !confirmPendingDiscard()) ifStillHere(onSaved)
         } finally {
-          draft.leave(null)
-          await takeBack()
+          draft.setEditsInFlight(null)
+          await revokePermissions()
         }
       },
     )

@@ -2,31 +2,31 @@
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ExternalCliTask } from '@/tarn/methods/automations'
-import { externalCliSourceLabel } from '@/tarn/words/tasks'
+import { externalCliSourceLabel } from '@/tarn/words/scheduledTaskTexts'
+import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
-import { useStoodStill } from '@/ui/consent/useStoodStill'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
-import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
-import { panel, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { ExternalTasks } from './useExternalTasks'
+import { panelBoxStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import type { ImportableTasks } from './useExternalTasks'
 
-export function ImportBanner({ count, onPress }: { count: number; onPress: () => void }) {
+export function ImportTasksBanner({ count, onPress }: { count: number; onPress: () => void }) {
   const t = useT()
   const styles = useStyles()
   const { ink } = useColors()
   const found = t('Found {count} external CLI scheduled tasks', { count })
-  const spoken = useSpokenValue(found)
+  const spoken = useAccessibilityValue(found)
   return (
     <View style={styles.banner}>
       <RowButton
         role="button"
         aria-label={t('Import from CLI')}
-        {...spoken.row}
+        {...spoken.rowProps}
         onPress={() => {
           haptics.selection()
           onPress()
@@ -35,7 +35,7 @@ export function ImportBanner({ count, onPress }: { count: number; onPress: () =>
       >
         <Icon name="terminal" size={sizes.icon} color={ink} />
         <View style={styles.texts}>
-          <AppText {...spoken.value} variant="uiMedium" tone="ink">
+          <AppText {...spoken.valueProps} variant="uiMedium" tone="ink">
             {found}
           </AppText>
           <AppText variant="secondary" tone="inkSecondary">
@@ -50,80 +50,80 @@ export function ImportBanner({ count, onPress }: { count: number; onPress: () =>
   )
 }
 
-interface ImportSheetProps {
+interface ImportTasksSheetProps {
   open: boolean
   onClose: () => void
-  external: ExternalTasks
+  external: ImportableTasks
 }
 
-export function ImportSheet({ open, onClose, external }: ImportSheetProps) {
+export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetProps) {
   const t = useT()
-  const { found } = external
+  const { foundTasks } = external
   return (
     <PageSheet
       open={open}
       onClose={onClose}
       title={t('Import from CLI')}
       maxHeight="78%"
-      headerRight={found.length > 0 && <ImportAll {...external} />}
+      headerRight={foundTasks.length > 0 && <ImportAllButton {...external} />}
     >
       <AppText variant="secondary" tone="inkSecondary">
-        {found.length > 0
+        {foundTasks.length > 0
           ? t('Import tasks from Claude, Codex, OpenCode, or Gemini into Tarn.')
           : t('No external CLI tasks found.')}
       </AppText>
-      {found.length > 0 && <FoundTasks {...external} />}
+      {foundTasks.length > 0 && <ExternalTaskList {...external} />}
     </PageSheet>
   )
 }
 
 /** A task that is imported runs by itself from then on: one that has only just come wasn't seen. */
-const useSeen = (found: readonly ExternalCliTask[]) => useStoodStill(JSON.stringify(found))
+const useCanImport = (found: readonly ExternalCliTask[]) => useCanAnswer(JSON.stringify(found))
 
-function ImportAll({ found, importing, bringIn }: ExternalTasks) {
+function ImportAllButton({ foundTasks, isImporting, importTasks }: ImportableTasks) {
   const t = useT()
-  const isSeen = useSeen(found)
+  const canImport = useCanImport(foundTasks)
   return (
     <PillButton
       label={t('Import all')}
-      busy={importing}
-      disabled={!isSeen}
-      onPress={() => void bringIn(found)}
+      busy={isImporting}
+      disabled={!canImport}
+      onPress={() => void importTasks(foundTasks)}
     />
   )
 }
 
-function FoundTasks({ found, importing, bringIn }: ExternalTasks) {
-  const isSeen = useSeen(found)
+function ExternalTaskList({ foundTasks, isImporting, importTasks }: ImportableTasks) {
+  const canImport = useCanImport(foundTasks)
   return (
     <ChoiceCard>
-      {found.map(task => (
-        <FoundTask
+      {foundTasks.map(task => (
+        <ExternalTaskRow
           key={task.externalId}
           task={task}
-          disabled={importing || !isSeen}
-          onPress={() => void bringIn([task])}
+          disabled={isImporting || !canImport}
+          onPress={() => void importTasks([task])}
         />
       ))}
     </ChoiceCard>
   )
 }
 
-interface FoundTaskProps {
+interface ExternalTaskRowProps {
   task: ExternalCliTask
   disabled: boolean
   onPress: () => void
 }
 
-function FoundTask({ task, disabled, onPress }: FoundTaskProps) {
+function ExternalTaskRow({ task, disabled, onPress }: ExternalTaskRowProps) {
   const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
   const { name, source, scheduleHint, sourcePath } = task
   const tool = externalCliSourceLabel(source) ?? ''
   const detail = scheduleHint || sourcePath
-  const spokenTool = useSpokenValue(tool)
-  const spokenDetail = useSpokenValue(detail)
+  const spokenTool = useAccessibilityValue(tool)
+  const spokenDetail = useAccessibilityValue(detail)
   return (
     <RowButton
       role="button"
@@ -138,11 +138,11 @@ function FoundTask({ task, disabled, onPress }: FoundTaskProps) {
           <AppText tone="ink" numberOfLines={1} style={styles.name}>
             {name}
           </AppText>
-          <AppText {...spokenTool.value} variant="caption" tone="inkSecondary" style={styles.badge}>
+          <AppText {...spokenTool.valueProps} variant="caption" tone="inkSecondary" style={styles.badge}>
             {tool}
           </AppText>
         </View>
-        <AppText {...spokenDetail.value} variant="secondary" tone="inkSecondary" numberOfLines={1}>
+        <AppText {...spokenDetail.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={1}>
           {detail}
         </AppText>
       </View>
@@ -155,7 +155,7 @@ const useStyles = themedStyles(colors => ({
   banner: {
     overflow: 'hidden',
     marginBottom: space.xl,
-    ...panel(colors, radii.cardGroup),
+    ...panelBoxStyle(colors, radii.cardGroup),
     borderWidth: StyleSheet.hairlineWidth,
   },
   offer: { flexDirection: 'row', gap: space.lg, padding: space.xl },

@@ -5,36 +5,36 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import { latestRun, listedTasks, unreadRunsOf } from '@/tarn/live/tasks'
-import { taskDetail } from '@/tarn/words/tasks'
+import { latestRun, listedTasks, unreadRunCountOfTask } from '@/tarn/live/tasks'
+import { taskDetail } from '@/tarn/words/scheduledTaskTexts'
 import { CardRow } from '@/ui/choices/CardRow'
 import { Segments } from '@/ui/choices/Segments'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
-import { space, square, useColors } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
+import { centeredSquareStyle, space, useColors } from '@/ui/theme/theme'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
 import type { TaskTemplate } from '../templates'
+import { useSetTaskEnabled } from '../useSetTaskEnabled'
 import { useTarnbotScope } from '../useTarnbotScope'
-import { useTaskSwitch } from '../useTaskSwitch'
 import { useTasks } from '../useTasks'
-import { useTaskTargetsNow } from '../useTaskTargets'
-import { ImportBanner, ImportSheet } from './ImportTasks'
-import { NoTasks } from './NoTasks'
+import { usePolledTaskTargets } from '../useTaskTargets'
+import { EmptyTaskList } from './EmptyTaskList'
+import { ImportTasksBanner, ImportTasksSheet } from './ImportTasks'
 import { TaskRow } from './TaskRow'
-import { AutomationsLoadingSkeleton, Templates } from './Templates'
-import { useExternalTasks } from './useExternalTasks'
+import { AutomationsLoadingSkeleton, TaskTemplateGrid } from './TemplateGrid'
+import { useImportableTasks } from './useExternalTasks'
 
-const ROWS_AT_ONCE = 10
+const INITIAL_ROW_COUNT = 10
 
 /** The user's own tasks, or templates for new ones. */
 type ListTab = 'yours' | 'templates'
@@ -42,47 +42,47 @@ type ListTab = 'yours' | 'templates'
 export function ScheduledTasksScreen() {
   const t = useT()
   const router = useRouter()
-  const { tarnbotId } = useAddressParams<{ tarnbotId?: string }>()
+  const { tarnbotId } = useRouteParams<{ tarnbotId?: string }>()
   const { snapshot, loaded, error, refresh } = useTasks()
-  const targets = useTaskTargetsNow()
+  const targets = usePolledTaskTargets()
   const scope = useTarnbotScope(tarnbotId)
-  const now = useMinute()
+  const now = useComputerTime()
   const { tasks, runs } = snapshot
   const listed = useMemo(() => listedTasks({ tasks }, scope), [tasks, scope])
 
-  const [chosen, setChosen] = useState<ListTab | null>(null)
+  const [selectedTab, setSelectedTab] = useState<ListTab | null>(null)
   // Once the list was seen, its becoming empty or full turns no page.
-  if (!chosen && loaded && !error) setChosen(listed.length > 0 ? 'yours' : 'templates')
-  const tab = chosen ?? 'yours'
+  if (!selectedTab && loaded && !error) setSelectedTab(listed.length > 0 ? 'yours' : 'templates')
+  const tab = selectedTab ?? 'yours'
 
-  const [form, setForm] = useState<{ open: boolean; template: TaskTemplate | null }>(CLOSED)
+  const [form, setForm] = useState<{ open: boolean; template: TaskTemplate | null }>(CLOSED_FORM)
   const [importOpen, setImportOpen] = useState(false)
-  const external = useExternalTasks({
+  const external = useImportableTasks({
     tarnbotId,
     targets,
     onImported: () => {
       setImportOpen(false)
-      setChosen('yours')
+      setSelectedTab('yours')
     },
   })
 
-  const tellTarn = (template?: TaskTemplate) =>
+  const openSetupChat = (template?: TaskTemplate) =>
     openNewChat({ setupAutomation: '1', ...(template && { setupTemplateId: template.id }) })
-  const setUp = (template: TaskTemplate | null) => setForm({ open: true, template })
+  const openForm = (template: TaskTemplate | null) => setForm({ open: true, template })
   const open = useStableCallback(({ id }: AutomationTask) =>
     router.push({ pathname: '/automations/[automationId]', params: { automationId: id } }),
   )
-  const turn = useTaskSwitch()
+  const setTaskEnabled = useSetTaskEnabled()
 
-  const isWaiting = !loaded && !error
-  const isList = !isWaiting && tab === 'yours' && listed.length > 0
+  const isLoading = !loaded && !error
+  const showsTasks = !isLoading && tab === 'yours' && listed.length > 0
   const targetOf = (id: string) => targets.find(target => target.id === id)
-  const tarnbot = tarnbotId && targetOf(tarnbotId)?.name
+  const tarnbotName = tarnbotId && targetOf(tarnbotId)?.name
   const title = t('Scheduled tasks')
-  const newTask = (
+  const newTaskMenu = (
     <NewTaskMenu
-      onTell={() => tellTarn()}
-      onSetUp={() => setUp(null)}
+      onSetUpInChat={() => openSetupChat()}
+      onOpenForm={() => openForm(null)}
       onImport={() => {
         void external.discover()
         setImportOpen(true)
@@ -93,22 +93,22 @@ export function ScheduledTasksScreen() {
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   return (
     <>
-      <Stack.Screen options={{ title, ...androidBackHeader(title, newTask, true) }} />
+      <Stack.Screen options={{ title, ...androidBackHeader(title, newTaskMenu, true) }} />
       <List
         style={{ flex: 1 }}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
           paddingTop: headerHeight + space.lg,
           paddingBottom: bottom + 40,
         }}
         showsVerticalScrollIndicator={false}
-        data={isList ? listed : NONE}
-        initialNumToRender={ROWS_AT_ONCE}
+        data={showsTasks ? listed : NO_TASKS}
+        initialNumToRender={INITIAL_ROW_COUNT}
         windowSize={5}
         keyExtractor={task => task.id}
         ListHeaderComponent={
           <>
-            {tarnbot && <SettingsHeading first>{tarnbot}</SettingsHeading>}
+            {tarnbotName && <SettingsHeading first>{tarnbotName}</SettingsHeading>}
             <View style={{ marginBottom: space.xl }}>
               <Segments
                 tabs
@@ -120,24 +120,26 @@ export function ScheduledTasksScreen() {
                   { value: 'templates', label: t('Templates') },
                 ]}
                 value={tab}
-                onChange={setChosen}
+                onChange={setSelectedTab}
               />
             </View>
-            {isWaiting && <AutomationsLoadingSkeleton />}
-            {!isWaiting && external.found.length > 0 && (
-              <ImportBanner count={external.found.length} onPress={() => setImportOpen(true)} />
+            {isLoading && <AutomationsLoadingSkeleton />}
+            {!isLoading && external.foundTasks.length > 0 && (
+              <ImportTasksBanner count={external.foundTasks.length} onPress={() => setImportOpen(true)} />
             )}
-            {!isWaiting && tab === 'templates' && (
-              <Templates
-                onChoose={template => (template.preferGuidedChat ? tellTarn(template) : setUp(template))}
+            {!isLoading && tab === 'templates' && (
+              <TaskTemplateGrid
+                onChoose={template =>
+                  template.preferGuidedChat ? openSetupChat(template) : openForm(template)
+                }
               />
             )}
-            {!loaded && error && tab === 'yours' && <Missing reason={error} onRetry={refresh} />}
-            {loaded && tab === 'yours' && !isList && (
-              <NoTasks
-                onBrowse={() => setChosen('templates')}
-                onTell={() => tellTarn()}
-                onSetUp={() => setUp(null)}
+            {!loaded && error && tab === 'yours' && <MissingContentNotice reason={error} onRetry={refresh} />}
+            {loaded && tab === 'yours' && !showsTasks && (
+              <EmptyTaskList
+                onBrowse={() => setSelectedTab('templates')}
+                onSetUpInChat={() => openSetupChat()}
+                onOpenForm={() => openForm(null)}
               />
             )}
           </>
@@ -148,11 +150,11 @@ export function ScheduledTasksScreen() {
             <TaskRow
               task={task}
               detail={taskDetail(task, now, targetOf(task.projectId))}
-              latest={latestRun({ runs }, task.id)}
-              unread={unreadRunsOf({ runs }, task.id) > 0}
-              target={tarnbotId ? undefined : targetOf(task.projectId)?.name}
+              latestRun={latestRun({ runs }, task.id)}
+              hasUnreadRun={unreadRunCountOfTask({ runs }, task.id) > 0}
+              targetName={tarnbotId ? undefined : targetOf(task.projectId)?.name}
               onOpen={open}
-              onSwitch={turn}
+              onSwitch={setTaskEnabled}
             />
           </CardRow>
         )}
@@ -163,21 +165,21 @@ export function ScheduledTasksScreen() {
         template={form.template}
         tarnbotId={tarnbotId}
       />
-      <ImportSheet open={importOpen} onClose={() => setImportOpen(false)} external={external} />
+      <ImportTasksSheet open={importOpen} onClose={() => setImportOpen(false)} external={external} />
     </>
   )
 }
 
-const CLOSED = { open: false, template: null }
-const NONE: AutomationTask[] = []
+const CLOSED_FORM = { open: false, template: null }
+const NO_TASKS: AutomationTask[] = []
 
 interface NewTaskMenuProps {
-  onTell: () => void
-  onSetUp: () => void
+  onSetUpInChat: () => void
+  onOpenForm: () => void
   onImport: () => void
 }
 
-function NewTaskMenu({ onTell, onSetUp, onImport }: NewTaskMenuProps) {
+function NewTaskMenu({ onSetUpInChat, onOpenForm, onImport }: NewTaskMenuProps) {
   const t = useT()
   const { content } = useColors()
   return (
@@ -185,12 +187,12 @@ function NewTaskMenu({ onTell, onSetUp, onImport }: NewTaskMenuProps) {
       label={t('New task')}
       presentation="sheet"
       actions={[
-        { label: t('Tell Tarn what should happen'), icon: 'chat', onPress: onTell },
-        { label: t('Set up yourself'), icon: 'sliders', onPress: onSetUp },
+        { label: t('Tell Tarn what should happen'), icon: 'chat', onPress: onSetUpInChat },
+        { label: t('Set up yourself'), icon: 'sliders', onPress: onOpenForm },
         { label: t('Import from CLI'), icon: 'folder', onPress: onImport },
       ]}
     >
-      <View style={square(44)}>
+      <View style={centeredSquareStyle(44)}>
         <Icon name="add" color={content} />
       </View>
     </ChoiceMenu>

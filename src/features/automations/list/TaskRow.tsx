@@ -5,11 +5,11 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { canPause } from '@/tarn/live/tasks'
-import { runStatusLabel, runTone, runWhen } from '@/tarn/words/tasks'
+import { runStatusLabel, runTone, runWhen } from '@/tarn/words/scheduledTaskTexts'
+import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { Icon } from '@/ui/icons/Icon'
-import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { RunDot } from '../RunRow'
@@ -18,25 +18,27 @@ interface TaskRowProps {
   task: AutomationTask
   /** When it runs; it grows old, so that the list words it anew. */
   detail: string
-  latest: AutomationRun | undefined
-  unread: boolean
+  latestRun: AutomationRun | undefined
+  hasUnreadRun: boolean
   /** Where it runs, when that isn't plain. */
-  target?: string
+  targetName?: string
   onOpen: (task: AutomationTask) => void
   onSwitch: (task: AutomationTask, on: boolean) => void
 }
 
 /** Drawn again only when something that it shows changed. */
 export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
-  const { task, detail, latest, unread, target, onOpen, onSwitch } = props
+  const { task, detail, latestRun, hasUnreadRun, targetName, onOpen, onSwitch } = props
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
-  const ran = latest ? `${runStatusLabel(latest.status)} · ${runWhen(latest)}` : t('Has not run yet')
-  const lastRun = target ? `${ran} · ${target}` : ran
-  const spokenNews = useSpokenValue(unread ? t('New result') : undefined)
-  const spokenDetail = useSpokenValue(detail)
-  const spokenRun = useSpokenValue(lastRun)
+  const lastRunText = latestRun
+    ? `${runStatusLabel(latestRun.status)} · ${runWhen(latestRun)}`
+    : t('Has not run yet')
+  const lastRun = targetName ? `${lastRunText} · ${targetName}` : lastRunText
+  const spokenNews = useAccessibilityValue(hasUnreadRun ? t('New result') : undefined)
+  const spokenDetail = useAccessibilityValue(detail)
+  const spokenRun = useAccessibilityValue(lastRun)
   const hasSwitch = canPause(task) && task.proposalState !== 'pending'
   return (
     <View testID="task-row" style={styles.row}>
@@ -52,17 +54,17 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
             <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.name}>
               {task.name}
             </AppText>
-            {unread && (
-              <View {...spokenNews.value} role="img" aria-label={t('New result')} style={styles.news} />
+            {hasUnreadRun && (
+              <View {...spokenNews.valueProps} role="img" aria-label={t('New result')} style={styles.news} />
             )}
           </View>
-          <AppText {...spokenDetail.value} variant="secondary" tone="inkSecondary" numberOfLines={1}>
+          <AppText {...spokenDetail.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={1}>
             {detail}
           </AppText>
           <View style={styles.run}>
-            <RunDot size={7} {...(latest && { tone: runTone(latest) })} />
+            <RunDot size={7} {...(latestRun && { tone: runTone(latestRun) })} />
             <AppText
-              {...spokenRun.value}
+              {...spokenRun.valueProps}
               variant="caption"
               tone="inkSecondary"
               numberOfLines={1}

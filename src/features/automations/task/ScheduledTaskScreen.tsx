@@ -3,18 +3,18 @@ import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/tas
 import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage, useT } from '@/i18n'
-import { saidFailure } from '@/i18n/failures/saidFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import { isRunActive, runsOf } from '@/tarn/live/tasks'
-import { QUICK_MS } from '@/ui/consent/touches'
-import { ask, reportFailure, tell, titleAfter } from '@/ui/dialogs/dialogQueue'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import { ask, failureDialogTitle, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -24,32 +24,32 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TaskFormSheet } from '../form/TaskFormSheet'
 import { formFromTask } from '../form/taskForm'
-import { userAgrees } from '../form/useSaveTask'
-import { mayRun, useTaskSwitch } from '../useTaskSwitch'
+import { confirmTaskRisks } from '../form/useSaveTask'
+import { confirmSuggestionRisks, useSetTaskEnabled } from '../useSetTaskEnabled'
 import { useTasks } from '../useTasks'
-import { useTaskTargetsNow } from '../useTaskTargets'
-import { HowItRuns } from './HowItRuns'
-import { Runs } from './Runs'
-import { Summary } from './Summary'
-import { TextSheet } from './TextSheet'
-import { folded, pageWords } from './taskWords'
-import { useOpenRun } from './useOpenRun'
-import { useTaskReadings } from './useTaskReadings'
-import { WatchFacts } from './WatchFacts'
+import { usePolledTaskTargets } from '../useTaskTargets'
+import { CopyableTextSheet } from './CopyableTextSheet'
+import { TaskRunList } from './RunList'
+import { TaskRunSettings } from './TaskRunSettings'
+import { TaskStatusCard } from './TaskStatusCard'
+import { taskPageMessages, toSingleLine } from './taskWords'
+import { useOpenTaskRun } from './useOpenTaskRun'
+import { useTaskNotesAndCosts } from './useTaskMemoryAndUsage'
+import { TaskWatchDetails } from './WatchDetails'
 
 export function ScheduledTaskScreen() {
-  const { automationId } = useAddressParams<{ automationId: string }>()
-  const { snapshot, ...told } = useTasks()
+  const { automationId } = useRouteParams<{ automationId: string }>()
+  const { snapshot, ...tasksResult } = useTasks()
   const [formOpen, setFormOpen] = useState(false)
   const task = snapshot.tasks.find(({ id }) => id === automationId)
-  const { runs: all } = snapshot
-  const runs = useMemo(() => runsOf({ runs: all }, automationId), [all, automationId])
+  const { runs: allRuns } = snapshot
+  const runs = useMemo(() => runsOf({ runs: allRuns }, automationId), [allRuns, automationId])
   return (
     <>
       {task ? (
         <TaskPage key={task.id} task={task} runs={runs} onEdit={() => setFormOpen(true)} />
       ) : (
-        <NoTask {...told} />
+        <TaskPlaceholder {...tasksResult} />
       )}
       {/* What was typed outlives a task that is deleted meanwhile. */}
       <TaskFormSheet open={formOpen} onClose={() => setFormOpen(false)} task={task ?? null} />
@@ -57,7 +57,7 @@ export function ScheduledTaskScreen() {
   )
 }
 
-function NoTask({
+function TaskPlaceholder({
   loaded,
   error,
   refresh,
@@ -69,7 +69,7 @@ function NoTask({
       <Stack.Screen options={{ title, ...androidBackHeader(title) }} />
       <SettingsPage>
         {error ? (
-          <Missing reason={error} onRetry={refresh} />
+          <MissingContentNotice reason={error} onRetry={refresh} />
         ) : loaded ? (
           <SettingsNote>{t('This task is no longer on the computer.')}</SettingsNote>
         ) : (
@@ -83,7 +83,7 @@ function NoTask({
   )
 }
 
-const READ_AT_ONCE = 8
+const MAX_PARALLEL_REQUESTS = 8
 
 interface TaskPageProps {
   task: AutomationTask
@@ -96,19 +96,19 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const language = useLanguage()
   const { command } = useConnection()
   const { id, name, prompt, watch } = task
-  const { busy, run } = useOneAtATime({ atLeastMs: QUICK_MS })
-  const targets = useTaskTargetsNow()
+  const { busy, run } = useOneAtATime({ minBusyMs: MIN_USER_REACTION_MS })
+  const targets = usePolledTaskTargets()
   const target = targets.find(each => each.id === task.projectId)
-  const { memory, usage } = useTaskReadings(id, task.iterationCount)
-  const [shown, setShown] = useState<'prompt' | 'memory' | null>(null)
-  const openRun = useStableCallback(useOpenRun(task, targets))
-  const turn = useTaskSwitch()
+  const { memory, usage } = useTaskNotesAndCosts(id, task.iterationCount)
+  const [visibleText, setVisibleText] = useState<'prompt' | 'memory' | null>(null)
+  const openRun = useStableCallback(useOpenTaskRun(task, targets))
+  const setTaskEnabled = useSetTaskEnabled()
 
-  const show = (text: typeof shown) => {
+  const showText = (text: typeof visibleText) => {
     haptics.selection()
-    setShown(text)
+    setVisibleText(text)
   }
-  const hide = useStableCallback(async ({ id: runId }: AutomationRun) => {
+  const hideRun = useStableCallback(async ({ id: runId }: AutomationRun) => {
     const question = {
       title: t('Hide this result?'),
       message: t('The run leaves this list. Its conversation is kept.'),
@@ -119,18 +119,18 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       reportFailure(t('Could not hide the result'), failure),
     )
   })
-  const reading = useOneAtATime()
-  const readAll = (unread: readonly AutomationRun[]) =>
-    void reading.run(t('Could not change the task'), async () => {
-      const left = [...unread]
-      const readOn = async () => {
-        for (let next = left.shift(); next; next = left.shift())
+  const markReadAction = useOneAtATime()
+  const markAllRead = (unread: readonly AutomationRun[]) =>
+    void markReadAction.run(t('Could not change the task'), async () => {
+      const remaining = [...unread]
+      const markRemaining = async () => {
+        for (let next = remaining.shift(); next; next = remaining.shift())
           await command('automations.markRunRead', { runId: next.id, unread: false })
       }
       // A task that runs every minute has hundreds, and the computer may be far away.
-      await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn))
+      await Promise.all(Array.from({ length: MAX_PARALLEL_REQUESTS }, markRemaining))
     })
-  const remove = async () => {
+  const deleteTask = async () => {
     haptics.warning()
     const question = {
       title: t('Delete this task?'),
@@ -139,68 +139,79 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
       destructive: true,
     }
     if (!(await ask(question))) return
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     await run(t('Could not delete the task'), async () => {
       await command('automations.delete', { id, seen: task })
-      goOn(leaveScreen)
+      ifStillHere(leaveScreen)
     })
   }
 
-  const decide = (accept: boolean) =>
+  const resolveProposal = (accept: boolean) =>
     void run(t('Could not change the task'), async () => {
-      if (accept && !(await userAgrees(formFromTask(task, task.projectId)))) return
+      if (accept && !(await confirmTaskRisks(formFromTask(task, task.projectId)))) return
       await command('automations.resolveProposal', { id, accept, seen: task })
     })
 
-  const edit = <HeaderButton icon="edit" label={t('Edit task')} onPress={onEdit} />
+  const editButton = <HeaderButton icon="edit" label={t('Edit task')} onPress={onEdit} />
   return (
     <>
-      <Stack.Screen options={{ title: name, ...androidBackHeader(name, edit) }} />
+      <Stack.Screen options={{ title: name, ...androidBackHeader(name, editButton) }} />
       <SettingsPage>
-        <Summary
+        <TaskStatusCard
           task={task}
           target={target}
-          active={runs.find(isRunActive)}
+          activeRun={runs.find(isRunActive)}
           usage={usage}
           busy={busy}
-          onSwitch={on => turn(task, on)}
+          onSwitch={on => setTaskEnabled(task, on)}
           onRun={() =>
             void run(
               // The computer says why, as when its Tarnbot was archived a moment ago.
-              failure => tell(titleAfter(failure, t('Could not run the task')), saidFailure(failure)),
+              failure =>
+                tell(failureDialogTitle(failure, t('Could not run the task')), detailedFailure(failure)),
               async () => {
-                if (await mayRun(task)) await command('automations.runNow', { id, seen: task })
+                if (await confirmSuggestionRisks(task))
+                  await command('automations.runNow', { id, seen: task })
               },
             )
           }
           onStop={({ id: runId }) => void command('automations.cancelRun', { runId })}
-          onDecide={decide}
+          onDecide={resolveProposal}
         />
         <SettingsHeading>{t('What it does')}</SettingsHeading>
         <SettingsCard>
-          <SettingsRow label={t('Instructions')} value={folded(prompt)} onPress={() => show('prompt')} />
+          <SettingsRow
+            label={t('Instructions')}
+            value={toSingleLine(prompt)}
+            onPress={() => showText('prompt')}
+          />
         </SettingsCard>
-        {watch && <WatchFacts watch={watch} name={name} />}
-        <Runs
+        {watch && <TaskWatchDetails watch={watch} name={name} />}
+        <TaskRunList
           runs={runs}
-          onReadAll={reading.busy ? undefined : readAll}
+          onMarkAllRead={markReadAction.busy ? undefined : markAllRead}
           onPress={openRun}
-          onLongPress={hide}
+          onLongPress={hideRun}
         />
-        <HowItRuns task={task} target={target} memory={memory} onMemory={() => show('memory')} />
+        <TaskRunSettings
+          task={task}
+          target={target}
+          memory={memory}
+          onOpenMemory={() => showText('memory')}
+        />
         <SettingsButton
           tone="destructive"
           icon="trash"
           label={t('Delete task')}
           disabled={busy}
-          onPress={() => void remove()}
+          onPress={() => void deleteTask()}
         />
       </SettingsPage>
-      <TextSheet
-        open={shown !== null}
-        onClose={() => setShown(null)}
-        title={shown === 'memory' ? pageWords(language, 'memory') : t('Instructions')}
-        text={shown === 'memory' ? memory : prompt}
+      <CopyableTextSheet
+        open={visibleText !== null}
+        onClose={() => setVisibleText(null)}
+        title={visibleText === 'memory' ? taskPageMessages(language, 'memory') : t('Instructions')}
+        text={visibleText === 'memory' ? memory : prompt}
       />
     </>
   )

@@ -1,7 +1,7 @@
 // What only the page of a scheduled task says.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import { type InEachLanguage, messagesFrom, type TextKey, t } from '@/i18n'
-import { DONE } from '@/i18n/words'
+import { messagesFrom, type PerLanguage, type TextKey, t } from '@/i18n'
+import { DONE_LABEL } from '@/i18n/words'
 import { type PermissionMode, tarnRuntimeMode } from '@/tarn/agentProviders'
 import { taskState } from '@/tarn/live/tasks'
 import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
@@ -9,11 +9,11 @@ import {
   dateTimeWords,
   disabledWords,
   formatAutomationUsageCost,
+  inactiveTarnbotWords,
   nextRunWords,
-  restingWords,
-} from '@/tarn/words/tasks'
+} from '@/tarn/words/scheduledTaskTexts'
 
-export const pageWords = messagesFrom({
+export const taskPageMessages = messagesFrom({
   summary: { en: 'Summary', zh: '摘要' },
   watches: { en: 'Watches', zh: '关注目标' },
   onlyWhen: { en: 'Only when', zh: '仅当' },
@@ -39,37 +39,37 @@ export const pageWords = messagesFrom({
   memory: { en: 'Memory', zh: '记忆' },
 })
 
-const CAREFUL = ['approval-required', 'supervised', 'auto']
+const RESTRICTED_MODES = ['approval-required', 'supervised', 'auto']
 
 /** A mode that this phone doesn't know may allow anything. */
-export const accessOf = (mode: string): PermissionMode =>
-  CAREFUL.includes(mode) ? tarnRuntimeMode(mode) : 'full-access'
+export const toPermissionMode = (runtimeMode: string): PermissionMode =>
+  RESTRICTED_MODES.includes(runtimeMode) ? tarnRuntimeMode(runtimeMode) : 'full-access'
 
 /** What people call the place that a task runs in. */
-export function placeWord(kind: TaskTarget['kind'] | undefined, tarnbot: string): string {
-  if (kind === 'tarnbot') return tarnbot
+export function taskTargetKindLabel(kind: TaskTarget['kind'] | undefined, tarnbotLabel: string): string {
+  if (kind === 'tarnbot') return tarnbotLabel
   return kind === 'hub' ? t({ en: 'Project', zh: '项目' }) : t('Project')
 }
 
-const STATES: Partial<Record<ReturnType<typeof taskState>, TextKey | InEachLanguage>> = {
+const STATE_LABELS: Partial<Record<ReturnType<typeof taskState>, TextKey | PerLanguage>> = {
   suggested: 'Suggested',
   paused: 'Paused',
-  done: DONE,
+  done: DONE_LABEL,
 }
 
-export function statusWords(task: AutomationTask, now: number, target?: TaskTarget): string {
+export function taskStatusText(task: AutomationTask, now: number, target?: TaskTarget): string {
   const state = taskState(task)
-  const words = STATES[state]
+  const words = STATE_LABELS[state]
   if (state === 'paused') return disabledWords(task) ?? t('Paused')
   if (words) return t(words)
-  const resting = restingWords(task, target)
-  if (resting) return resting
+  const inactiveWords = inactiveTarnbotWords(task, target)
+  if (inactiveWords) return inactiveWords
   if (!task.nextRunAt) return t('Manual only')
   const relative = nextRunWords(task.nextRunAt, now) ?? ''
   return t('Next run {when} ({relative})', { when: dateTimeWords(task.nextRunAt), relative })
 }
 
-export function usageWords(usage: AutomationUsage): string {
+export function weeklyTaskUsageText(usage: AutomationUsage): string {
   const { runs, skipped } = usage
   const parts = [
     t('Ran {runs} times', { runs, count: runs }),
@@ -80,4 +80,4 @@ export function usageWords(usage: AutomationUsage): string {
 }
 
 /** For one line. */
-export const folded = (text: string): string => text.replace(/\s+/g, ' ').trim()
+export const toSingleLine = (text: string): string => text.replace(/\s+/g, ' ').trim()

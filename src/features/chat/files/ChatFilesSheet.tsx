@@ -1,13 +1,13 @@
 // Every file of a chat in one list, so that nobody has to scroll through the transcript for it.
 import { ActivityIndicator, View } from 'react-native'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { useFilesNamed } from '@/features/media/useFilesNamed'
-import { useFilesThere } from '@/features/media/useMediaInfo'
+import { useExistingFiles } from '@/features/media/useMediaInfo'
+import { useResolvedFiles } from '@/features/media/useResolvedFiles'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { type TextKey, useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import type { FileEntry, Turn } from '@/tarn/conversation/types'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -16,14 +16,22 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
-import { OlderUnsearched } from '../OlderUnsearched'
-import { type ChatFiles, collectChatFiles, fileDetails } from './chatFiles'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import {
+  centeredSquareStyle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
+import { SearchOlderMessagesButton } from '../SearchOlderButton'
+import { type ChatFilesByOrigin, collectChatFiles, formatFileSizeAndType } from './chatFiles'
 
 interface ChatFilesSheetProps {
   open: boolean
@@ -40,29 +48,29 @@ export function ChatFilesSheet({ open, onClose, sessionId }: ChatFilesSheetProps
       title={t('Chat files')}
       maxHeight="78%"
       testID="chat-files-sheet"
-      headerLeft={<LeaveButton onPress={onClose} />}
+      headerLeft={<BackOrCloseButton onPress={onClose} />}
     >
-      {open && <FilesOfChat sessionId={sessionId} onClose={onClose} />}
+      {open && <ChatFilesSheetBody sessionId={sessionId} onClose={onClose} />}
     </BottomSheet>
   )
 }
 
-function FilesOfChat({ sessionId, onClose }: Pick<ChatFilesSheetProps, 'sessionId' | 'onClose'>) {
+function ChatFilesSheetBody({ sessionId, onClose }: Pick<ChatFilesSheetProps, 'sessionId' | 'onClose'>) {
   const { known, error } = useConversation(sessionId, false)
-  const whyMissing = useWhyMissing(known, known ? null : error)
+  const missingReason = useMissingContentReason(known, known ? null : error)
   const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
   return (
     <ChatFileGroups
       turns={turns}
-      coming={!known && whyMissing === null}
-      whyMissing={whyMissing}
+      isLoading={!known && missingReason === null}
+      missingReason={missingReason}
       loadOlder={hasOlder ? loadOlder : undefined}
       onOpen={onClose}
     />
   )
 }
 
-const GROUPS: readonly { key: keyof ChatFiles; title: TextKey }[] = [
+const GROUPS: readonly { key: keyof ChatFilesByOrigin; title: TextKey }[] = [
   { key: 'uploaded', title: 'Uploaded' },
   { key: 'media', title: 'Generated media' },
   { key: 'received', title: 'Shared in replies' },
@@ -71,9 +79,9 @@ const GROUPS: readonly { key: keyof ChatFiles; title: TextKey }[] = [
 interface ChatFileGroupsProps {
   turns: readonly Turn[]
   /** The computer has yet to tell what stands in the chat. */
-  coming?: boolean
+  isLoading?: boolean
   /** Why it can't; null unless given. */
-  whyMissing?: string | null
+  missingReason?: string | null
   /** Given while there are turns before these. */
   loadOlder?: () => Promise<void>
   /** Before a file opens. */
@@ -81,12 +89,12 @@ interface ChatFileGroupsProps {
 }
 
 export function ChatFileGroups(props: ChatFileGroupsProps) {
-  const { turns, coming = false, whyMissing = null, loadOlder, onOpen } = props
+  const { turns, isLoading = false, missingReason = null, loadOlder, onOpen } = props
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
   const collected = collectChatFiles(turns)
-  const files = { ...collected, received: useFilesThere(useFilesNamed(collected.received)) }
+  const files = { ...collected, received: useExistingFiles(useResolvedFiles(collected.received)) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
   const open = (file: FileEntry, group: readonly FileEntry[]) => {
     haptics.selection()
@@ -96,14 +104,14 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
     else openFile(file, images)
   }
   return (
-    <ScrollView contentContainerStyle={sheetContent.page}>
+    <ScrollView contentContainerStyle={sheetContentStyles.page}>
       {groups.length === 0 && (
         <View testID="chat-files-empty" style={styles.empty}>
           <Icon name="folder" size={32} color={inkHint} />
-          {coming && <ActivityIndicator color={inkHint} />}
-          {!coming && !loadOlder && (
+          {isLoading && <ActivityIndicator color={inkHint} />}
+          {!isLoading && !loadOlder && (
             <AppText tone="inkSecondary" style={styles.centred}>
-              {whyMissing ?? t('No files or media in this chat yet.')}
+              {missingReason ?? t('No files or media in this chat yet.')}
             </AppText>
           )}
         </View>
@@ -128,7 +136,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
           </View>
         ))}
       </Rows>
-      {loadOlder && <OlderUnsearched firstTurnId={turns[0]?.id} loadOlder={loadOlder} />}
+      {loadOlder && <SearchOlderMessagesButton firstTurnId={turns[0]?.id} loadOlder={loadOlder} />}
     </ScrollView>
   )
 }
@@ -144,11 +152,11 @@ function FileRow({ file, onPress, testID }: FileRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const { name, ref } = file
-  const details = fileDetails(file)
+  const details = formatFileSizeAndType(file)
   return (
     <RowButton
       role="button"
-      aria-label={spokenTogether(t, name, details)}
+      aria-label={joinAccessibilityLabel(t, name, details)}
       testID={testID}
       onPress={onPress}
       style={styles.row}
@@ -175,7 +183,7 @@ function FileRow({ file, onPress, testID }: FileRowProps) {
   )
 }
 
-const PICTURE = 36
+const THUMBNAIL_SIZE = 36
 
 const useStyles = themedStyles(colors => ({
   empty: { alignItems: 'center', gap: space.lg, paddingHorizontal: space.lg, paddingTop: space.xl },
@@ -189,7 +197,7 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.lg,
   },
   picture: {
-    ...square(PICTURE),
+    ...centeredSquareStyle(THUMBNAIL_SIZE),
     overflow: 'hidden',
     borderRadius: radii.control,
     backgroundColor: colors.fillSecondary,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FileEntry, TurnItem } from '@/tarn/conversation/types'
-import { collectChatFiles, fileDetails } from './chatFiles'
+import { collectChatFiles, formatFileSizeAndType } from './chatFiles'
 
 const file = (id: string, fields: Partial<FileEntry> = {}): FileEntry => ({
   id,
@@ -50,7 +50,7 @@ test.each([
   [1_048_575, '1024 KB · text/plain'],
   [1_048_576, '1.0 MB · text/plain'],
 ])('%s bytes are told as %s', (size, details) => {
-  expect(fileDetails(file('1', { mimeType: 'text/plain', ...(size !== undefined && { size }) }))).toBe(
-    details,
-  )
+  expect(
+    formatFileSizeAndType(file('1', { mimeType: 'text/plain', ...(size !== undefined && { size }) })),
+  ).toBe(details)
 })

@@ -1,7 +1,7 @@
 // All files of a chat, sorted by where they came from.
 import type { FileEntry, Turn } from '@/tarn/conversation/types'
 
-export interface ChatFiles {
+export interface ChatFilesByOrigin {
   /** By the user. */
   uploaded: FileEntry[]
   /** Pictures and videos that the agent made. */
@@ -11,7 +11,7 @@ export interface ChatFiles {
 }
 
 /** Each file once in its group, at its first place. */
-export function collectChatFiles(turns: readonly Turn[]): ChatFiles {
+export function collectChatFiles(turns: readonly Turn[]): ChatFilesByOrigin {
   const uploaded = new Map<string, FileEntry>()
   const media = new Map<string, FileEntry>()
   const received = new Map<string, FileEntry>()
@@ -40,11 +40,11 @@ const KB = 1024
 const MB = 1024 * KB
 
 /** "2 KB · image/png", as far as it is known. */
-export function fileDetails({ size, mimeType }: FileEntry): string {
-  return [size !== undefined && sizeText(size), mimeType].filter(Boolean).join(' · ')
+export function formatFileSizeAndType({ size, mimeType }: FileEntry): string {
+  return [size !== undefined && formatFileSize(size), mimeType].filter(Boolean).join(' · ')
 }
 
-function sizeText(size: number): string {
+function formatFileSize(size: number): string {
   if (!(size > 0 && Number.isFinite(size))) return ''
   if (size < KB) return `${size} B`
   return size < MB ? `${Math.round(size / KB)} KB` : `${(size / MB).toFixed(1)} MB`

@@ -1,5 +1,5 @@
 // What a chat shows before its first message: a greeting, where the chat will work, and what waits elsewhere.
-import { useUnseenRuns } from '@/features/automations/unseenRuns'
+import { useUnreadTaskRunCount } from '@/features/automations/unreadRuns'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unread'
 import { recentConversations } from '@/features/sessions/recentConversations'
@@ -7,18 +7,18 @@ import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { haptics } from '@/ui/haptics'
 import { HomeMiddle } from './HomeMiddle'
 import { type NeedsYouCard, needsYou } from './needsYou'
-import type { NewChatPlace } from './workspaceCues'
+import type { NewChatWorkspace } from './workspaceCues'
 
-interface HomeIntroProps extends NewChatPlace {
+interface HomeIntroProps extends NewChatWorkspace {
   onPickProject: () => void
 }
 
-export function HomeIntro({ onPickProject, ...place }: HomeIntroProps) {
+export function HomeIntro({ onPickProject, ...target }: HomeIntroProps) {
   const { projects } = useWorkspace()
   return (
     <HomeMiddle
-      {...place}
-      cards={useNeedsYou()}
+      {...target}
+      cards={useNeedsYouCards()}
       colorOf={projectId => projects.find(({ id }) => id === projectId)?.color ?? ''}
       hasProjects={projects.length > 0}
       onPickProject={() => {
@@ -29,11 +29,11 @@ export function HomeIntro({ onPickProject, ...place }: HomeIntroProps) {
   )
 }
 
-function useNeedsYou(): NeedsYouCard[] {
-  const { projects, routeProjects, tarnbots, sessions, hubWishes } = useWorkspace()
+function useNeedsYouCards(): NeedsYouCard[] {
+  const { projects, routeProjects, tarnbots, sessions, waitingHubChats } = useWorkspace()
   const unreadTarnbots = useUnreadTarnbots(tarnbots)
   const { rooms, unreadRooms } = useTarnbotRoster()
-  const newRuns = useUnseenRuns()
+  const newRuns = useUnreadTaskRunCount()
   const containers = routeProjects.filter(({ container }) => container)
   const rows = recentConversations({
     chats: sessions,
@@ -45,5 +45,5 @@ function useNeedsYou(): NeedsYouCard[] {
     ...[...unreadTarnbots].map(id => `tarnbot:${id}`),
     ...[...unreadRooms].map(id => `room:${id}`),
   ])
-  return needsYou({ rows, unread, hubWishes, newRuns })
+  return needsYou({ rows, unread, waitingHubChats, newRuns })
 }

@@ -8,15 +8,15 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platfo
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { plainTiming, useReduceMotion } from '@/ui/theme/motion'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import { defaultEasingTiming, useReduceMotion } from '@/ui/theme/animationTimings'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { useIsLow } from '@/ui/windowShape'
-import { NeedsYouDeck } from './NeedsYouDeck'
+import { useIsShortWindow } from '@/ui/windowShape'
+import { NeedsYouCardStack } from './NeedsYouDeck'
 import type { NeedsYouCard } from './needsYou'
-import { homeGreetingHeadline, homeWorkspaceCues, type NewChatPlace } from './workspaceCues'
+import { homeGreetingHeadline, homeWorkspaceCues, type NewChatWorkspace } from './workspaceCues'
 
-interface HomeMiddleProps extends NewChatPlace {
+interface HomeMiddleProps extends NewChatWorkspace {
   cards: readonly NeedsYouCard[]
   /** Empty for a project that this phone doesn't show. */
   colorOf: (projectId: string) => string
@@ -24,23 +24,23 @@ interface HomeMiddleProps extends NewChatPlace {
   onPickProject: () => void
 }
 
-export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...place }: HomeMiddleProps) {
+export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...target }: HomeMiddleProps) {
   const t = useT()
   const styles = useStyles()
-  const isLow = useIsLow()
+  const isLow = useIsShortWindow()
   return (
     <GreetingPage>
       <View style={[styles.greeting, cards.length === 0 && styles.alone]}>
         {/* A turned phone has room for the words or for the mark. */}
         {!isLow && <TarnMark size={48} />}
-        <UnlessAdding>
+        <FadeWhilePlusOpen>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
-            {homeGreetingHeadline(place.project?.name, t)}
+            {homeGreetingHeadline(target.project?.name, t)}
           </AppText>
-          <Cues place={place} hasProjects={hasProjects} onPickProject={onPickProject} />
-        </UnlessAdding>
+          <WorkspaceCueRow target={target} hasProjects={hasProjects} onPickProject={onPickProject} />
+        </FadeWhilePlusOpen>
       </View>
-      <NeedsYouDeck cards={cards} colorOf={colorOf} />
+      <NeedsYouCardStack cards={cards} colorOf={colorOf} />
     </GreetingPage>
   )
 }
@@ -48,28 +48,28 @@ export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...plac
 const FADE_MS = 140
 
 /** Leaves while the composer's sheet for files and apps lies over the page. */
-function UnlessAdding({ children }: { children: ReactNode }) {
+function FadeWhilePlusOpen({ children }: { children: ReactNode }) {
   const { plusOpen } = useComposerOverlay()
   const reduced = useReduceMotion()
   const opacity = useSharedValue(1)
   useEffect(() => {
-    opacity.set(withTiming(plusOpen ? 0 : 1, plainTiming(FADE_MS, reduced)))
+    opacity.set(withTiming(plusOpen ? 0 : 1, defaultEasingTiming(FADE_MS, reduced)))
   }, [plusOpen, reduced, opacity])
-  const faded = useAnimatedStyle(() => ({ opacity: opacity.get() }))
-  return <Animated.View style={[CENTERED, faded]}>{children}</Animated.View>
+  const fadeStyle = useAnimatedStyle(() => ({ opacity: opacity.get() }))
+  return <Animated.View style={[CENTERED, fadeStyle]}>{children}</Animated.View>
 }
 
-interface CuesProps {
-  place: NewChatPlace
+interface WorkspaceCueRowProps {
+  target: NewChatWorkspace
   hasProjects: boolean
   onPickProject: () => void
 }
 
-function Cues({ place, hasProjects, onPickProject }: CuesProps) {
+function WorkspaceCueRow({ target, hasProjects, onPickProject }: WorkspaceCueRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
-  const cues = homeWorkspaceCues(place, t)
+  const cues = homeWorkspaceCues(target, t)
   if (!cues) {
     return hasProjects ? (
       <Cue icon="folder" color={inkSecondary} label={t('Choose project')} onPress={onPickProject} />
@@ -112,7 +112,7 @@ function Cue({ icon, color, label, onPress }: CueProps) {
     <Pressable
       role="button"
       aria-label={label}
-      hitSlop={(sizes.touch - CUE) / 2}
+      hitSlop={(sizes.touch - CUE_HEIGHT) / 2}
       onPress={onPress}
       style={({ pressed }) => [styles.cue, styles.button, pressed && styles.pressed]}
     >
@@ -121,7 +121,7 @@ function Cue({ icon, color, label, onPress }: CueProps) {
   )
 }
 
-const CUE = 32
+const CUE_HEIGHT = 32
 const CENTERED = { alignItems: 'center', alignSelf: 'stretch' } as const
 
 const useStyles = themedStyles(colors => ({
@@ -134,7 +134,7 @@ const useStyles = themedStyles(colors => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.sm,
-    minHeight: CUE,
+    minHeight: CUE_HEIGHT,
     paddingHorizontal: space.lg,
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,

@@ -3,14 +3,14 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { scheduleOnRN } from '@/platform/motion'
-import { type Pan, PanArea } from '@/platform/pan'
+import { PanGestureArea, type PanGestureOptions } from '@/platform/pan'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
-import { inMiddle, space } from '@/ui/theme/theme'
+import { centeredColumnStyle, space } from '@/ui/theme/theme'
 import type { NeedsYouCard } from './needsYou'
-import { CoveredCard, WaitingCard } from './WaitingCard'
+import { StackedCardEdge, WaitingCard } from './WaitingCard'
 
 interface NeedsYouDeckProps {
   cards: readonly NeedsYouCard[]
@@ -18,56 +18,56 @@ interface NeedsYouDeckProps {
 }
 
 /** The cards behind the front one, from the next to the last that is drawn. */
-const BEHIND = [
+const BACK_CARD_STYLES = [
   { scale: 0.96, opacity: 0.6 },
   { scale: 0.92, opacity: 0.35 },
 ] as const
-const STEP = 6
-const WIDEST = 480
+const CARD_OFFSET = 6
+const MAX_WIDTH = 480
 
-export function NeedsYouDeck({ cards, colorOf }: NeedsYouDeckProps) {
+export function NeedsYouCardStack({ cards, colorOf }: NeedsYouDeckProps) {
   const t = useT()
-  const [unfolded, setUnfolded] = useState(false)
-  const [turned, setTurned] = useState(0)
+  const [isExpanded, setIsExpanded] = useState(false)
+  const [frontIndex, setFrontIndex] = useState(0)
   const isDeck = cards.length > 1
-  const swipe = swipes(isDeck, direction => {
+  const swipe = createSwipePan(isDeck, direction => {
     haptics.selection()
-    setTurned(turned + direction)
+    setFrontIndex(frontIndex + direction)
   })
-  const front = cards[((turned % cards.length) + cards.length) % cards.length]
+  const front = cards[((frontIndex % cards.length) + cards.length) % cards.length]
   if (!front) return null
-  const behind = BEHIND.slice(0, cards.length - 1)
-  const bottom = STEP * behind.length
+  const backCards = BACK_CARD_STYLES.slice(0, cards.length - 1)
+  const bottom = CARD_OFFSET * backCards.length
   return (
-    <View style={[inMiddle(WIDEST), { gap: space.lg }]}>
+    <View style={[centeredColumnStyle(MAX_WIDTH), { gap: space.lg }]}>
       {isDeck && (
         <AppText variant="captionMedium" tone="inkSecondary" role="heading" style={{ textAlign: 'center' }}>
           {t('Waiting for you')}
         </AppText>
       )}
-      {isDeck && unfolded ? (
+      {isDeck && isExpanded ? (
         <Rows>
           {cards.map(card => (
             <WaitingCard key={card.key} card={card} colorOf={colorOf} />
           ))}
         </Rows>
       ) : (
-        <PanArea pan={swipe} style={{ paddingBottom: bottom }}>
-          {behind
+        <PanGestureArea pan={swipe} style={{ paddingBottom: bottom }}>
+          {backCards
             .map(({ scale, opacity }, depth) => {
-              const transform = [{ translateY: STEP * (depth + 1) }, { scale }]
-              return <CoveredCard key={scale} style={{ bottom, opacity, transform }} />
+              const transform = [{ translateY: CARD_OFFSET * (depth + 1) }, { scale }]
+              return <StackedCardEdge key={scale} style={{ bottom, opacity, transform }} />
             })
             .reverse()}
           <WaitingCard key={front.key} card={front} colorOf={colorOf} />
-        </PanArea>
+        </PanGestureArea>
       )}
       {isDeck && (
         <PillButton
-          label={unfolded ? t('Show fewer') : t('Show {n} more', { n: cards.length - 1 })}
+          label={isExpanded ? t('Show fewer') : t('Show {n} more', { n: cards.length - 1 })}
           onPress={() => {
             haptics.selection()
-            setUnfolded(!unfolded)
+            setIsExpanded(!isExpanded)
           }}
           style={{ alignSelf: 'center' }}
         />
@@ -77,19 +77,19 @@ export function NeedsYouDeck({ cards, colorOf }: NeedsYouDeckProps) {
 }
 
 /** Less than the drawer waits for: a swipe to the right over the deck would open it. */
-const TAKEN_FROM = 4
-const LEAST_TRAVEL = 32
+const PAN_THRESHOLD = 4
+const MIN_SWIPE_DISTANCE = 32
 /** Points in a second. */
-const LEAST_SPEED = 350
+const MIN_SWIPE_VELOCITY = 350
 
 /** Tells 1 for a swipe to the left and -1 for one to the right. Vertical drags scroll the page. */
-const swipes = (enabled: boolean, onSwipe: (direction: 1 | -1) => void): Pan => ({
+const createSwipePan = (enabled: boolean, onSwipe: (direction: 1 | -1) => void): PanGestureOptions => ({
   enabled,
   axis: 'x',
-  begins: { along: TAKEN_FROM, across: TAKEN_FROM },
+  activation: { along: PAN_THRESHOLD, across: PAN_THRESHOLD },
   onEnd: (travel, velocity) => {
     'worklet'
-    const counts = Math.abs(travel) >= LEAST_TRAVEL || Math.abs(velocity) >= LEAST_SPEED
-    if (counts) scheduleOnRN(onSwipe, travel < 0 ? 1 : -1)
+    const isSwipe = Math.abs(travel) >= MIN_SWIPE_DISTANCE || Math.abs(velocity) >= MIN_SWIPE_VELOCITY
+    if (isSwipe) scheduleOnRN(onSwipe, travel < 0 ? 1 : -1)
   },
 })

@@ -6,8 +6,8 @@ import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
-import { wishWords } from '@/tarn/words/wishes'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import { userRequestText } from '@/tarn/words/userRequest'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
@@ -15,11 +15,11 @@ import { Icon } from '@/ui/icons/Icon'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { AppText } from '@/ui/text/AppText'
 import {
+  centeredSquareStyle,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
-  square,
   themedStyles,
   useColors,
   useElevation,
@@ -36,16 +36,16 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
   const styles = useStyles()
   const { flat } = useElevation()
   const { inkHint } = useColors()
-  const { figure, title, detail, open } = shownOf(card, colorOf, t)
+  const { figure, title, detail, open } = cardContentOf(card, colorOf, t)
   return (
     <RowButton
       role="button"
-      aria-label={spokenTogether(t, title, detail)}
+      aria-label={joinAccessibilityLabel(t, title, detail)}
       onPress={() => {
         haptics.selection()
         open()
       }}
-      light="surface"
+      highlight="surface"
       style={[styles.card, flat]}
     >
       <View style={styles.figure}>{figure}</View>
@@ -64,24 +64,24 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
 }
 
 /** One behind another: its edge is all that can be seen of it. */
-export function CoveredCard({ style }: { style: ViewStyle }) {
+export function StackedCardEdge({ style }: { style: ViewStyle }) {
   const styles = useStyles()
   const { flat } = useElevation()
   return <View style={[styles.card, flat, styles.covered, style]} />
 }
 
-interface Shown {
+interface CardContent {
   figure: ReactElement
   title: string
   detail: string
   open: () => void
 }
 
-function shownOf(
+function cardContentOf(
   card: NeedsYouCard,
   colorOf: (projectId: string) => string,
   t: ReturnType<typeof useT>,
-): Shown {
+): CardContent {
   if (card.kind === 'runs') {
     return {
       figure: <Icon name="clock" size={sizes.iconLg} />,
@@ -96,12 +96,12 @@ function shownOf(
     return {
       figure: <Icon name="layers" size={sizes.iconLg} />,
       title: name,
-      detail: wishWords(waiting),
+      detail: userRequestText(waiting),
       open: () => openConversation({ pathname: '/hub-chat/[hubId]', params }, '/'),
     }
   }
   const { row } = card
-  const replied = card.kind === 'waiting' ? t('Needs you') : t('Replied')
+  const statusText = card.kind === 'waiting' ? t('Needs you') : t('Replied')
   switch (row.kind) {
     case 'chat': {
       const { id, projectId, title, waiting } = row.chat
@@ -112,7 +112,7 @@ function shownOf(
           <TarnMark size={26} />
         ),
         title,
-        detail: wishWords(waiting),
+        detail: userRequestText(waiting),
         open: () => openConversation(chatHref(projectId, id), '/'),
       }
     }
@@ -121,7 +121,7 @@ function shownOf(
       return {
         figure: <TarnbotAvatar icon={mascot} color={color} size={32} />,
         title: name,
-        detail: replied,
+        detail: statusText,
         open: () => openConversation({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } }, '/'),
       }
     }
@@ -130,7 +130,7 @@ function shownOf(
       return {
         figure: <TarnbotGroupAvatar members={members} size={32} />,
         title: name,
-        detail: replied,
+        detail: statusText,
         open: () => openConversation({ pathname: '/tarnbot-room/[roomId]', params: { roomId } }, '/'),
       }
     }
@@ -149,7 +149,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   covered: { position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none' },
-  figure: square(34),
+  figure: centeredSquareStyle(34),
   texts: { flex: 1, minWidth: 0 },
   dot: {
     width: sizes.dot,

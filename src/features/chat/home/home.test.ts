@@ -17,10 +17,10 @@ test('what can’t go on without the user comes before what has news, and all of
     const tarnbots = [tarnbot('a', 5, 'needs-you'), tarnbot('b', 6, 'idle')]
     const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [asks] })
     const unread = new Set(['tarnbot:a', 'tarnbot:b', 'room:r'])
-    const hubWishes = ['c3', 'worker'].map(
+    const waitingHubChats = ['c3', 'worker'].map(
       id => ({ id, hubId: 'h', name: 'Season', own: false, busy: true, waiting: 'approval' }) as const,
     )
-    return needsYou({ rows, unread, hubWishes, newRuns: 5 }).map(({ kind, key }) => `${kind} ${key}`)
+    return needsYou({ rows, unread, waitingHubChats, newRuns: 5 }).map(({ kind, key }) => `${kind} ${key}`)
   }
   expect(cards([chat('idle', 8), ...[1, 2, 3].map(at => chat(`c${at}`, at, 'approval'))])).toEqual([
     'waiting tarnbot:a',

@@ -10,7 +10,7 @@ interface WorkspaceCues {
   branchLabel?: string
 }
 
-export interface NewChatPlace {
+export interface NewChatWorkspace {
   project?: Project
   /** "new" for a copy to be made, the path of one that exists, or nothing for the project's own folder. */
   copy?: string
@@ -20,7 +20,7 @@ export interface NewChatPlace {
 type Translate = typeof t
 
 export function homeWorkspaceCues(
-  { project, copy, copyName }: NewChatPlace,
+  { project, copy, copyName }: NewChatWorkspace,
   t: Translate,
 ): WorkspaceCues | null {
   const projectName = project?.name.trim()

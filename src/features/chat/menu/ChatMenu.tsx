@@ -3,14 +3,14 @@ import { router } from 'expo-router'
 import { type ReactElement, useState } from 'react'
 import { useSessionActions } from '@/features/sessions/useSessionActions'
 import { openNewChat } from '@/features/shell/navigate'
-import { afterMenu } from '@/features/transcript/menus/afterMenu'
+import { runAfterMenuCloses } from '@/features/transcript/menus/runAfterMenuCloses'
 import { UsageSheet } from '@/features/usage/UsageSheet'
 import { useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import type { ChoiceItem, ChoiceSection } from '@/ui/menus/choices'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import type { ChoiceItem, ChoiceSection } from '@/ui/menus/menuChoices'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { ChatFilesSheet } from '../files/ChatFilesSheet'
 import { RecapSheet } from '../recap/RecapSheet'
 import { GuestShareSheet } from '../share/GuestShareSheet'
@@ -21,11 +21,11 @@ interface ChatMenuProps {
   /** Missing until the workspace lists the chat. */
   session?: SessionSummary
   /** It stands in an agent's own project, and may be what the agent speaks through. Default false. */
-  isAgents?: boolean
+  isOwnedByAgent?: boolean
   worktreePath?: string
   harness?: string
   /** Changed files where the chat works; 0 while it is not known. */
-  changed: number
+  changedFileCount: number
   onSearch?: () => void
   /** Opens the list of all apps unless given. */
   onOpenApps?: () => void
@@ -33,14 +33,14 @@ interface ChatMenuProps {
 
 /** Each chat has a menu of its own: what was open in one must not show in the next. */
 export function ChatMenu(props: ChatMenuProps) {
-  return <MenuOfChat key={props.sessionId} {...props} />
+  return <ChatMenuWithSheets key={props.sessionId} {...props} />
 }
 
-function MenuOfChat(props: ChatMenuProps) {
+function ChatMenuWithSheets(props: ChatMenuProps) {
   const t = useT()
   const { sessionId, session, project, worktreePath } = props
   const [sheet, openSheet] = useState<Sheet | null>(null)
-  const sections = useSections(props, openSheet)
+  const sections = useMenuSections(props, openSheet)
   const close = () => openSheet(null)
   const sheets: Readonly<Record<Sheet, (open: boolean) => ReactElement>> = {
     share: open => <GuestShareSheet open={open} onClose={close} sessionId={sessionId} />,
@@ -65,9 +65,9 @@ function MenuOfChat(props: ChatMenuProps) {
         popoverWidth={268}
       />
       {SHEETS.map(name => (
-        <FromFirstOpening key={name} open={sheet === name}>
+        <MountOnFirstOpen key={name} open={sheet === name}>
           {() => sheets[name](sheet === name)}
-        </FromFirstOpening>
+        </MountOnFirstOpen>
       ))}
     </>
   )
@@ -76,71 +76,77 @@ function MenuOfChat(props: ChatMenuProps) {
 const SHEETS = ['share', 'files', 'usage', 'recap'] as const
 type Sheet = (typeof SHEETS)[number]
 
-function useSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): readonly ChoiceSection[] {
+function useMenuSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void): readonly ChoiceSection[] {
   const t = useT()
-  const { project, session, isAgents, worktreePath, harness, changed, onSearch, onOpenApps } = props
-  const { rename, togglePin, archive, remove } = useChangesOf(props)
+  const { project, session, isOwnedByAgent, worktreePath, harness, changedFileCount, onSearch, onOpenApps } =
+    props
+  const { rename, togglePin, archive, remove } = useChatActions(props)
   const projectId = project.id
-  const inWorktree = worktreePath ? { worktreePath } : {}
-  const unlisted = !session || isAgents
+  const worktreeParams = worktreePath ? { worktreePath } : {}
+  const isReadOnly = !session || isOwnedByAgent
 
-  const opens = (sheet: Sheet) => () => afterMenu(() => openSheet(sheet))
-  const search: ChoiceItem[] = onSearch
-    ? [{ label: t('Search in chat'), icon: 'search', onPress: () => afterMenu(onSearch) }]
+  const openAfterMenu = (sheet: Sheet) => () => runAfterMenuCloses(() => openSheet(sheet))
+  const searchItems: ChoiceItem[] = onSearch
+    ? [{ label: t('Search in chat'), icon: 'search', onPress: () => runAfterMenuCloses(onSearch) }]
     : []
-  const filesOfProject: ChoiceItem[] = [
+  const projectFileItems: ChoiceItem[] = [
     {
       label: t('Files'),
       icon: 'file',
-      onPress: () => router.push({ pathname: '/files', params: { projectId, ...inWorktree } }),
+      onPress: () => router.push({ pathname: '/files', params: { projectId, ...worktreeParams } }),
     },
     {
-      label: changed > 0 ? t('Changes ({n})', { n: changed }) : t('Changes'),
+      label: changedFileCount > 0 ? t('Changes ({n})', { n: changedFileCount }) : t('Changes'),
       icon: 'branch',
       onPress: () =>
         router.push({
           pathname: '/changes',
-          params: { projectId, ...inWorktree, ...(harness && { harness }) },
+          params: { projectId, ...worktreeParams, ...(harness && { harness }) },
         }),
     },
   ]
-  const openProject: ChoiceItem = {
+  const projectItem: ChoiceItem = {
     label: t('Project: {name}', { name: project.name }),
     icon: 'folder',
     onPress: () => router.push({ pathname: '/projects/[projectId]', params: { projectId } }),
   }
   return [
     [
-      { label: t('Share'), icon: 'share', onPress: opens('share') },
-      ...search,
-      { label: t('Chat files'), icon: 'folder', onPress: opens('files') },
+      { label: t('Share'), icon: 'share', onPress: openAfterMenu('share') },
+      ...searchItems,
+      { label: t('Chat files'), icon: 'folder', onPress: openAfterMenu('files') },
       { label: t('Connectors'), icon: 'plug', onPress: onOpenApps ?? (() => router.push('/apps')) },
       {
         label: session?.pinned ? t('Unpin') : t('Pin'),
         icon: session?.pinned ? 'unpin' : 'pin',
-        disabled: unlisted,
+        disabled: isReadOnly,
         onPress: togglePin,
       },
-      { label: t('Rename'), icon: 'edit', disabled: unlisted, onPress: () => afterMenu(rename) },
-      ...(project.container ? [] : filesOfProject),
-      { label: t('Usage'), icon: 'metrics', onPress: opens('usage') },
-      { label: t('Recap'), icon: 'note', onPress: opens('recap') },
-      ...(project.container ? [] : [openProject]),
+      { label: t('Rename'), icon: 'edit', disabled: isReadOnly, onPress: () => runAfterMenuCloses(rename) },
+      ...(project.container ? [] : projectFileItems),
+      { label: t('Usage'), icon: 'metrics', onPress: openAfterMenu('usage') },
+      { label: t('Recap'), icon: 'note', onPress: openAfterMenu('recap') },
+      ...(project.container ? [] : [projectItem]),
     ],
     [
-      { label: t('Archive'), icon: 'archive', disabled: unlisted, onPress: () => afterMenu(archive) },
+      {
+        label: t('Archive'),
+        icon: 'archive',
+        disabled: isReadOnly,
+        onPress: () => runAfterMenuCloses(archive),
+      },
       {
         label: t('Delete'),
         icon: 'trash',
         destructive: true,
-        disabled: unlisted,
-        onPress: () => afterMenu(remove),
+        disabled: isReadOnly,
+        onPress: () => runAfterMenuCloses(remove),
       },
     ],
   ]
 }
 
-function useChangesOf({ project, session }: ChatMenuProps) {
+function useChatActions({ project, session }: ChatMenuProps) {
   const t = useT()
   const actions = useSessionActions(() => openNewChat(project.container ? {} : { projectId: project.id }))
   const title = session?.title ?? ''
@@ -149,12 +155,12 @@ function useChangesOf({ project, session }: ChatMenuProps) {
     togglePin: () => session && void actions.togglePin(session),
     remove: () => session && void actions.remove(session),
     async archive() {
-      const sure = await ask({
+      const isConfirmed = await ask({
         title: t('Archive “{title}”?', { title }),
         message: t('It moves to the archive in Tarn on your computer.'),
         confirm: t('Archive'),
       })
-      if (sure && session) await actions.archive(session)
+      if (isConfirmed && session) await actions.archive(session)
     },
   }
 }

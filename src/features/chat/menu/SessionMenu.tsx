@@ -2,10 +2,10 @@
 import { useEffect, useState } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
-import { useInWorkspace, useOpenChat } from '@/features/sessions/useWorkspace'
+import { useChatSummary, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { Project } from '@/tarn/adapter/records'
 import { ChatMenu } from './ChatMenu'
-import { useChangedFiles } from './useChangedFiles'
+import { useGitChangedFileCount } from './useChangedFileCount'
 
 interface SessionMenuProps {
   project: Project
@@ -16,42 +16,47 @@ interface SessionMenuProps {
 }
 
 /** Who only passes through a chat makes the computer look at nothing. */
-const STAYS_AFTER_MS = 900
+const GIT_QUERY_DELAY_MS = 900
 
 export function SessionMenu({ project, sessionId, ...rest }: SessionMenuProps) {
-  const session = useOpenChat(sessionId)
-  const isAgents = useInWorkspace(
+  const session = useChatSummary(sessionId)
+  const isOwnedByAgent = useWorkspaceSelector(
     ({ routeProjects }) =>
       session !== undefined &&
       session.projectId !== NO_PROJECT_ID &&
       !routeProjects.some(({ id }) => id === session.projectId),
   )
-  const stays = useHasStayed(`${project.id}:${sessionId}`)
-  const isReal = !project.container
+  const hasStayed = useHasStayedInChat(`${project.id}:${sessionId}`)
+  const isInProject = !project.container
   const branch = session?.branch || project.branch
-  const isElsewhere = isReal && !session?.worktreePath && branch !== '' && branch !== project.branch
-  const { worktrees, loaded } = useProjectWorktrees(project.id, stays && isElsewhere)
+  const isOnOtherBranch = isInProject && !session?.worktreePath && branch !== '' && branch !== project.branch
+  const { worktrees, loaded } = useProjectWorktrees(project.id, hasStayed && isOnOtherBranch)
   const worktreePath =
-    session?.worktreePath || (isElsewhere ? worktrees.find(({ name }) => name === branch)?.path : undefined)
-  const changed = useChangedFiles(project.id, stays && isReal && (loaded || !isElsewhere), worktreePath)
+    session?.worktreePath ||
+    (isOnOtherBranch ? worktrees.find(({ name }) => name === branch)?.path : undefined)
+  const changedFileCount = useGitChangedFileCount(
+    project.id,
+    hasStayed && isInProject && (loaded || !isOnOtherBranch),
+    worktreePath,
+  )
   return (
     <ChatMenu
       project={project}
       sessionId={sessionId}
       session={session}
-      isAgents={isAgents}
+      isOwnedByAgent={isOwnedByAgent}
       worktreePath={worktreePath}
-      changed={changed}
+      changedFileCount={changedFileCount}
       {...rest}
     />
   )
 }
 
-function useHasStayed(place: string): boolean {
-  const [stayedIn, setStayedIn] = useState<string | null>(null)
+function useHasStayedInChat(chatKey: string): boolean {
+  const [stayedChatKey, setStayedChatKey] = useState<string | null>(null)
   useEffect(() => {
-    const timer = setTimeout(() => setStayedIn(place), STAYS_AFTER_MS)
+    const timer = setTimeout(() => setStayedChatKey(chatKey), GIT_QUERY_DELAY_MS)
     return () => clearTimeout(timer)
-  }, [place])
-  return stayedIn === place
+  }, [chatKey])
+  return stayedChatKey === chatKey
 }

@@ -1,13 +1,14 @@
 // Says under a chat's header that other chats work or wait for the user, and leads to them.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { ofChat } from '@/features/sessions/aboutChat'
+import { createChatTitleFormatter } from '@/features/sessions/trackChatTitle'
 import { chatHref, openConversation } from '@/features/shell/navigate'
-import { stoppingText, usePressedStop } from '@/features/stopping/pressedStops'
+import { stopButtonLabel, usePendingStopRequestState } from '@/features/stopping/pendingStopStatus'
 import { useLanguage, useT } from '@/i18n'
+import { stopRequestKey } from '@/tarn/adapter/pendingStops'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
-import { stopKey } from '@/tarn/adapter/stops'
-import { approvalMessage } from '@/tarn/words/approval'
+import { approvalMessage } from '@/tarn/words/approvalCardTexts'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -19,11 +20,10 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { isWaiting, otherWorkingSessions } from './otherWorkingSessions'
+import { isWaitingForUser, otherWorkingSessions } from './otherWorkingSessions'
 
 export { otherWorkingSessions }
 
@@ -53,7 +53,7 @@ export function WorkingSessionsPill({
   const { accent, inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
   const others = otherWorkingSessions(sessions, currentSessionId)
-  const words = usePillWords(others)
+  const labels = usePillLabels(others)
   const [first] = others
   if (!first) return null
 
@@ -62,20 +62,22 @@ export function WorkingSessionsPill({
     setOpen(false)
     openConversation(chatHref(projectId, id), currentPathname)
   }
-  const waiting = others.filter(isWaiting)
-  const working = others.filter(chat => !isWaiting(chat))
-  const isAlone = others.length === 1
+  const waiting = others.filter(isWaitingForUser)
+  const working = others.filter(chat => !isWaitingForUser(chat))
+  const isSingle = others.length === 1
   const rowsOf = (chats: readonly SessionSummary[]) => (
     <ChoiceCard>
       {chats.map(session => (
-        <WorkingRow
+        <WorkingSessionRow
           key={session.id}
           session={session}
           project={projects.find(({ id, container }) => id === session.projectId && !container)}
           onOpen={() => openChat(session)}
           onStop={() => {
             haptics.selection()
-            onStop(session.id).catch(failure => tell(t('Could not stop'), failure, ofChat(session.title)))
+            onStop(session.id).catch(failure =>
+              tell(t('Could not stop'), failure, createChatTitleFormatter(session.title)),
+            )
           }}
         />
       ))}
@@ -85,10 +87,10 @@ export function WorkingSessionsPill({
     <>
       <Pressable
         role="button"
-        aria-label={words.spoken}
+        aria-label={labels.accessibilityLabel}
         hitSlop={space.md}
         onPress={() => {
-          if (isAlone) return openChat(first)
+          if (isSingle) return openChat(first)
           haptics.present()
           setOpen(true)
         }}
@@ -96,11 +98,11 @@ export function WorkingSessionsPill({
       >
         <PulsingDot color={accent} />
         <AppText variant="caption" tone="ink" numberOfLines={1} style={styles.text}>
-          {words.text}
+          {labels.text}
         </AppText>
-        <Icon name={isAlone ? 'chevronRight' : 'chevronDown'} size={14} color={inkSecondary} />
+        <Icon name={isSingle ? 'chevronRight' : 'chevronDown'} size={14} color={inkSecondary} />
       </Pressable>
-      <FromFirstOpening open={open}>
+      <MountOnFirstOpen open={open}>
         {() => (
           <BottomSheet
             open={open}
@@ -126,61 +128,64 @@ export function WorkingSessionsPill({
             </ScrollView>
           </BottomSheet>
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </>
   )
 }
 
-function useAwaitingApproval(): string {
+function useAwaitingApprovalText(): string {
   return approvalMessage(useLanguage(), 'chat.timeline.awaitingApproval')
 }
 
 /** Those that wait come first. */
-function usePillWords(others: readonly SessionSummary[]): { text: string; spoken: string } {
+function usePillLabels(others: readonly SessionSummary[]): { text: string; accessibilityLabel: string } {
   const t = useT()
-  const awaiting = useAwaitingApproval()
+  const approvalText = useAwaitingApprovalText()
   const [first] = others
   const title = first?.title ?? ''
-  const waiting = others.filter(isWaiting).length
+  const waiting = others.filter(isWaitingForUser).length
   if (waiting > 1) {
     const text = t('{n} chats waiting for you', { n: waiting })
-    return { text, spoken: text }
+    return { text, accessibilityLabel: text }
   }
   if (waiting === 1) {
-    const wish = first?.waiting === 'approval' ? awaiting : t('Waiting for your answer')
-    const text = t({ en: '{wish}: {title}', zh: '{wish}：{title}' }, { wish, title })
-    return { text, spoken: text }
+    const request = first?.waiting === 'approval' ? approvalText : t('Waiting for your answer')
+    const text = t({ en: '{wish}: {title}', zh: '{wish}：{title}' }, { wish: request, title })
+    return { text, accessibilityLabel: text }
   }
   if (others.length > 1) {
     const n = others.length
     return {
       text: t('{n} working · {title}', { n, title }),
-      spoken: t('{n} chats working in background', { n }),
+      accessibilityLabel: t('{n} chats working in background', { n }),
     }
   }
-  return { text: t('Working: {title}', { title }), spoken: t('Working in background: {title}', { title }) }
+  return {
+    text: t('Working: {title}', { title }),
+    accessibilityLabel: t('Working in background: {title}', { title }),
+  }
 }
 
-interface WorkingRowProps {
+interface WorkingSessionRowProps {
   session: SessionSummary
   project: Project | undefined
   onOpen: () => void
   onStop: () => void
 }
 
-function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
+function WorkingSessionRow({ session, project, onOpen, onStop }: WorkingSessionRowProps) {
   const t = useT()
   const styles = useStyles()
-  const awaiting = useAwaitingApproval()
+  const approvalText = useAwaitingApprovalText()
   const { title, waiting } = session
-  const pressed = usePressedStop(stopKey('chat', session.id))
-  const wish = waiting === 'approval' ? awaiting : t('Has a question for you')
-  const state = waiting ? wish : project ? '' : t('Working…')
-  const detail = [project?.name, state].filter(Boolean).join(' · ')
-  const spoken = useSpokenValue(detail)
+  const stopState = usePendingStopRequestState(stopRequestKey('chat', session.id))
+  const requestText = waiting === 'approval' ? approvalText : t('Has a question for you')
+  const statusText = waiting ? requestText : project ? '' : t('Working…')
+  const detail = [project?.name, statusText].filter(Boolean).join(' · ')
+  const spoken = useAccessibilityValue(detail)
   return (
     <View style={styles.row}>
-      <RowButton role="button" aria-label={title} {...spoken.row} onPress={onOpen} style={styles.chat}>
+      <RowButton role="button" aria-label={title} {...spoken.rowProps} onPress={onOpen} style={styles.chat}>
         {project ? (
           <ProjectTile name={project.name} color={project.color} size={24} />
         ) : (
@@ -190,7 +195,7 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
           <AppText tone="ink" numberOfLines={1}>
             {title}
           </AppText>
-          <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1}>
+          <AppText {...spoken.valueProps} variant="caption" tone="muted" numberOfLines={1}>
             {detail}
           </AppText>
         </View>
@@ -202,7 +207,7 @@ function WorkingRow({ session, project, onOpen, onStop }: WorkingRowProps) {
         style={({ pressed }) => [styles.stop, pressed && styles.pressed]}
       >
         <AppText variant="uiMedium" tone="danger">
-          {pressed ? stoppingText(pressed) : t('Stop')}
+          {stopState ? stopButtonLabel(stopState) : t('Stop')}
         </AppText>
       </Pressable>
     </View>

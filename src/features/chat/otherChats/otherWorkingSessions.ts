@@ -1,6 +1,7 @@
 // The chats beside the one on screen in which something goes on: first those that wait for the user.
+
+import { chatActivity } from '@/tarn/adapter/activityStatus'
 import type { SessionSummary } from '@/tarn/adapter/records'
-import { chatStanding } from '@/tarn/adapter/standing'
 
 export function otherWorkingSessions(
   sessions: readonly SessionSummary[],
@@ -9,9 +10,9 @@ export function otherWorkingSessions(
 ): SessionSummary[] {
   return sessions
     .filter(
-      chat => chatStanding(chat) !== 'idle' && chat.id !== currentId && !mutedProjects?.has(chat.projectId),
+      chat => chatActivity(chat) !== 'idle' && chat.id !== currentId && !mutedProjects?.has(chat.projectId),
     )
-    .sort((a, b) => Number(isWaiting(b)) - Number(isWaiting(a)) || b.updatedAt - a.updatedAt)
+    .sort((a, b) => Number(isWaitingForUser(b)) - Number(isWaitingForUser(a)) || b.updatedAt - a.updatedAt)
 }
 
-export const isWaiting = (chat: SessionSummary): boolean => chatStanding(chat) === 'waiting'
+export const isWaitingForUser = (chat: SessionSummary): boolean => chatActivity(chat) === 'waiting'

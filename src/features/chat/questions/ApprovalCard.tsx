@@ -4,159 +4,166 @@ import { Pressable, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
 import { useLanguage, useT } from '@/i18n'
 import type { QuestionPrompt } from '@/tarn/conversation/types'
-import { type ApprovalMessageKey, approvalMessage } from '@/tarn/words/approval'
+import { type ApprovalMessageKey, approvalMessage } from '@/tarn/words/approvalCardTexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { AsWritten } from '@/ui/text/Text'
-import { useCutText } from '@/ui/text/useCutText'
+import { VerbatimText } from '@/ui/text/Text'
+import { useTruncatedText } from '@/ui/text/useTruncatedText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { type Approval, approvalReply, type Decision, reasonShown } from './approval'
-import type { CardRoom } from './cardRoom'
-import { PromptCard, PromptHeading } from './PromptCard'
-import { useAnswer } from './useAnswer'
+import { type Approval, type ApprovalDecision, approvalReasonUnlessRepeated, approvalReply } from './approval'
+import { AgentPromptCard, AgentPromptHeading } from './PromptCard'
+import type { QuestionCardLayout } from './useCardLayout'
+import { useSubmitAnswer } from './useSubmitAnswer'
 
 interface ApprovalCardProps {
   conversationId: string
   prompt: QuestionPrompt
   approval: Approval
-  room: CardRoom
+  layout: QuestionCardLayout
   stepper?: ReactNode
 }
 
-function useApprovalWords() {
+function useApprovalText() {
   const language = useLanguage()
   return (key: ApprovalMessageKey) => approvalMessage(language, key)
 }
 
 export function ApprovalCard(props: ApprovalCardProps) {
   const { conversationId, prompt, approval, stepper } = props
-  const { isFlat, target } = props.room
+  const { isSideBySide, targetSize } = props.layout
   const t = useT()
-  const say = useApprovalWords()
+  const approvalText = useApprovalText()
   const styles = useStyles()
   const focusComposer = use(ComposerFocus)
-  const { sent, isLocked, answer } = useAnswer(conversationId, prompt, JSON.stringify(approval))
+  const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, JSON.stringify(approval))
   /** Its button says that the answer is on its way. */
-  const [pressed, setPressed] = useState<Decision | 'instead' | null>(null)
+  const [pressedButton, setPressedButton] = useState<ApprovalDecision | 'instead' | null>(null)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval
-  const title = approval.title || say('composer.mcpToolCallApproval.genericTitle')
-  const reason = reasonShown(approval)
+  const title = approval.title || approvalText('composer.mcpToolCallApproval.genericTitle')
+  const reason = approvalReasonUnlessRepeated(approval)
   // It is the agent's own plea: no length of it may push away what is allowed.
-  const plea = useCutText(reason ?? '', REASON_LINES, false)
-  const decide = (decision: Decision, by: typeof pressed = decision) => {
-    setPressed(by)
+  const shortenedReason = useTruncatedText(reason ?? '', MAX_REASON_LINES, false)
+  const sendDecision = (decision: ApprovalDecision, button: typeof pressedButton = decision) => {
+    setPressedButton(button)
     return answer(approvalReply(decision))
   }
-  const stateOf = (button: typeof pressed) => ({ busy: sent && pressed === button, disabled: isLocked })
+  const buttonState = (button: typeof pressedButton) => ({
+    busy: isSent && pressedButton === button,
+    disabled: isLocked,
+  })
   return (
-    <PromptCard>
-      {!isFlat && stepper}
-      <View style={isFlat ? styles.beside : styles.below}>
-        <View style={[styles.asked, isFlat && styles.half]}>
-          <PromptHeading
-            icon={iconOf(approval)}
+    <AgentPromptCard>
+      {!isSideBySide && stepper}
+      <View style={isSideBySide ? styles.beside : styles.below}>
+        <View style={[styles.asked, isSideBySide && styles.half]}>
+          <AgentPromptHeading
+            icon={approvalIcon(approval)}
             identity={identity}
             title={title}
-            titleLines={isFlat ? 2 : 4}
+            titleLines={isSideBySide ? 2 : 4}
           />
-          <Target
+          <ApprovalTarget
             approval={approval}
-            rows={target.rows}
+            rows={targetSize.rows}
             title={title}
             reason={reason}
-            isReasonCut={plea.isCut}
+            isReasonCut={shortenedReason.isTruncated}
           />
           {reason && (
-            <AppText variant="secondary" tone="inkSecondary" {...plea.watch}>
-              {plea.shown}
+            <AppText variant="secondary" tone="inkSecondary" {...shortenedReason.textProps}>
+              {shortenedReason.shown}
             </AppText>
           )}
         </View>
-        <View style={[styles.choices, isFlat && styles.half]}>
-          {isFlat && stepper}
+        <View style={[styles.choices, isSideBySide && styles.half]}>
+          {isSideBySide && stepper}
           <View style={styles.decisions}>
             <View style={styles.decision}>
               <PillButton
-                label={denyLabel || say('approvalRequestCard.deny')}
+                label={denyLabel || approvalText('approvalRequestCard.deny')}
                 tall
-                {...stateOf('decline')}
-                onPress={() => void decide('decline')}
+                {...buttonState('decline')}
+                onPress={() => void sendDecision('decline')}
               />
             </View>
             <View style={styles.decision}>
               <PillButton
-                look="strong"
-                label={allowLabel || say('approvalRequestCard.allowOnce')}
+                variant="strong"
+                label={allowLabel || approvalText('approvalRequestCard.allowOnce')}
                 tall
-                {...stateOf('accept')}
-                onPress={() => void decide('accept')}
+                {...buttonState('accept')}
+                onPress={() => void sendDecision('accept')}
               />
             </View>
           </View>
           <View style={styles.others}>
             {approval.canAllowForChat && (
               <PillButton
-                look="link"
-                label={scopedLabel || say('approvalRequestCard.allowConversation')}
-                {...stateOf('acceptForSession')}
-                onPress={() => void decide('acceptForSession')}
+                variant="link"
+                label={scopedLabel || approvalText('approvalRequestCard.allowConversation')}
+                {...buttonState('acceptForSession')}
+                onPress={() => void sendDecision('acceptForSession')}
               />
             )}
             {focusComposer && (
               <PillButton
-                look="link"
+                variant="link"
                 label={t('Tell Tarn what to do instead')}
-                {...stateOf('instead')}
+                {...buttonState('instead')}
                 onPress={async () => {
-                  if (await decide('decline', 'instead')) focusComposer()
+                  if (await sendDecision('decline', 'instead')) focusComposer()
                 }}
               />
             )}
           </View>
         </View>
       </View>
-    </PromptCard>
+    </AgentPromptCard>
   )
 }
 
-const REASON_LINES = 2
+const MAX_REASON_LINES = 2
 
-function iconOf({ command, title }: Approval): IconName {
+function approvalIcon({ command, title }: Approval): IconName {
   if (command) return 'terminal'
   return /edit|write|patch|file|编辑|文件/i.test(title) ? 'edit' : 'shield'
 }
 
 /** Lines break between words, and so earlier than counted. */
-const SPARE_ROWS = 2
+const EXTRA_ROWS = 2
 
-interface TargetProps extends Omit<DetailsProps, 'open' | 'onClose'> {
+interface ApprovalTargetProps extends Omit<ApprovalDetailsSheetProps, 'open' | 'onClose'> {
   rows: number
   isReasonCut: boolean
 }
 
 /** What fits on the card, and the way to the rest of it. */
-function Target({ approval, rows, title, reason, isReasonCut }: TargetProps) {
+function ApprovalTarget({ approval, rows, title, reason, isReasonCut }: ApprovalTargetProps) {
   const t = useT()
-  const say = useApprovalWords()
+  const approvalText = useApprovalText()
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
   const { target, command, detail, moreLines, moreCharacters } = approval
   // Some characters are wider than any count of them.
-  const { isCut, watch } = useCutText(target, rows + SPARE_ROWS, false)
-  const hasDetails = isCut || approval.isCut || (detail !== '' && detail !== target) || isReasonCut
+  const { isTruncated, textProps } = useTruncatedText(target, rows + EXTRA_ROWS, false)
+  const hasDetails = isTruncated || approval.isCut || (detail !== '' && detail !== target) || isReasonCut
   return (
     <View style={command ? styles.code : styles.plain}>
       {target !== '' && (
-        <AppText variant={command ? 'code' : 'ui'} style={command && { fontFamily: MONO_FONT }} {...watch}>
-          <AsWritten>{target}</AsWritten>
+        <AppText
+          variant={command ? 'code' : 'ui'}
+          style={command && { fontFamily: MONO_FONT }}
+          {...textProps}
+        >
+          <VerbatimText>{target}</VerbatimText>
         </AppText>
       )}
       {hasDetails && (
@@ -170,9 +177,9 @@ function Target({ approval, rows, title, reason, isReasonCut }: TargetProps) {
           style={({ pressed }) => [styles.more, pressed && styles.pressed]}
         >
           <AppText variant="captionMedium" tone="inkSecondary">
-            {say('composer.mcpToolCallApproval.showDetails')}
-            {isCut || approval.isCut
-              ? ` · ${say('approvalRequestCard.detailTruncated')}`
+            {approvalText('composer.mcpToolCallApproval.showDetails')}
+            {isTruncated || approval.isCut
+              ? ` · ${approvalText('approvalRequestCard.detailTruncated')}`
               : moreLines > 0
                 ? ` · ${t('{n} more lines', { n: moreLines })}`
                 : moreCharacters > 0 && ` · ${t('{n} more characters', { n: moreCharacters })}`}
@@ -180,9 +187,9 @@ function Target({ approval, rows, title, reason, isReasonCut }: TargetProps) {
           <Icon name="chevronRight" size={12} color={inkSecondary} />
         </Pressable>
       )}
-      <FromFirstOpening open={open}>
+      <MountOnFirstOpen open={open}>
         {() => (
-          <DetailsSheet
+          <ApprovalDetailsSheet
             approval={approval}
             title={title}
             reason={reason}
@@ -190,14 +197,14 @@ function Target({ approval, rows, title, reason, isReasonCut }: TargetProps) {
             onClose={() => setOpen(false)}
           />
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </View>
   )
 }
 
 const DETENTS: SheetDetents = [0.55, 0.92]
 
-interface DetailsProps {
+interface ApprovalDetailsSheetProps {
   approval: Approval
   title: string
   reason: string | null
@@ -205,10 +212,10 @@ interface DetailsProps {
   onClose: () => void
 }
 
-function DetailsSheet({ approval, title, reason, open, onClose }: DetailsProps) {
+function ApprovalDetailsSheet({ approval, title, reason, open, onClose }: ApprovalDetailsSheetProps) {
   const styles = useStyles()
   const { identity, detail, isCut, command } = approval
-  const say = useApprovalWords()
+  const approvalText = useApprovalText()
   return (
     <BottomSheet
       open={open}
@@ -216,7 +223,7 @@ function DetailsSheet({ approval, title, reason, open, onClose }: DetailsProps) 
       title={title}
       detents={DETENTS}
       testID="approval-details"
-      headerLeft={<LeaveButton onPress={onClose} />}
+      headerLeft={<BackOrCloseButton onPress={onClose} />}
     >
       <ScrollView contentContainerStyle={styles.details}>
         {identity !== '' && (
@@ -229,7 +236,9 @@ function DetailsSheet({ approval, title, reason, open, onClose }: DetailsProps) 
             {detail}
           </AppText>
         </View>
-        {isCut && <AppText variant="secondary">{say('approvalRequestCard.detailTruncated')}</AppText>}
+        {isCut && (
+          <AppText variant="secondary">{approvalText('approvalRequestCard.detailTruncated')}</AppText>
+        )}
         {reason && (
           <AppText variant="secondary" tone="inkSecondary" selectable>
             {reason}

@@ -2,15 +2,15 @@
 import type { ReactNode, Ref } from 'react'
 import { View } from 'react-native'
 import Animated, { FadeIn, FadeOut } from '@/platform/motion'
-import { Readable, type Scroller } from '@/ui/consent/Readable'
+import { FadingScrollView, type ScrollViewHandle } from '@/ui/consent/FadingScrollView'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import {
+  centeredSquareStyle,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
-  square,
   themedStyles,
   useColors,
   useElevation,
@@ -22,11 +22,11 @@ interface PromptCardProps {
   children: ReactNode
   onTouch?: () => void
   /** Of the card as a whole, which scrolls where it doesn't fit. */
-  ref?: Ref<Scroller>
+  ref?: Ref<ScrollViewHandle>
   onResize?: () => void
 }
 
-export function PromptCard({ children, onTouch, ref, onResize }: PromptCardProps) {
+export function AgentPromptCard({ children, onTouch, ref, onResize }: PromptCardProps) {
   const styles = useStyles()
   const elevation = useElevation()
   return (
@@ -40,15 +40,15 @@ export function PromptCard({ children, onTouch, ref, onResize }: PromptCardProps
         return false
       }}
     >
-      <Readable
+      <FadingScrollView
         ref={ref}
-        ground="popoverSolid"
+        background="popoverSolid"
         style={styles.inside}
         contentStyle={styles.content}
         onResize={onResize}
       >
         {children}
-      </Readable>
+      </FadingScrollView>
     </Animated.View>
   )
 }
@@ -63,7 +63,7 @@ interface PromptHeadingProps {
   children?: ReactNode
 }
 
-export function PromptHeading({ icon, identity, title, titleLines = 1, children }: PromptHeadingProps) {
+export function AgentPromptHeading({ icon, identity, title, titleLines = 1, children }: PromptHeadingProps) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   return (
@@ -102,7 +102,7 @@ const useStyles = themedStyles(colors => ({
   content: { padding: space.lg, gap: space.lg },
   heading: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
   icon: {
-    ...square(ICON_BOX),
+    ...centeredSquareStyle(ICON_BOX),
     borderRadius: radii.control,
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,

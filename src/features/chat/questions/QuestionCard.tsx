@@ -1,74 +1,79 @@
 // What an agent waits for: consent, or the answers to its questions. Of several prompts one is shown at a time.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { type ShownQuestion, useInWorkspace } from '@/features/sessions/useWorkspace'
+import { type DisplayedQuestion, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { space } from '@/ui/theme/theme'
-import { AnsweredElsewhere } from './AnsweredElsewhere'
+import { AnswerOnComputerCard } from './AnswerOnComputerCard'
 import { ApprovalCard } from './ApprovalCard'
 import { approvalOf } from './approval'
-import { useCardRoom } from './cardRoom'
-import { askedIn } from './keptAnswers'
 import { QuestionForm } from './QuestionForm'
 import { Stepper } from './Stepper'
+import { useCardLayout } from './useCardLayout'
+import { createPromptKey } from './useStoredAnswers'
 
 interface QuestionCardProps {
   conversationId: string
-  prompt: ShownQuestion
+  prompt: DisplayedQuestion
   /** Where the card stands, unless it is in that conversation. */
-  place?: string
+  hostConversationId?: string
 }
 
-export function QuestionCard({ conversationId, prompt, place = conversationId }: QuestionCardProps) {
-  const folder = useInWorkspace(({ sessions, routeProjects }) => {
+export function QuestionCard({
+  conversationId,
+  prompt,
+  hostConversationId = conversationId,
+}: QuestionCardProps) {
+  const folder = useWorkspaceSelector(({ sessions, routeProjects }) => {
     const chat = sessions.find(({ id }) => id === conversationId)
     const project = routeProjects.find(({ id }) => id === chat?.projectId)
     // A chat without a project works in no folder that its user has in mind.
     return chat?.worktreePath ?? (project?.container ? undefined : project?.path)
   })
-  const room = useCardRoom()
-  const [chosenId, setChosenId] = useState<string | null>(null)
+  const layout = useCardLayout()
+  const [selectedId, setSelectedId] = useState<string | null>(null)
   const { queue = [], displayId } = prompt
   const index = Math.max(
     0,
-    queue.findIndex(({ requestId }) => requestId === chosenId),
+    queue.findIndex(({ requestId }) => requestId === selectedId),
   )
   const hasSeveral = queue.length > 1
-  const shown = (hasSeveral && queue[index]) || prompt
+  const shownPrompt = (hasSeveral && queue[index]) || prompt
   const stepper = hasSeveral && (
     <Stepper
       index={index}
       total={queue.length}
-      onStep={next => setChosenId(queue[next]?.requestId ?? null)}
+      onStep={next => setSelectedId(queue[next]?.requestId ?? null)}
     />
   )
-  const approval = approvalOf(shown, folder, room.target)
+  const approval = approvalOf(shownPrompt, folder, layout.targetSize)
   // A new prompt starts afresh.
-  const key = JSON.stringify([conversationId, displayId, askedIn(shown)])
-  if (shown.questions.length === 0) return <AnsweredElsewhere prompt={shown} stepper={stepper} />
+  const key = JSON.stringify([conversationId, displayId, createPromptKey(shownPrompt)])
+  if (shownPrompt.questions.length === 0)
+    return <AnswerOnComputerCard prompt={shownPrompt} stepper={stepper} />
   if (approval) {
     return (
       <ApprovalCard
         key={key}
         conversationId={conversationId}
-        prompt={shown}
+        prompt={shownPrompt}
         approval={approval}
-        room={room}
+        layout={layout}
         stepper={stepper}
       />
     )
   }
   return (
     <>
-      {stepper && !room.isFlat && (
+      {stepper && !layout.isSideBySide && (
         <View style={{ marginHorizontal: space.xxl, marginBottom: space.md }}>{stepper}</View>
       )}
       <QuestionForm
         key={key}
         conversationId={conversationId}
-        prompt={shown}
-        place={place}
-        room={room}
-        stepper={room.isFlat && stepper}
+        prompt={shownPrompt}
+        hostConversationId={hostConversationId}
+        layout={layout}
+        stepper={layout.isSideBySide && stepper}
       />
     </>
   )

@@ -2,156 +2,162 @@
 import { type ReactNode, type RefObject, use, useRef, useState } from 'react'
 import { useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
-import { actsOnEnter } from '@/platform/enterKey'
-import { isFocusFree } from '@/platform/freeFocus'
-import { useKeyboardTakesRoom } from '@/platform/keyboard'
-import { useOwnFocus } from '@/platform/ownFocus'
+import { canAutoFocus } from '@/platform/autoFocus'
+import { submitOnEnterProps } from '@/platform/enterKeyProps'
+import { useFocusWhileOpenProps } from '@/platform/focusWhileOpen'
+import { useKeyboardResizesWindow } from '@/platform/keyboard'
 import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
-import { Readable, type Scroller } from '@/ui/consent/Readable'
+import { FadingScrollView, type ScrollViewHandle } from '@/ui/consent/FadingScrollView'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
+import { AnswerCountdown } from './AnswerCountdown'
 import {
-  type Answers,
-  answersInOwnWords,
   buildReply,
-  choose,
-  customIdOf,
-  isAnswered,
-  isChosen,
-  offeredOptions,
-  skip,
-  type,
+  chooseOption,
+  clearQuestionAnswer,
+  findCustomAnswerOptionId,
+  hasCustomAnswer,
+  isOptionChosen,
+  isQuestionAnswered,
+  optionsWithCustomAnswer,
+  type QuestionAnswers,
+  setCustomAnswer,
 } from './answers'
-import type { CardRoom } from './cardRoom'
-import { askedIn, useKeptAnswers } from './keptAnswers'
-import { OPTION_LABEL_INSET, OptionRow } from './OptionRow'
-import { PromptCard, PromptHeading } from './PromptCard'
-import { TimeLeft } from './TimeLeft'
-import { useAnswer } from './useAnswer'
+import { ANSWER_OPTION_LABEL_INSET, AnswerOptionRow } from './OptionRow'
+import { AgentPromptCard, AgentPromptHeading } from './PromptCard'
+import type { QuestionCardLayout } from './useCardLayout'
+import { createPromptKey, useStoredQuestionAnswers } from './useStoredAnswers'
+import { useSubmitAnswer } from './useSubmitAnswer'
 
-const BODY_HEIGHT = 300
-const BODY_SHARE = 0.35
+const MAX_BODY_HEIGHT = 300
+const MAX_BODY_SHARE = 0.35
 
 interface QuestionFormProps {
   conversationId: string
   prompt: QuestionPrompt
   /** The conversation in which the card stands. */
-  place: string
-  room: CardRoom
+  hostConversationId: string
+  layout: QuestionCardLayout
   /** Where it has to stand inside the card. */
   stepper: ReactNode
 }
 
 export function QuestionForm(props: QuestionFormProps) {
-  const { conversationId, prompt, place: inPlace, stepper } = props
-  const { isFlat, isShort } = props.room
+  const { conversationId, prompt, hostConversationId: hostId, stepper } = props
+  const { isSideBySide, shouldScrollCard } = props.layout
   const t = useT()
   const styles = useStyles()
   const window = useWindowDimensions()
-  const isAboveKeyboard = useKeyboardTakesRoom()
+  const isAboveKeyboard = useKeyboardResizesWindow()
   const focusComposer = use(ComposerFocus)
-  const keepOpen = useKeepOpen(conversationId, prompt)
-  const asked = askedIn(prompt)
-  const { sent, isLocked, answer } = useAnswer(conversationId, prompt, asked)
+  const keepOpen = useKeepQuestionOpen(conversationId, prompt)
+  const promptKey = createPromptKey(prompt)
+  const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, promptKey)
   /** Its button says that the answers are on their way. */
-  const [pressed, setPressed] = useState<'skip' | 'send'>('send')
-  const { step, answers, change, until } = useKeptAnswers(inPlace, asked)
-  const body = useRef<Scroller>(null)
-  const card = useRef<Scroller>(null)
-  const touched = useRef(false)
+  const [pressedButton, setPressedButton] = useState<'skip' | 'send'>('send')
+  const { step, answers, change, keepUntilSent } = useStoredQuestionAnswers(hostId, promptKey)
+  const body = useRef<ScrollViewHandle>(null)
+  const card = useRef<ScrollViewHandle>(null)
+  const isTouched = useRef(false)
   const [hasStepped, setHasStepped] = useState(false)
   const { questions, autoResolveAt } = prompt
-  const place = Math.min(step, questions.length - 1)
-  const question = questions[place]
+  const questionIndex = Math.min(step, questions.length - 1)
+  const question = questions[questionIndex]
   if (!question) return null
-  const isLast = place === questions.length - 1
+  const isLast = questionIndex === questions.length - 1
 
   /** Their field comes last, and may lie below the edge, all the more once the keyboard is there. */
-  const showOwnWords = ({ current }: RefObject<Scroller | null>) => {
+  const scrollToCustomAnswer = ({ current }: RefObject<ScrollViewHandle | null>) => {
     // Beside its question, the field of one without choices is at the top.
-    const comesLast = !isFlat || question.options.length > 0
+    const comesLast = !isSideBySide || question.options.length > 0
     // A browser shows the field above its keyboard by itself, too, and would break off a slow way there.
     const animated = !isAboveKeyboard
-    if (comesLast && answersInOwnWords(answers, question)) current?.scrollToEnd({ animated })
+    if (comesLast && hasCustomAnswer(answers, question)) current?.scrollToEnd({ animated })
   }
   const stepTo = (next: number, given = answers) => {
     setHasStepped(true)
     change({ answers: given, step: next })
   }
-  const goOn = (by: typeof pressed, given: Answers) => {
-    setPressed(by)
-    if (isLast) void until(answer(buildReply(questions, given)), { step: place, answers: given })
-    else stepTo(place + 1, given)
+  const submitStep = (button: typeof pressedButton, given: QuestionAnswers) => {
+    setPressedButton(button)
+    if (isLast)
+      void keepUntilSent(answer(buildReply(questions, given)), { step: questionIndex, answers: given })
+    else stepTo(questionIndex + 1, given)
   }
-  const canSend = !isLocked && isAnswered(answers, question)
-  const send = () => canSend && goOn('send', answers)
+  const canSend = !isLocked && isQuestionAnswered(answers, question)
+  const send = () => canSend && submitStep('send', answers)
   const heading = (
-    <PromptHeading
+    <AgentPromptHeading
       icon="circleQuestion"
       title={question.header?.trim() || prompt.title?.trim() || t('Question')}
     >
       {questions.length > 1 && (
         <AppText variant="caption" tone="inkSecondary" style={tabularNums}>
-          {t('{index} of {total}', { index: place + 1, total: questions.length })}
+          {t('{index} of {total}', { index: questionIndex + 1, total: questions.length })}
         </AppText>
       )}
       <PillButton
         // The next question's is another one: a quick second tap doesn't skip that, too.
-        key={place}
-        look="link"
+        key={questionIndex}
+        variant="link"
         label={t('Skip')}
-        busy={sent && pressed === 'skip'}
+        busy={isSent && pressedButton === 'skip'}
         disabled={isLocked}
-        onPress={() => goOn('skip', skip(answers, question))}
+        onPress={() => submitStep('skip', clearQuestionAnswer(answers, question))}
       />
-    </PromptHeading>
+    </AgentPromptHeading>
   )
-  const bodyHeight = isShort ? undefined : Math.min(BODY_HEIGHT, BODY_SHARE * window.height)
+  const bodyHeight = shouldScrollCard ? undefined : Math.min(MAX_BODY_HEIGHT, MAX_BODY_SHARE * window.height)
   const text = (
-    <Readable
-      key={`asked ${place}`}
-      ground="popoverSolid"
+    <FadingScrollView
+      key={`asked ${questionIndex}`}
+      background="popoverSolid"
       style={bodyHeight !== undefined && { flexShrink: 0, maxHeight: bodyHeight / 2 }}
       contentStyle={styles.content}
     >
-      <AskedText question={question} isNext={hasStepped} />
-    </Readable>
+      <QuestionText question={question} isNext={hasStepped} />
+    </FadingScrollView>
   )
   const choices = (
-    <Readable
-      key={place}
+    <FadingScrollView
+      key={questionIndex}
       ref={body}
-      ground="popoverSolid"
+      background="popoverSolid"
       contentStyle={styles.content}
-      onResize={() => showOwnWords(body)}
+      onResize={() => scrollToCustomAnswer(body)}
     >
-      <Choices
+      <QuestionOptions
         question={question}
         answers={answers}
-        disabled={sent}
+        disabled={isSent}
         onChange={given => change({ answers: given })}
         onEnter={send}
       />
-    </Readable>
+    </FadingScrollView>
   )
   const footer = (
     <>
-      {autoResolveAt !== undefined && <TimeLeft until={autoResolveAt} />}
-      <View key={`after ${place}`} style={styles.footer}>
-        {place > 0 && (
-          <PillButton look="link" label={t('Back')} disabled={sent} onPress={() => stepTo(place - 1)} />
+      {autoResolveAt !== undefined && <AnswerCountdown until={autoResolveAt} />}
+      <View key={`after ${questionIndex}`} style={styles.footer}>
+        {questionIndex > 0 && (
+          <PillButton
+            variant="link"
+            label={t('Back')}
+            disabled={isSent}
+            onPress={() => stepTo(questionIndex - 1)}
+          />
         )}
         {focusComposer && (
           <PillButton
-            look="link"
+            variant="link"
             label={t('Reply in chat')}
-            disabled={sent}
+            disabled={isSent}
             onPress={() => {
               haptics.selection()
               focusComposer()
@@ -159,9 +165,9 @@ export function QuestionForm(props: QuestionFormProps) {
           />
         )}
         <PillButton
-          look="strong"
+          variant="strong"
           label={isLast ? t('Send') : t('Continue')}
-          busy={sent && pressed === 'send'}
+          busy={isSent && pressedButton === 'send'}
           disabled={!canSend}
           onPress={send}
         />
@@ -169,57 +175,57 @@ export function QuestionForm(props: QuestionFormProps) {
     </>
   )
   return (
-    <PromptCard
+    <AgentPromptCard
       ref={card}
       onTouch={() => {
-        touched.current = true
+        isTouched.current = true
         keepOpen()
       }}
       // Nobody is led past the question before he has touched it.
-      onResize={() => touched.current && showOwnWords(card)}
+      onResize={() => isTouched.current && scrollToCustomAnswer(card)}
     >
-      {!isFlat && heading}
+      {!isSideBySide && heading}
       {/* The same views either way: a field that is built anew, as its keyboard rises or the phone is turned, loses both. */}
-      <View style={isFlat ? styles.beside : [styles.content, { maxHeight: bodyHeight }]}>
-        <View style={isFlat && styles.half}>
-          {isFlat && heading}
+      <View style={isSideBySide ? styles.beside : [styles.content, { maxHeight: bodyHeight }]}>
+        <View style={isSideBySide && styles.half}>
+          {isSideBySide && heading}
           {text}
-          {isFlat && footer}
+          {isSideBySide && footer}
         </View>
-        <View style={isFlat ? styles.half : styles.rest}>
+        <View style={isSideBySide ? styles.half : styles.rest}>
           {stepper}
           {choices}
         </View>
       </View>
-      {!isFlat && footer}
-    </PromptCard>
+      {!isSideBySide && footer}
+    </AgentPromptCard>
   )
 }
 
 /** The first touch of a question that runs out tells the computer that the user is at it. */
-function useKeepOpen(conversationId: string, { requestId, autoResolveAt }: QuestionPrompt) {
-  const keepQuestionOpen = useInWorkspace(workspace => workspace.keepQuestionOpen)
-  const asked = useRef(false)
+function useKeepQuestionOpen(conversationId: string, { requestId, autoResolveAt }: QuestionPrompt) {
+  const keepQuestionOpen = useWorkspaceSelector(workspace => workspace.keepQuestionOpen)
+  const isRequested = useRef(false)
   return () => {
-    if (autoResolveAt === undefined || asked.current) return
-    asked.current = true
+    if (autoResolveAt === undefined || isRequested.current) return
+    isRequested.current = true
     keepQuestionOpen(conversationId, requestId).catch(() => {
-      asked.current = false
+      isRequested.current = false
     })
   }
 }
 
-interface AskedTextProps {
+interface QuestionTextProps {
   question: PromptQuestion
   /** It took the place of another one, whose buttons are gone. */
   isNext: boolean
 }
 
-function AskedText({ question: { prompt, multiSelect }, isNext }: AskedTextProps) {
+function QuestionText({ question: { prompt, multiSelect }, isNext }: QuestionTextProps) {
   const t = useT()
   const styles = useStyles()
   return (
-    <View {...useOwnFocus(isNext)} role={isNext ? undefined : 'alert'} style={styles.content}>
+    <View {...useFocusWhileOpenProps(isNext)} role={isNext ? undefined : 'alert'} style={styles.content}>
       <AppText tone="ink">{prompt}</AppText>
       {multiSelect && (
         <AppText variant="caption" tone="inkSecondary">
@@ -230,52 +236,52 @@ function AskedText({ question: { prompt, multiSelect }, isNext }: AskedTextProps
   )
 }
 
-interface ChoicesProps {
+interface QuestionOptionsProps {
   question: PromptQuestion
-  answers: Answers
+  answers: QuestionAnswers
   disabled: boolean
-  onChange: (answers: Answers) => void
+  onChange: (answers: QuestionAnswers) => void
   /** In the field for one's own words. */
   onEnter: () => void
 }
 
-function Choices({ question, answers, disabled, onChange, onEnter }: ChoicesProps) {
+function QuestionOptions({ question, answers, disabled, onChange, onEnter }: QuestionOptionsProps) {
   const t = useT()
   const styles = useStyles()
   const { id, prompt, multiSelect, allowCustom } = question
-  const options = offeredOptions(question, t('Other'))
-  const customId = customIdOf(question)
-  const [writesNext, setWritesNext] = useState(false)
-  const ownWords = (
-    <OwnWords
+  const options = optionsWithCustomAnswer(question, t('Other'))
+  const customId = findCustomAnswerOptionId(question)
+  const [shouldFocusCustom, setShouldFocusCustom] = useState(false)
+  const customAnswerField = (
+    <CustomAnswerField
       value={answers.typed.get(id) ?? ''}
       disabled={disabled}
-      autoFocus={writesNext}
-      onChange={text => onChange(type(answers, question, text))}
+      autoFocus={shouldFocusCustom}
+      onChange={text => onChange(setCustomAnswer(answers, question, text))}
       onEnter={onEnter}
     />
   )
   return (
     <>
-      {options.length === 0 && allowCustom && ownWords}
+      {options.length === 0 && allowCustom && customAnswerField}
       <View role={multiSelect ? 'group' : 'radiogroup'} aria-label={prompt} style={styles.options}>
         <Rows>
           {options.map((option, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two options may say the same
             <View key={i}>
-              <OptionRow
+              <AnswerOptionRow
                 option={option}
-                several={multiSelect}
-                checked={isChosen(answers, question, option.id)}
+                isMultiSelect={multiSelect}
+                checked={isOptionChosen(answers, question, option.id)}
                 disabled={disabled}
                 onPress={() => {
                   haptics.selection()
-                  setWritesNext(isFocusFree())
-                  onChange(choose(answers, question, option.id))
+                  setShouldFocusCustom(canAutoFocus())
+                  onChange(chooseOption(answers, question, option.id))
                 }}
               />
-              {option.id === customId && answersInOwnWords(answers, question) && (
-                <View style={styles.underOption}>{ownWords}</View>
+              {option.id === customId && hasCustomAnswer(answers, question) && (
+                <View style={styles.underOption}>{customAnswerField}</View>
               )}
             </View>
           ))}
@@ -285,7 +291,7 @@ function Choices({ question, answers, disabled, onChange, onEnter }: ChoicesProp
   )
 }
 
-interface OwnWordsProps {
+interface CustomAnswerFieldProps {
   value: string
   disabled: boolean
   /** It has just been chosen. */
@@ -294,7 +300,7 @@ interface OwnWordsProps {
   onEnter: () => void
 }
 
-function OwnWords({ value, disabled, autoFocus, onChange, onEnter }: OwnWordsProps) {
+function CustomAnswerField({ value, disabled, autoFocus, onChange, onEnter }: CustomAnswerFieldProps) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -308,7 +314,7 @@ function OwnWords({ value, disabled, autoFocus, onChange, onEnter }: OwnWordsPro
         if (!value && !disabled) onChange('')
       }}
       onChangeText={onChange}
-      {...actsOnEnter(onEnter)}
+      {...submitOnEnterProps(onEnter)}
       placeholder={t('Type your answer')}
       accessibilityLabel={t('Type your answer')}
       style={styles.input}
@@ -322,7 +328,7 @@ const useStyles = themedStyles(colors => ({
   rest: { flexShrink: 1 },
   content: { gap: space.md },
   options: { gap: space.xxs },
-  underOption: { marginTop: space.sm, marginLeft: OPTION_LABEL_INSET },
+  underOption: { marginTop: space.sm, marginLeft: ANSWER_OPTION_LABEL_INSET },
   input: {
     ...typography.ui,
     maxHeight: 120,

@@ -3,7 +3,7 @@ import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, square, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { centeredSquareStyle, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 interface StepperProps {
   /** From 0. */
@@ -51,7 +51,7 @@ function StepButton({ icon, label, disabled, onPress }: StepButtonProps) {
       aria-label={label}
       aria-disabled={disabled}
       disabled={disabled}
-      hitSlop={(sizes.touch - BUTTON) / 2}
+      hitSlop={(sizes.touch - BUTTON_SIZE) / 2}
       onPress={onPress}
       style={({ pressed }) => [styles.button, pressed && styles.pressed, disabled && styles.disabled]}
     >
@@ -60,12 +60,16 @@ function StepButton({ icon, label, disabled, onPress }: StepButtonProps) {
   )
 }
 
-const BUTTON = 32
+const BUTTON_SIZE = 32
 
 const useStyles = themedStyles(colors => ({
   stepper: { flexDirection: 'row', alignItems: 'center', gap: space.md },
   count: { flex: 1 },
-  button: { ...square(BUTTON), borderRadius: radii.pill, backgroundColor: colors.fillSecondary },
+  button: {
+    ...centeredSquareStyle(BUTTON_SIZE),
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
   pressed: { backgroundColor: colors.fillActive },
   disabled: { opacity: 0.35 },
 }))

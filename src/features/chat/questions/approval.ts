@@ -1,14 +1,19 @@
 // A prompt that asks for consent, as its card shows it: what would run or change, and which answers there are.
 
 import { columnsOf } from '@tarn/shared/columns'
-import { inOneParagraph, inWrittenOrder, visibleText, withoutEnds } from '@/i18n/visibleText'
+import {
+  isolateRightToLeftText,
+  joinLinesIntoParagraph,
+  markInvisibleCharacters,
+  trimSpaces,
+} from '@/i18n/visibleText'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
-import type { AskedFor, QuestionPrompt } from '@/tarn/conversation/types'
+import type { ApprovalTarget, QuestionPrompt } from '@/tarn/conversation/types'
 import { relativeInsideDir } from '@/tarn/files/paths'
-import { unwrapShell } from '@/tarn/tools/shell/wrappers'
+import { unwrapShellInvocation } from '@/tarn/tools/shell/unwrapShellCommand'
 
-export type Decision = 'accept' | 'acceptForSession' | 'decline'
+export type ApprovalDecision = 'accept' | 'acceptForSession' | 'decline'
 
 export interface Approval {
   title: string
@@ -37,24 +42,29 @@ export interface Approval {
  * Null for a prompt that is no approval. All of its words come from the agent or what it read, so each is shown with
  * everything that it would hide. Files are named from `folder`, where the chat works, and in whole outside of it.
  */
-export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CARD): Approval | null {
+export function approvalOf(
+  prompt: QuestionPrompt,
+  chatFolder = '',
+  targetSize = NARROW_CARD,
+): Approval | null {
   const question = prompt.questions.find(({ id }) => id === APPROVAL_QUESTION_ID)
   if (!question || !String(prompt.requestId).startsWith(APPROVAL_PREFIX)) return null
   const { asked = [] } = question
-  const identity = visibleText(question.header?.trim() ?? '')
-  const reason = prompt.reason && inOneParagraph(prompt.reason)
-  const labelOf = (decision: Decision) => question.options.find(({ id }) => id === decision)?.label ?? ''
-  const detail = withoutEnds(question.wholePrompt || question.prompt)
-  const { shown, moreCharacters } = targetOf(asked, folder, room)
-  const linesLeft = detail.split('\n').filter(each => each.trim()).length - shown.length
+  const identity = markInvisibleCharacters(question.header?.trim() ?? '')
+  const reason = prompt.reason && joinLinesIntoParagraph(prompt.reason)
+  const labelOf = (decision: ApprovalDecision) =>
+    question.options.find(({ id }) => id === decision)?.label ?? ''
+  const detail = trimSpaces(question.wholePrompt || question.prompt)
+  const { shown, moreCharacters } = shortenTarget(asked, chatFolder, targetSize)
+  const hiddenLineCount = detail.split('\n').filter(each => each.trim()).length - shown.length
   return {
-    title: visibleText(prompt.title?.trim() ?? '') || identity,
-    target: inWrittenOrder(shown.join('\n')),
+    title: markInvisibleCharacters(prompt.title?.trim() ?? '') || identity,
+    target: isolateRightToLeftText(shown.join('\n')),
     moreCharacters,
     // A line that is only begun is one more.
-    moreLines: linesLeft > 0 ? linesLeft + Number(moreCharacters > 0) : 0,
+    moreLines: hiddenLineCount > 0 ? hiddenLineCount + Number(moreCharacters > 0) : 0,
     ...(reason && { reason }),
-    detail: inWrittenOrder(visibleText(detail, { asCommand: true })),
+    detail: isolateRightToLeftText(markInvisibleCharacters(detail, { asCommand: true })),
     isCut: question.isCut === true,
     command: asked.some(({ is }) => is === 'command' || is === 'argument'),
     canAllowForChat: question.options.some(({ id }) => id === 'acceptForSession'),
@@ -65,23 +75,30 @@ export function approvalOf(prompt: QuestionPrompt, folder = '', room = NARROW_CA
   }
 }
 
-const ON_WINDOWS = /^(?:[a-z]:|\\\\)/i
+const WINDOWS_PATH = /^(?:[a-z]:|\\\\)/i
 
 /** Where a command runs has a row of its own above it, unless that is where the chat works. */
-function targetOf(asked: readonly AskedFor[], folder: string, room: TargetRoom) {
-  const place = asked.find(({ is, text }) => is === 'folder' && pathFrom(folder, text) !== '')
+function shortenTarget(asked: readonly ApprovalTarget[], folder: string, size: ApprovalTextLimits) {
+  const workingDirectory = asked.find(({ is, text }) => is === 'folder' && relativePath(folder, text) !== '')
   const lines = asked.flatMap(({ is, text }) => {
     if (is === 'folder') return []
     return is === 'command'
-      ? unwrapShell(text, ON_WINDOWS.test(folder)).command.split('\n')
-      : inOneLine((is === 'path' && pathFrom(folder, text)) || text)
+      ? unwrapShellInvocation(text, WINDOWS_PATH.test(folder)).command.split('\n')
+      : markLineBreaks((is === 'path' && relativePath(folder, text)) || text)
   })
-  const written = lines.map(line => visibleText(withoutEnds(line), { asCommand: true })).filter(Boolean)
+  const visibleLines = lines
+    .map(line => markInvisibleCharacters(trimSpaces(line), { asCommand: true }))
+    .filter(Boolean)
   const isCommand = asked.some(({ is }) => is !== 'path')
-  if (!place) return beginningOf(written, isCommand, room)
-  const where = visibleText(inOneLine(`${place.name}: ${pathFrom(folder, place.text)}`), { asCommand: true })
-  const above = beginningOf([where], false, { ...room, rows: 1 })
-  const below = beginningOf(written, isCommand, { ...room, rows: Math.max(1, room.rows - 1) })
+  if (!workingDirectory) return truncateLines(visibleLines, isCommand, size)
+  const where = markInvisibleCharacters(
+    markLineBreaks(`${workingDirectory.name}: ${relativePath(folder, workingDirectory.text)}`),
+    {
+      asCommand: true,
+    },
+  )
+  const above = truncateLines([where], false, { ...size, rows: 1 })
+  const below = truncateLines(visibleLines, isCommand, { ...size, rows: Math.max(1, size.rows - 1) })
   return {
     shown: [...above.shown, ...below.shown],
     moreCharacters: above.moreCharacters + below.moreCharacters,
@@ -89,54 +106,54 @@ function targetOf(asked: readonly AskedFor[], folder: string, room: TargetRoom) 
 }
 
 /** A path ends where its line ends. */
-const inOneLine = (text: string) =>
+const markLineBreaks = (text: string) =>
   text.replace(/(?:\r?\n)+/g, ends => {
     const count = ends.split('\n').length - 1
     return count > 1 ? `⟨↵ ×${count}⟩` : '⟨↵⟩'
   })
 
 /** What climbs out of the folder again lies elsewhere. */
-function pathFrom(folder: string, path: string): string {
-  const climbs = /(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)
-  return (climbs ? null : relativeInsideDir(path, folder)) ?? path
+function relativePath(folder: string, path: string): string {
+  const leavesFolder = /(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)
+  return (leavesFolder ? null : relativeInsideDir(path, folder)) ?? path
 }
 
 /** How much of what is approved fits above the buttons. */
-export interface TargetRoom {
+export interface ApprovalTextLimits {
   rows: number
   /** Characters in each row. */
   columns: number
 }
 
-const NARROW_CARD: TargetRoom = { rows: 3, columns: 34 }
+const NARROW_CARD: ApprovalTextLimits = { rows: 3, columns: 34 }
 
-function beginningOf(lines: readonly string[], command: boolean, { rows, columns }: TargetRoom) {
+function truncateLines(lines: readonly string[], isCommand: boolean, { rows, columns }: ApprovalTextLimits) {
   const shown: string[] = []
-  let room = rows * columns
+  let columnsLeft = rows * columns
   for (const line of lines) {
     const width = columnsOf(line)
-    if (width > room) {
-      if (room === 0) break
+    if (width > columnsLeft) {
+      if (columnsLeft === 0) break
       const characters = [...line]
-      const kept = cutTo(characters, room, command)
+      const kept = truncateLine(characters, columnsLeft, isCommand)
       return { shown: [...shown, kept.text], moreCharacters: characters.length - kept.count }
     }
     shown.push(line)
-    room -= Math.max(1, Math.ceil(width / columns)) * columns
+    columnsLeft -= Math.max(1, Math.ceil(width / columns)) * columns
   }
   return { shown, moreCharacters: 0 }
 }
 
 /** Of a path, both where it lies and what it is called. */
-function cutTo(characters: readonly string[], room: number, command: boolean) {
-  const last = command ? [] : within(characters.toReversed(), room / 2).toReversed()
+function truncateLine(characters: readonly string[], maxColumns: number, isCommand: boolean) {
+  const last = isCommand ? [] : takeColumns(characters.toReversed(), maxColumns / 2).toReversed()
   const end = last.join('')
-  const start = within(characters, room - 1 - columnsOf(end))
+  const start = takeColumns(characters, maxColumns - 1 - columnsOf(end))
   return { text: `${start.join('')}…${end}`, count: start.length + last.length }
 }
 
-function within(characters: readonly string[], room: number): readonly string[] {
-  let left = room
+function takeColumns(characters: readonly string[], maxColumns: number): readonly string[] {
+  let left = maxColumns
   const end = characters.findIndex(character => {
     left -= columnsOf(character)
     return left < 0
@@ -144,14 +161,14 @@ function within(characters: readonly string[], room: number): readonly string[] 
   return end < 0 ? characters : characters.slice(0, end)
 }
 
-export function approvalReply(decision: Decision): QuestionReply {
+export function approvalReply(decision: ApprovalDecision): QuestionReply {
   return { kind: 'answered', answers: { [APPROVAL_QUESTION_ID]: [decision] } }
 }
 
-const folded = (text: string) => text.trim().replace(/\s+/g, ' ').toLowerCase()
+const normalizeText = (text: string) => text.trim().replace(/\s+/g, ' ').toLowerCase()
 
 /** A reason that says what the card says anyway is left out. */
-export function reasonShown({ reason, title, target }: Approval): string | null {
-  if (!reason || [title, target].some(said => folded(said) === folded(reason))) return null
+export function approvalReasonUnlessRepeated({ reason, title, target }: Approval): string | null {
+  if (!reason || [title, target].some(said => normalizeText(said) === normalizeText(reason))) return null
   return reason
 }

@@ -1,9 +1,9 @@
 // What a card says would run, against what a real shell makes of the same line.
 import { spawnSync } from 'node:child_process'
-import { randomFrom } from '@tarn/demo-desktop'
+import { seededRandom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { pendingQuestion } from '@/tarn/conversation/question'
-import { chat, did } from '@/tarn/testing/sampleChat'
+import { activity, sampleChat } from '@/tarn/testing/sampleChat'
 import { approvalOf } from './approval'
 
 const PIECES = [
@@ -31,15 +31,15 @@ const PIECES = [
 ]
 const SEED = Number(process.env.SEED ?? Date.now() % 1e6)
 
-const quoted = (text: string) => `'${text.replaceAll("'", `'"'"'`)}'`
+const quoteForShell = (text: string) => `'${text.replaceAll("'", `'"'"'`)}'`
 
-function shownFor(detail: string): string {
-  const request = did(1, 'approval.requested', { requestId: 'r', requestKind: 'command', detail })
-  return approvalOf(pendingQuestion(chat([request]))!, '', { rows: 99, columns: 99 })!.target
+function shownCommand(detail: string): string {
+  const request = activity(1, 'approval.requested', { requestId: 'r', requestKind: 'command', detail })
+  return approvalOf(pendingQuestion(sampleChat([request]))!, '', { rows: 99, columns: 99 })!.target
 }
 
 /** As a card writes it. */
-const inLines = (text = '') =>
+const formatAsCard = (text = '') =>
   text
     .split('\n')
     .map(line => line.trim())
@@ -47,10 +47,10 @@ const inLines = (text = '') =>
     .join('\n')
 
 /** The words with which each line starts "sh". One shell reads them all: "command" keeps it alive when a line is broken. */
-function heardBy(shell: string, lines: readonly string[]): string[][] {
+function argumentsPassedToSh(shell: string, lines: readonly string[]): string[][] {
   const input = [
     `PATH=; sh() { printf '%s\\037' "$@"; }`,
-    ...lines.map(line => `command eval ${quoted(line)} </dev/null; printf '\\036'`),
+    ...lines.map(line => `command eval ${quoteForShell(line)} </dev/null; printf '\\036'`),
   ].join('\n')
   const { stdout } = spawnSync(shell, ['-s'], { input, encoding: 'utf8', timeout: 120_000 })
   return stdout
@@ -60,17 +60,17 @@ function heardBy(shell: string, lines: readonly string[]): string[][] {
 }
 
 test.each(['/bin/sh', 'bash'])(`a card shows what %s is given (seed ${SEED})`, shell => {
-  const random = randomFrom(SEED)
-  const among = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]!
+  const random = seededRandom(SEED)
+  const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]!
   const lines = Array.from({ length: 2000 }, () => {
-    const script = Array.from({ length: 1 + random() * 8 }, () => among(PIECES)).join('')
-    return `sh -c ${among([script, `'${script}'`, `"${script}"`, quoted(script)])}`
+    const script = Array.from({ length: 1 + random() * 8 }, () => pick(PIECES)).join('')
+    return `sh -c ${pick([script, `'${script}'`, `"${script}"`, quoteForShell(script)])}`
   })
   // Everywhere else the line stands there as it came.
-  const without = lines.filter(line => shownFor(line) !== inLines(line))
-  expect(without.length).toBeGreaterThan(500)
-  const heard = heardBy(shell, without)
-  expect(without.map(line => [line, '-c', shownFor(line)])).toEqual(
-    without.map((line, at) => [line, ...(heard[at] ?? []).map(inLines)]),
+  const unwrappedLines = lines.filter(line => shownCommand(line) !== formatAsCard(line))
+  expect(unwrappedLines.length).toBeGreaterThan(500)
+  const shellArguments = argumentsPassedToSh(shell, unwrappedLines)
+  expect(unwrappedLines.map(line => [line, '-c', shownCommand(line)])).toEqual(
+    unwrappedLines.map((line, at) => [line, ...(shellArguments[at] ?? []).map(formatAsCard)]),
   )
 })

@@ -1,52 +1,52 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { type Workspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
-import { connection, leave, read } from '@/features/transcript/testing/reader'
+import { type ObservableWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { connection, renderRows, unmount } from '@/features/transcript/testing/renderRows'
 import { createListeners } from '@/ui/listeners'
 import { RecapSheet } from './RecapSheet'
 
 vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/', useIsFocused: () => true }))
-afterEach(leave)
+afterEach(unmount)
 
 /** What the computer is asked while it tells of the chat. */
-async function open() {
+async function openSheet() {
   const command = vi.spyOn(connection, 'command').mockClear()
   const listeners = createListeners()
   const value = { projects: [] }
   let status: { known: boolean; error: string | null } = { known: false, error: null }
-  let said = { turns: [] as object[] }
+  let turnsState = { turns: [] as object[] }
   const workspace = {
     subscribe: listeners.subscribe,
     value: () => value,
-    turns: () => said,
+    turns: () => turnsState,
     status: () => status,
   }
-  await read(
-    <WorkspaceContext value={workspace as unknown as Workspace}>
+  await renderRows(
+    <WorkspaceContext value={workspace as unknown as ObservableWorkspace}>
       <RecapSheet open onClose={() => {}} sessionId="chat" cwd="/lamp" />
     </WorkspaceContext>,
   )
-  const tell = (next: Partial<typeof status>, turns = said.turns) =>
+  const tell = (next: Partial<typeof status>, turns = turnsState.turns) =>
     act(async () => {
-      said = { turns }
+      turnsState = { turns }
       status = { ...status, ...next }
       listeners.notify()
     })
-  return { asked: command.mock.calls, tell }
+  return { requests: command.mock.calls, tell }
 }
 
 test('a chat that is still on its way is summed up once it is there', async () => {
-  const { asked, tell } = await open()
-  expect(asked).toEqual([])
+  const { requests, tell } = await openSheet()
+  expect(requests).toEqual([])
   await tell({ known: true }, [{ id: '1', items: [{ type: 'user', text: 'Hello' }] }])
-  expect(asked).toEqual([['chat.recap', { threadId: 'chat', cwd: '/lamp', material: 'You: Hello' }]])
+  expect(requests).toEqual([['chat.recap', { threadId: 'chat', cwd: '/lamp', material: 'You: Hello' }]])
 })
 
 test('a chat that comes late, after a failure, costs no second recap', async () => {
-  const { asked, tell } = await open()
+  const { requests, tell } = await openSheet()
   await tell({ error: 'Out of reach' })
   await tell({ error: null })
   await tell({ known: true })
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
 })

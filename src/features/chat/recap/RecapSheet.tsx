@@ -2,7 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { CopyIconButton } from '@/features/transcript/sheets/CopyIconButton'
@@ -10,12 +10,12 @@ import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { PillButton } from '@/ui/forms/PillButton'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { recapMaterial, recapText, resolveRecapCwd } from './recap'
+import { chatTextForRecap, parseRecapResponse, resolveRecapCwd } from './recap'
 
 interface RecapSheetProps {
   open: boolean
@@ -36,7 +36,7 @@ export function RecapSheet({ open, onClose, sessionId, title, cwd }: RecapSheetP
       title={t('Recap')}
       maxHeight="75%"
       testID="recap-sheet"
-      headerLeft={<LeaveButton onPress={onClose} />}
+      headerLeft={<BackOrCloseButton onPress={onClose} />}
       headerRight={open && recap !== '' && <CopyIconButton text={recap} />}
     >
       {open && <RecapBody key={sessionId} sessionId={sessionId} title={title} cwd={cwd} onRecap={setRecap} />}
@@ -44,7 +44,7 @@ export function RecapSheet({ open, onClose, sessionId, title, cwd }: RecapSheetP
   )
 }
 
-type Recap = { state: 'loading' } | { state: 'done'; text: string } | { state: 'failed'; reason: string }
+type RecapState = { state: 'loading' } | { state: 'done'; text: string } | { state: 'failed'; reason: string }
 
 interface RecapBodyProps extends Pick<RecapSheetProps, 'sessionId' | 'title' | 'cwd'> {
   /** What can be copied now; empty while there is nothing. */
@@ -62,14 +62,14 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
   const { projects } = useWorkspace()
   const { turns } = useConversationTurns(sessionId)
   const { known, error } = useConversation(sessionId, false)
-  const [recap, setRecap] = useState<Recap>({ state: 'loading' })
-  const latest = useRef<object | null>(null)
+  const [recap, setRecap] = useState<RecapState>({ state: 'loading' })
+  const latestRequest = useRef<object | null>(null)
 
   const ask = useStableCallback(async () => {
-    const own = {}
-    latest.current = own
-    const show = (next: Recap) => {
-      if (latest.current !== own) return
+    const request = {}
+    latestRequest.current = request
+    const show = (next: RecapState) => {
+      if (latestRequest.current !== request) return
       setRecap(next)
       onRecap(next.state === 'done' ? next.text : '')
     }
@@ -78,30 +78,30 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
       cwd,
       projects.map(({ path }) => path),
     )
-    const material = recapMaterial(turns, t('You'))
+    const material = chatTextForRecap(turns, t('You'))
     await command('chat.recap', { threadId: sessionId, cwd: folder, material }).then(
-      reply => show({ state: 'done', text: recapText(reply) }),
+      reply => show({ state: 'done', text: parseRecapResponse(reply) }),
       failure => show({ state: 'failed', reason: plainFailure(failure) }),
     )
   })
   // A chat that is still on its way would seem to hold nothing. Whatever comes and goes after that: each recap costs.
-  const [hasBegun, setHasBegun] = useState(false)
-  if (!hasBegun && (known || error !== null)) setHasBegun(true)
+  const [hasStarted, setHasStarted] = useState(false)
+  if (!hasStarted && (known || error !== null)) setHasStarted(true)
   useEffect(() => {
-    if (!hasBegun) return
+    if (!hasStarted) return
     void ask()
     return () => {
-      latest.current = null
+      latestRequest.current = null
     }
-  }, [ask, hasBegun])
-  const whyMissing = useWhyMissing(known, null)
-  if (hasBegun || whyMissing === null) return { recap, ask }
-  return { recap: { state: 'failed', reason: whyMissing } as const, ask: () => setHasBegun(true) }
+  }, [ask, hasStarted])
+  const missingReason = useMissingContentReason(known, null)
+  if (hasStarted || missingReason === null) return { recap, ask }
+  return { recap: { state: 'failed', reason: missingReason } as const, ask: () => setHasStarted(true) }
 }
 
 interface RecapViewProps {
   title?: string
-  recap: Recap
+  recap: RecapState
   onRetry: () => void
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { recapMaterial, recapText, resolveRecapCwd } from './recap'
+import { chatTextForRecap, parseRecapResponse, resolveRecapCwd } from './recap'
 
 test('a recap is written from what was said', () => {
   const items = [
@@ -7,7 +7,7 @@ test('a recap is written from what was said', () => {
     { type: 'notice', id: '2', text: 'Stopped' },
     { type: 'text', id: '3', text: '**B**', fileScope: {} },
   ] as const
-  expect(recapMaterial([{ id: 't', copyText: '', items: [...items] }], 'You')).toBe('You: A\nTarn: **B**')
+  expect(chatTextForRecap([{ id: 't', copyText: '', items: [...items] }], 'You')).toBe('You: A\nTarn: **B**')
 })
 
 test.each([
@@ -17,7 +17,7 @@ test.each([
   [{}, ''],
   [null, ''],
 ])('the answer %j reads %j', (reply, text) => {
-  expect(recapText(reply)).toBe(text)
+  expect(parseRecapResponse(reply)).toBe(text)
 })
 
 test.each([

@@ -3,33 +3,33 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, useEffect, useSyncExternalStore } from 'react'
 import { Keyboard } from 'react-native'
-import { useSeesRuns } from '@/features/automations/unseenRuns'
+import { useMarkTaskRunsRead } from '@/features/automations/unreadRuns'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
-import { useStartingMessage } from '@/features/sessions/outgoing'
+import { useFirstOutgoingMessage } from '@/features/sessions/outgoing'
 import { useConversation } from '@/features/sessions/useConversation'
-import { type ConversationStatus, useOpenChat, useWorkspaceStore } from '@/features/sessions/useWorkspace'
+import { type ConversationStatus, useChatSummary, useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { openNewChat } from '@/features/shell/navigate'
 import { TranscriptViewChanges } from '@/features/transcript/contexts'
-import { NothingSaid } from '@/features/transcript/list/TranscriptLoading'
+import { NoMessagesNotice } from '@/features/transcript/list/TranscriptLoading'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { SessionMenu } from '../menu/SessionMenu'
-import { useNeedsRoom } from './ConversationCards'
-import { projectIdOf } from './chatPlaces'
-import { useChatSettings } from './chatSettings'
+import { useShouldHideTabBar } from './CardsAboveComposer'
+import { projectIdUnlessContainer } from './chatScope'
 import { SessionComposer } from './SessionComposer'
 import { SessionTranscript } from './SessionTranscript'
-import { useScopedState } from './scopedState'
-import { useChatEdits } from './useChatEdits'
-import { useOpenApps } from './useOpenApps'
-import { useOpenProbe } from './useOpenProbe'
-import { useRouteWishes } from './useRouteWishes'
-import { useStripBelow } from './useStripBelow'
+import { useApplyOneShotParams } from './useApplyOneShotParams'
+import { useChatSettings } from './useChatSettings'
+import { useHandleImageEditRequests } from './useHandleImageEditRequests'
+import { useHeaderStrip } from './useHeaderStrip'
+import { useMeasureChatOpening } from './useMeasureChatOpening'
+import { useOpenAppsScreen } from './useOpenAppsScreen'
+import { useStateWithResetKey } from './useStateWithResetKey'
 
 interface ChatScreenProps {
   /** One marked as `container` stands for a chat outside any project. */
@@ -48,23 +48,23 @@ interface ChatScreenProps {
 
 export function ChatScreen(props: ChatScreenProps) {
   const { project, sessionId, title, headerAction, center, greeting, aboveComposer } = props
-  useOpenProbe(sessionId)
+  useMeasureChatOpening(sessionId)
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const session = useOpenChat(sessionId)
+  const session = useChatSummary(sessionId)
   const worktreePath = session?.worktreePath
-  const starting = useStartingMessage(sessionId)
-  const status = useChatStatus(sessionId, starting)
-  useChatEdits(sessionId, status)
-  useSeesRuns(sessionId, sessionId, focused)
-  const place = { project, sessionId }
-  const settings = useChatSettings(place)
-  const needsRoom = useNeedsRoom(status)
+  const startingMessage = useFirstOutgoingMessage(sessionId)
+  const status = useChatStatus(sessionId, startingMessage)
+  useHandleImageEditRequests(sessionId, status)
+  useMarkTaskRunsRead(sessionId, sessionId, focused)
+  const chatScope = { project, sessionId }
+  const settings = useChatSettings(chatScope)
+  const hidesTabBar = useShouldHideTabBar(status)
   const { harness, label } = settings.model
-  const openApps = useOpenApps(sessionId)
-  useRouteWishes(sessionId, settings.setImage)
-  const [searchOpen, setSearchOpen] = useScopedState(sessionId, false)
+  const openApps = useOpenAppsScreen(sessionId)
+  useApplyOneShotParams(sessionId, settings.setImage)
+  const [searchOpen, setSearchOpen] = useStateWithResetKey(sessionId, false)
   const closeSearch = useStableCallback(() => setSearchOpen(false))
 
   const goBack = () => {
@@ -72,9 +72,9 @@ export function ChatScreen(props: ChatScreenProps) {
     if (project.container || router.canGoBack()) leaveScreen()
     else openNewChat({ projectId: project.id })
   }
-  useLeaveGoneStart(
+  useLeaveUnstartedChat(
     sessionId,
-    { isStarting: starting !== undefined, isHere: focused && !status.busy },
+    { isStarting: startingMessage !== undefined, isVisibleAndIdle: focused && !status.busy },
     goBack,
   )
   const viewChanges = useStableCallback(() => {
@@ -87,13 +87,15 @@ export function ChatScreen(props: ChatScreenProps) {
   })
   return (
     <SessionScreen
-      {...useStripBelow(focused && !needsRoom, sessionId, status.error)}
+      {...useHeaderStrip(focused && !hidesTabBar, sessionId, status.error)}
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
-      subtitle={status.archived ? t('Archived') : (projectIdOf(project) && project.name) || label}
+      subtitle={
+        status.archived ? t('Archived') : (projectIdUnlessContainer(project) && project.name) || label
+      }
       center={center}
       busy={status.busy && !status.question}
-      hidesTabBar={needsRoom}
+      hidesTabBar={hidesTabBar}
       trailing={
         <>
           <SessionMenu
@@ -108,7 +110,7 @@ export function ChatScreen(props: ChatScreenProps) {
       }
       composer={
         <SessionComposer
-          place={place}
+          chatScope={chatScope}
           sessionId={sessionId}
           settings={settings}
           status={status}
@@ -128,7 +130,7 @@ export function ChatScreen(props: ChatScreenProps) {
             failed={status.error !== null}
             searchOpen={searchOpen}
             onCloseSearch={closeSearch}
-            greeting={status.known && !status.busy ? (greeting ?? NOTHING_SAID) : undefined}
+            greeting={status.known && !status.busy ? (greeting ?? EMPTY_CHAT_GREETING) : undefined}
           />
         </TranscriptViewChanges>
       </ComposerSeamsProvider>
@@ -137,28 +139,30 @@ export function ChatScreen(props: ChatScreenProps) {
 }
 
 /** The transcript is drawn again whenever this is another one. */
-const NOTHING_SAID = <NothingSaid />
+const EMPTY_CHAT_GREETING = <NoMessagesNotice />
 
 /** A chat that is just being started works already, and that the computer doesn't know it yet is no error. */
-function useChatStatus(sessionId: string, starting?: OutgoingMessage): ConversationStatus {
+function useChatStatus(sessionId: string, startingMessage?: OutgoingMessage): ConversationStatus {
   const status = useConversation(sessionId)
-  return starting ? { ...status, busy: status.busy || starting.state === 'sending', error: null } : status
+  return startingMessage
+    ? { ...status, busy: status.busy || startingMessage.state === 'sending', error: null }
+    : status
 }
 
 /** A first message that was refused or taken back leaves no chat to stay in, though the computer may have made it. */
-function useLeaveGoneStart(
+function useLeaveUnstartedChat(
   sessionId: string,
-  { isStarting, isHere }: { isStarting: boolean; isHere: boolean },
+  { isStarting, isVisibleAndIdle }: { isStarting: boolean; isVisibleAndIdle: boolean },
   leave: () => void,
 ): void {
   const workspace = useWorkspaceStore()
   const readIsEmpty = () => workspace.turns(sessionId).turns.length === 0
   const isEmpty = useSyncExternalStore(workspace.subscribe, readIsEmpty, readIsEmpty)
-  const [wasStarting, setWasStarting] = useScopedState(sessionId, false)
+  const [wasStarting, setWasStarting] = useStateWithResetKey(sessionId, false)
   if (isStarting && !wasStarting) setWasStarting(true)
   const latestLeave = useStableCallback(leave)
-  const leaves = wasStarting && !isStarting && isHere && isEmpty
+  const shouldLeave = wasStarting && !isStarting && isVisibleAndIdle && isEmpty
   useEffect(() => {
-    if (leaves) latestLeave()
-  }, [leaves, latestLeave])
+    if (shouldLeave) latestLeave()
+  }, [shouldLeave, latestLeave])
 }

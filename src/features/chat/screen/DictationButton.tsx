@@ -11,9 +11,9 @@ const HINT = {
 }
 
 export function DictationButton() {
-  const explain = () => {
+  const showHint = () => {
     haptics.selection()
     tell(t('Voice input'), t(HINT))
   }
-  return <RoundButton icon="mic" label={t('Dictate')} onPress={explain} />
+  return <RoundButton icon="mic" label={t('Dictate')} onPress={showHint} />
 }

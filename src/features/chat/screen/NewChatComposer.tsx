@@ -1,26 +1,26 @@
 // The composer of a chat that has not started. The phone gives the chat its id, so that files can go up before the
 // computer knows of it.
 import { useEffect } from 'react'
-import type { Composition } from '@/features/composer/composition'
-import { compositionFor } from '@/features/composer/useComposition'
+import type { MessageComposition } from '@/features/composer/messageComposition'
+import { messageCompositionFor } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoing, useDraftKey } from '@/features/sessions/outgoing'
-import { newChatAgain } from '@/features/shell/navigate'
-import { whenAboutToType } from '@/platform/freeFocus'
+import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
+import { newChatRequestEvents } from '@/features/shell/navigate'
+import { whenReadyToAutoFocus } from '@/platform/autoFocus'
 import { hasMouse } from '@/platform/mouse'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { type ChatComposerProps, ComposerStack } from './ComposerStack'
-import { projectIdOf } from './chatPlaces'
-import type { ChatSettings } from './chatSettings'
-import { asImageRequest, spendImageMode } from './imageMode'
+import { BaseChatComposer, type ChatComposerProps } from './BaseChatComposer'
+import { projectIdUnlessContainer } from './chatScope'
+import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageMode'
+import type { ChatSettings } from './useChatSettings'
 
 interface NewChatComposerProps extends ChatComposerProps {
   /** "new" for a copy of the project to be made, or the path of one that exists. */
   copy?: string
   onPickProject: () => void
-  nextId: string
+  newChatId: string
   /** The chat is on its way. */
   onSent: () => void
   /** It can be opened, and shows its message until the computer knows it. */
@@ -30,64 +30,65 @@ interface NewChatComposerProps extends ChatComposerProps {
 export function NewChatComposer({
   copy,
   onPickProject,
-  nextId,
+  newChatId,
   onSent,
   onOpen,
   ...shared
 }: NewChatComposerProps) {
-  const { place, settings } = shared
-  const { project } = place
-  const home = compositionFor(useDraftKey())
-  useTypesFromStart(home, shared.focused)
-  const draftOfChat = useDraftKey(nextId)
+  const { chatScope, settings } = shared
+  const { project } = chatScope
+  const homeComposition = messageCompositionFor(useChatDraftKey())
+  useFocusOnTyping(homeComposition, shared.focused)
+  const newChatDraftKey = useChatDraftKey(newChatId)
   const { command } = useConnection()
   const onSend = async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
     const { image, setImage } = settings
-    const sent = outgoing.outbox.submitMessage({
-      conversationId: nextId,
-      text: asImageRequest(text, image),
+    const sent = outgoingContent.outbox.submitMessage({
+      conversationId: newChatId,
+      text: formatImageGenerationPrompt(text, image),
       attachments,
       ...(appMention && { appMention }),
       start: {
-        projectId: projectIdOf(project) ?? null,
-        choice: startChoice(settings, copy),
+        projectId: projectIdUnlessContainer(project) ?? null,
+        choice: startChoiceFrom(settings, copy),
       },
     })
-    settings.spend()
+    settings.clearPreparedChoice()
     onSent()
-    await spendImageMode(sent, image, setImage)
+    await clearImageModeOnSend(sent, image, setImage)
   }
   return (
-    <ComposerStack
+    <BaseChatComposer
       {...shared}
       onPickProject={onPickProject}
-      way={{
+      composerProps={{
         onSend,
-        onBegun() {
+        onChatStarted() {
           // Nobody stops to write: what is said next belongs there.
-          const begun = compositionFor(draftOfChat)
-          if (hasMouse() && home.text) {
-            begun.write(home.text)
-            home.write('')
+          const chatComposition = messageCompositionFor(newChatDraftKey)
+          if (hasMouse() && homeComposition.text) {
+            chatComposition.setText(homeComposition.text)
+            homeComposition.setText('')
           }
-          begun.change({ keyboard: { wanted: true } })
-          onOpen(nextId)
+          chatComposition.setState({ keyboardRequest: { visible: true } })
+          onOpen(newChatId)
         },
         sendsOffline: true,
-        startsIn: [project.id, copy].join('\n'),
-        uploads: composerUploads(command, nextId, outgoing),
+        newChatTarget: [project.id, copy].join('\n'),
+        uploads: composerUploads(command, newChatId, outgoingContent),
       }}
     />
   )
 }
 
 /** Beside a mouse, and again after "New". */
-function useTypesFromStart(home: Composition, focused: boolean): void {
+function useFocusOnTyping(composition: MessageComposition, focused: boolean): void {
   useEffect(() => {
     if (!focused) return
-    const wait = () => whenAboutToType(() => home.change({ keyboard: { wanted: true } }))
+    const wait = () =>
+      whenReadyToAutoFocus(() => composition.setState({ keyboardRequest: { visible: true } }))
     let stopWaiting = wait()
-    const stopListening = newChatAgain.subscribe(() => {
+    const stopListening = newChatRequestEvents.subscribe(() => {
       stopWaiting()
       stopWaiting = wait()
     })
@@ -95,11 +96,11 @@ function useTypesFromStart(home: Composition, focused: boolean): void {
       stopWaiting()
       stopListening()
     }
-  }, [focused, home])
+  }, [focused, composition])
 }
 
 /** All that the composer shows: the computer would fill a gap from the project's last chat. */
-function startChoice({ pick, model, access, plan }: ChatSettings, copy?: string) {
+function startChoiceFrom({ pick, model, access, plan }: ChatSettings, copy?: string) {
   return {
     ...pick,
     ...(model.accountId && { providerAccountId: model.accountId }),

@@ -7,44 +7,44 @@ import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { chatHref } from '@/features/shell/navigate'
 import { randomUuid } from '@/platform/random'
 import { HomeIntro } from '../home/HomeIntro'
-import type { NewChatPlace } from '../home/workspaceCues'
-import { useChatSettings } from './chatSettings'
+import type { NewChatWorkspace } from '../home/workspaceCues'
 import { NewChatComposer } from './NewChatComposer'
-import { useOpenApps } from './useOpenApps'
-import { useRouteWishes } from './useRouteWishes'
-import { useStripBelow } from './useStripBelow'
+import { useApplyOneShotParams } from './useApplyOneShotParams'
+import { useChatSettings } from './useChatSettings'
+import { useHeaderStrip } from './useHeaderStrip'
+import { useOpenAppsScreen } from './useOpenAppsScreen'
 
-interface NewChatScreenProps extends NewChatPlace {
+interface NewChatScreenProps extends NewChatWorkspace {
   onPickProject: () => void
 }
 
-export function NewChatScreen({ onPickProject, ...where }: NewChatScreenProps) {
+export function NewChatScreen({ onPickProject, ...target }: NewChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const place = { project: where.project ?? noProject() }
-  const settings = useChatSettings(place)
-  const openApps = useOpenApps()
-  useRouteWishes(undefined, settings.setImage)
-  const [nextId, setNextId] = useState(randomUuid)
+  const chatScope = { project: target.project ?? noProject() }
+  const settings = useChatSettings(chatScope)
+  const openApps = useOpenAppsScreen()
+  useApplyOneShotParams(undefined, settings.setImage)
+  const [newChatId, setNewChatId] = useState(randomUuid)
   return (
     <SessionScreen
-      {...useStripBelow(focused)}
+      {...useHeaderStrip(focused)}
       composer={
         <NewChatComposer
-          place={place}
-          copy={where.copy}
+          chatScope={chatScope}
+          copy={target.copy}
           settings={settings}
           focused={focused}
           onOpenApps={openApps}
           onPickProject={onPickProject}
-          nextId={nextId}
-          onSent={() => setNextId(randomUuid())}
-          onOpen={chatId => router.push(chatHref(place.project.id, chatId))}
+          newChatId={newChatId}
+          onSent={() => setNewChatId(randomUuid())}
+          onOpen={chatId => router.push(chatHref(chatScope.project.id, chatId))}
         />
       }
     >
-      <HomeIntro {...where} onPickProject={onPickProject} />
+      <HomeIntro {...target} onPickProject={onPickProject} />
     </SessionScreen>
   )
 }

@@ -1,29 +1,33 @@
 // The page of an open chat: its transcript, and the search in it.
 import { memo, type ReactElement, useEffect, useMemo, useRef } from 'react'
 import { View } from 'react-native'
-import { useConnected } from '@/features/connection/useConnection'
-import { bringInFromTheSide } from '@/features/markdown/blocks/Sideways'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { scrollIntoViewHorizontally } from '@/features/markdown/blocks/WideContentScroll'
 import { SearchHighlightContext } from '@/features/markdown/search/searchHighlight'
 import { useOutgoing } from '@/features/sessions/outgoing'
 import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrors'
 import { useConversationTurns } from '@/features/sessions/useConversation'
 import { useSessionLayout } from '@/features/shell/frame/sessionLayout'
-import { inParts } from '@/features/transcript/list/longTurns'
+import { removeDeletedMessages } from '@/features/transcript/list/removeDeletedMessages'
+import { splitLongTurns } from '@/features/transcript/list/splitLongTurns'
 import { Transcript, type TranscriptHandle } from '@/features/transcript/list/Transcript'
 import { TranscriptLoading } from '@/features/transcript/list/TranscriptLoading'
-import { withoutDeleted } from '@/features/transcript/list/visibleTurns'
 import { useDeletedMessageIds } from '@/features/transcript/menus/deletedMessages'
 import { useCollapsedToolCalls } from '@/features/transcript/steps/collapsedToolCalls'
-import type { TranscriptAgent } from '@/features/transcript/steps/TarnbotHeader'
+import type { TranscriptTarnbot } from '@/features/transcript/steps/TarnbotHeader'
 import { useTranscriptActions } from '@/features/transcript/transcriptActions'
 import type { Turn } from '@/tarn/conversation/types'
-import { outboxTurns } from '@/tarn/outgoing/deliveredMessages'
+import { outboxTurns } from '@/tarn/outgoing/outboxTurns'
 import { space } from '@/ui/theme/theme'
-import { OlderUnsearched } from '../OlderUnsearched'
+import { SearchOlderMessagesButton } from '../SearchOlderButton'
 import { InChatSearchBar } from '../search/InChatSearchBar'
-import { leftOf, placeOfOccurrence, topOf } from '../search/occurrencePlace'
-import { SEARCH_BAR_ROOM, useInChatSearch } from '../search/useInChatSearch'
-import { ChatSurroundings } from './ChatSurroundings'
+import {
+  estimateOccurrenceLeft,
+  estimateOccurrenceTop,
+  findOccurrencePosition,
+} from '../search/occurrencePosition'
+import { IN_CHAT_SEARCH_BAR_SPACE, useInChatSearch } from '../search/useInChatSearch'
+import { TranscriptProviders } from './TranscriptProviders'
 
 interface SessionTranscriptProps {
   sessionId: string
@@ -35,7 +39,7 @@ interface SessionTranscriptProps {
   searchOpen?: boolean
   onCloseSearch?: () => void
   /** Whose chat it is, in a chat with one Tarnbot. */
-  agent?: TranscriptAgent
+  agent?: TranscriptTarnbot
   /** Stands in a conversation in which nothing was said yet. */
   greeting?: ReactElement
 }
@@ -44,53 +48,55 @@ interface SessionTranscriptProps {
 export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
   const { sessionId, projectId, worktreePath } = props
   return (
-    <ChatSurroundings sessionId={sessionId} projectId={projectId} worktreePath={worktreePath}>
-      <Said {...props} />
-    </ChatSurroundings>
+    <TranscriptProviders sessionId={sessionId} projectId={projectId} worktreePath={worktreePath}>
+      <TranscriptContent {...props} />
+    </TranscriptProviders>
   )
 })
 
-function Said(props: SessionTranscriptProps) {
+function TranscriptContent(props: SessionTranscriptProps) {
   const { sessionId, busy, failed, agent, greeting } = props
-  const turns = useShownTurns(sessionId, agent !== undefined)
-  const comesMore = useOlderThanHidden(sessionId, turns.length === 0)
+  const turns = useVisibleTurns(sessionId, agent !== undefined)
+  const isLoadingOlder = useLoadOlderIfAllHidden(sessionId, turns.length === 0)
   useReportSessionError(sessionId, useLiveSessionError(sessionId, turns, busy))
   return (
     <>
-      <SearchedTranscript {...props} turns={turns} />
-      {turns.length === 0 && !failed && ((!comesMore && greeting) || <TranscriptLoading key={sessionId} />)}
+      <SearchableTranscript {...props} turns={turns} />
+      {turns.length === 0 &&
+        !failed &&
+        ((!isLoadingOlder && greeting) || <TranscriptLoading key={sessionId} />)}
     </>
   )
 }
 
 /** A chat opens with its newest turns. Where its reader has hidden them all, he sees those before them. */
-function useOlderThanHidden(sessionId: string, isEmpty: boolean): boolean {
+function useLoadOlderIfAllHidden(sessionId: string, isEmpty: boolean): boolean {
   const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
-  const connected = useConnected()
-  const comesMore = isEmpty && hasOlder
+  const connected = useIsComputerConnected()
+  const shouldLoadOlder = isEmpty && hasOlder
   const firstTurnId = turns[0]?.id
   // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is due when one has come of which nothing shows either
   useEffect(() => {
-    if (comesMore && connected) loadOlder().catch(nothing)
-  }, [comesMore, connected, firstTurnId, loadOlder])
-  return comesMore
+    if (shouldLoadOlder && connected) loadOlder().catch(noop)
+  }, [shouldLoadOlder, connected, firstTurnId, loadOlder])
+  return shouldLoadOlder
 }
 
 /** What was said, then what this phone has yet to hand over. */
-function useShownTurns(sessionId: string, ofTarnbot: boolean) {
+function useVisibleTurns(sessionId: string, isTarnbotChat: boolean) {
   const { turns } = useConversationTurns(sessionId)
-  const waiting = useOutgoing(sessionId)
+  const outgoingMessages = useOutgoing(sessionId)
   const deleted = useDeletedMessageIds(sessionId)
   const [collapsed] = useCollapsedToolCalls()
   return useMemo(() => {
-    const pending = outboxTurns(waiting, turns)
-    const shown = withoutDeleted(pending.length > 0 ? [...turns, ...pending] : turns, deleted)
-    return inParts(shown, collapsed, ofTarnbot)
-  }, [turns, waiting, deleted, ofTarnbot, collapsed])
+    const pending = outboxTurns(outgoingMessages, turns)
+    const visible = removeDeletedMessages(pending.length > 0 ? [...turns, ...pending] : turns, deleted)
+    return splitLongTurns(visible, collapsed, isTarnbotChat)
+  }, [turns, outgoingMessages, deleted, isTarnbotChat, collapsed])
 }
 
-function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {
-  const { sessionId, turns, busy, agent, searchOpen = false, onCloseSearch = nothing } = props
+function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly Turn[] }) {
+  const { sessionId, turns, busy, agent, searchOpen = false, onCloseSearch = noop } = props
   const { turns: loaded, hasOlder, loadOlder } = useConversationTurns(sessionId)
   const actions = useTranscriptActions()
   const { pageTop } = useSessionLayout()
@@ -99,12 +105,12 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
     conversationId: sessionId,
     turns,
     open: searchOpen,
-    show: ({ turnIndex, itemId }, occurrence) =>
+    scrollToOccurrence: ({ turnIndex, itemId }, occurrence) =>
       list.current?.scrollToItem(turnIndex, itemId, item => {
-        const place = placeOfOccurrence(item, occurrence)
-        if (!place) return 0
-        bringInFromTheSide(place.box, leftOf(place))
-        return topOf(place) - item.getBoundingClientRect().top
+        const position = findOccurrencePosition(item, occurrence)
+        if (!position) return 0
+        scrollIntoViewHorizontally(position.element, estimateOccurrenceLeft(position))
+        return estimateOccurrenceTop(position) - item.getBoundingClientRect().top
       }),
   })
   return (
@@ -117,16 +123,16 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
         busy={busy}
         hasOlder={hasOlder}
         loadOlder={loadOlder}
-        extraTopPadding={searchOpen ? SEARCH_BAR_ROOM : 0}
+        extraTopPadding={searchOpen ? IN_CHAT_SEARCH_BAR_SPACE : 0}
         onRetry={actions?.retry}
       />
       {searchOpen && (
-        <View style={[SEARCH_PLACE, { top: pageTop }]}>
+        <View style={[SEARCH_BAR_STYLE, { top: pageTop }]}>
           <InChatSearchBar {...search.bar} onClose={onCloseSearch} />
           {hasOlder && search.highlight && (
-            <OlderUnsearched
+            <SearchOlderMessagesButton
               key={search.bar.query}
-              found={search.bar.matchCount}
+              resultCount={search.bar.matchCount}
               firstTurnId={loaded[0]?.id}
               loadOlder={loadOlder}
             />
@@ -137,5 +143,5 @@ function SearchedTranscript(props: SessionTranscriptProps & { turns: readonly Tu
   )
 }
 
-const nothing = () => {}
-const SEARCH_PLACE = { position: 'absolute', left: space.md, right: space.md, zIndex: 1 } as const
+const noop = () => {}
+const SEARCH_BAR_STYLE = { position: 'absolute', left: space.md, right: space.md, zIndex: 1 } as const

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { noProject } from '@/features/sessions/chatPlace'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { type ChatModelFacts, chatModel } from './chatModel'
+import { type DisplayedChatModelInput, describeChatModel } from './chatModel'
 
 const catalog = {
   harnesses: [{ id: 'codex', label: 'Codex' }],
@@ -28,7 +28,7 @@ const catalog = {
   current: { harness: 'codex', model: 'gpt' },
 } as unknown as ModelCatalog
 
-const facts = (more: Partial<ChatModelFacts>): ChatModelFacts => ({
+const createInput = (more: Partial<DisplayedChatModelInput>): DisplayedChatModelInput => ({
   project: noProject(),
   isNewChat: true,
   choice: { chosen: undefined, accounts: new Map() },
@@ -37,16 +37,20 @@ const facts = (more: Partial<ChatModelFacts>): ChatModelFacts => ({
 })
 
 test('what was picked is shown, else the computer’s model, else the product', () => {
-  expect(chatModel(facts({}))).toMatchObject({ label: 'GPT', harness: 'codex', hasEffort: true })
-  expect(chatModel(facts({ catalog: null })).label).toBe('Tarn')
+  expect(describeChatModel(createInput({}))).toMatchObject({
+    label: 'GPT',
+    harness: 'codex',
+    hasEffort: true,
+  })
+  expect(describeChatModel(createInput({ catalog: null })).label).toBe('Tarn')
   const chosen = { pick: { harness: 'codex', model: 'other', modelSettings: {} }, name: 'Other' }
-  expect(chatModel(facts({ choice: { chosen, accounts: new Map() } })).label).toBe('Other')
+  expect(describeChatModel(createInput({ choice: { chosen, accounts: new Map() } })).label).toBe('Other')
 })
 
 test('the model of a chat that waits for the computer has its name', () => {
   const chosen = { pick: { harness: 'codex', model: 'gpt', modelSettings: {} }, name: 'gpt' }
   const choice = { chosen, accounts: new Map() }
-  expect(chatModel(facts({ isNewChat: false, choice })).label).toBe('GPT')
+  expect(describeChatModel(createInput({ isNewChat: false, choice })).label).toBe('GPT')
 })
 
 test('a model that is only called "default" goes by its agent’s name', () => {
@@ -54,7 +58,7 @@ test('a model that is only called "default" goes by its agent’s name', () => {
     pick: { harness: 'codex', model: 'default', modelSettings: {} },
     name: 'Default (recommended)',
   }
-  expect(chatModel(facts({ choice: { chosen, accounts: new Map() } })).label).toBe('Codex')
+  expect(describeChatModel(createInput({ choice: { chosen, accounts: new Map() } })).label).toBe('Codex')
 })
 
 test('what is shown of a new chat is what its account runs, and the account is one that has the model', () => {
@@ -77,7 +81,9 @@ test('what is shown of a new chat is what its account runs, and the account is o
     const chosen = { pick: { harness: 'codex', model, modelSettings: {} }, name: model }
     const accounts = new Map(account ? [['codex', account]] : [])
     const choice = { chosen, accounts }
-    const { label, accountId, hasEffort } = chatModel(facts({ catalog: { ...both, told }, choice }))
+    const { label, accountId, hasEffort } = describeChatModel(
+      createInput({ catalog: { ...both, told }, choice }),
+    )
     return [label, accountId, hasEffort]
   }
   expect(shown('qwen4-max', 'codex_tarn')).toEqual(['Qwen4 Max', 'codex_tarn', false])

@@ -2,17 +2,17 @@
 
 import { isHotEffort, thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting } from '@/features/models/modelSettings'
-import { modelsOfAccount } from '@/features/models/picker/modelRows'
-import { accountForHarness, servedModel } from '@/features/models/picker/pickerState'
-import type { NamedPick } from '@/features/sessions/choice/defaultModels'
-import type { SessionChoiceValue } from '@/features/sessions/choice/useSessionChoice'
+import { modelsForAccount } from '@/features/models/picker/modelRows'
+import { accountForHarness, resolveModelId } from '@/features/models/picker/pickerState'
+import type { ModelPickWithName } from '@/features/sessions/choice/defaultModels'
+import type { SessionSettingsControls } from '@/features/sessions/choice/useSessionChoice'
 import type { Project } from '@/tarn/adapter/records'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 
 /** Shown when neither the chat nor the computer names a model. */
-const PRODUCT = 'Tarn'
+const PRODUCT_NAME = 'Tarn'
 
-export interface ChatModel {
+export interface DisplayedChatModel {
   harness: string | undefined
   /** Undefined for the agent's own default. */
   accountId: string | undefined
@@ -24,59 +24,63 @@ export interface ChatModel {
   effortHot?: boolean
 }
 
-export interface ChatModelFacts {
+export interface DisplayedChatModelInput {
   project: Project
   isNewChat: boolean
-  choice: Pick<SessionChoiceValue, 'chosen' | 'accounts'>
+  choice: Pick<SessionSettingsControls, 'chosen' | 'accounts'>
   catalog: ModelCatalog | null
 }
 
-const saysDefault = (text: string) => /^default/i.test(text)
+const isDefaultName = (text: string) => /^default/i.test(text)
 
-export function chatModel(facts: ChatModelFacts): ChatModel {
-  const { project, isNewChat, catalog, choice } = facts
+export function describeChatModel(input: DisplayedChatModelInput): DisplayedChatModel {
+  const { project, isNewChat, catalog, choice } = input
   const { chosen } = choice
   const current = catalog?.current
-  const harness = harnessOfChat(facts)
-  const lookup = harness ?? current?.harness
+  const harness = harnessOfChat(input)
+  const displayedHarness = harness ?? current?.harness
   const model = chosen?.pick.model ?? current?.model ?? project.defaultModel ?? ''
   const { accounts } = choice
-  const asked = { catalog, chosen: chosen?.pick, accounts, exists: !isNewChat }
-  const accountId = lookup ? accountForHarness(asked, lookup) : undefined
+  const selection = { catalog, chosen: chosen?.pick, accounts, exists: !isNewChat }
+  const accountId = displayedHarness ? accountForHarness(selection, displayedHarness) : undefined
 
   const models = catalog?.models ?? []
-  const ofHarness = catalog && lookup ? modelsOfAccount(catalog, lookup, accountId) : []
-  const effective = catalog && lookup ? servedModel(catalog, model, lookup, accountId) : model
-  const isUnnamed = effective === '' || saysDefault(effective)
-  const entry =
-    ofHarness.find(({ id }) => id === effective) ??
-    models.find(({ id }) => id === effective) ??
-    (isUnnamed ? ofHarness[0] : undefined)
+  const accountModels =
+    catalog && displayedHarness ? modelsForAccount(catalog, displayedHarness, accountId) : []
+  const effectiveModelId =
+    catalog && displayedHarness ? resolveModelId(catalog, model, displayedHarness, accountId) : model
+  const isUnnamed = effectiveModelId === '' || isDefaultName(effectiveModelId)
+  const modelEntry =
+    accountModels.find(({ id }) => id === effectiveModelId) ??
+    models.find(({ id }) => id === effectiveModelId) ??
+    (isUnnamed ? accountModels[0] : undefined)
 
-  const nameOfCurrent = () =>
-    (ofHarness.find(({ id }) => id === current?.model) ?? models.find(({ id }) => id === current?.model))
-      ?.name ?? (isUnnamed ? ofHarness[0]?.name : undefined)
-  const chosenName = chosen && nameOfChosen(chosen, entry)
-  const named =
-    effective !== model
-      ? (entry?.name ?? effective)
-      : (chosenName ?? nameOfCurrent() ?? project.defaultModelName ?? project.defaultModel ?? '')
-  const harnessLabel = catalog?.harnesses.find(({ id }) => id === lookup)?.label
-  const label = (named && !saysDefault(named) ? named : harnessLabel) || PRODUCT
+  const currentModelName = () =>
+    (accountModels.find(({ id }) => id === current?.model) ?? models.find(({ id }) => id === current?.model))
+      ?.name ?? (isUnnamed ? accountModels[0]?.name : undefined)
+  const chosenName = chosen && displayedModelName(chosen, modelEntry)
+  const modelName =
+    effectiveModelId !== model
+      ? (modelEntry?.name ?? effectiveModelId)
+      : (chosenName ?? currentModelName() ?? project.defaultModelName ?? project.defaultModel ?? '')
+  const harnessLabel = catalog?.harnesses.find(({ id }) => id === displayedHarness)?.label
+  const label = (modelName && !isDefaultName(modelName) ? modelName : harnessLabel) || PRODUCT_NAME
   return {
     harness,
     accountId,
     label,
-    ...(entry && { tarnManaged: entry.tarnManaged === true }),
-    ...effortOf(entry, chosen?.pick.modelSettings ?? current?.modelSettings),
+    ...(modelEntry && { tarnManaged: modelEntry.tarnManaged === true }),
+    ...effortFieldsOf(modelEntry, chosen?.pick.modelSettings ?? current?.modelSettings),
   }
 }
 
 /** Until it has read its models, the computer names one by its id. */
-export const nameOfChosen = ({ name, pick }: NamedPick, entry: ModelEntry | undefined): string =>
-  (name === pick.model && entry?.id === name && entry.name) || name
+export const displayedModelName = (
+  { name, pick }: ModelPickWithName,
+  entry: ModelEntry | undefined,
+): string => (name === pick.model && entry?.id === name && entry.name) || name
 
-function harnessOfChat({ project, isNewChat, choice, catalog }: ChatModelFacts): string | undefined {
+function harnessOfChat({ project, isNewChat, choice, catalog }: DisplayedChatModelInput): string | undefined {
   return (
     choice.chosen?.pick.harness ??
     (isNewChat ? catalog?.current.harness : undefined) ??
@@ -84,10 +88,10 @@ function harnessOfChat({ project, isNewChat, choice, catalog }: ChatModelFacts):
   )
 }
 
-export function effortOf(
+export function effortFieldsOf(
   entry: ModelEntry | undefined,
   settings: Readonly<Record<string, string>> | undefined,
-): Pick<ChatModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {
+): Pick<DisplayedChatModel, 'hasEffort' | 'effortLabel' | 'effortHot'> {
   const effort = effortSetting(entry)
   if (!effort) return { hasEffort: false }
   const value = settings && Object.hasOwn(settings, effort.id) ? settings[effort.id] : effort.value

@@ -4,30 +4,30 @@ import { getLanguage, t } from '@/i18n'
 export const IMAGE_RATIOS = ['auto', '1:1', '3:4', '4:3', '16:9', '9:16'] as const
 type ImageRatio = (typeof IMAGE_RATIOS)[number]
 
-export interface ImageMode {
+export interface ImageGenerationMode {
   ratio: ImageRatio
   /** The strip of ratios is shown. */
   choosing: boolean
 }
 
-const WORDS = {
+const LABELS = {
   en: { createImage: 'Create image', auto: 'Auto' },
   zh: { createImage: '画一张图', auto: '自动比例' },
 }
 
-export function ratioLabel(ratio: ImageRatio): string {
-  return ratio === 'auto' ? WORDS[getLanguage()].auto : ratio
+export function imageRatioLabel(ratio: ImageRatio): string {
+  return ratio === 'auto' ? LABELS[getLanguage()].auto : ratio
 }
 
-export function imageChipLabel({ ratio }: ImageMode): string {
-  return `${WORDS[getLanguage()].createImage} · ${ratioLabel(ratio)}`
+export function imageModeChipLabel({ ratio }: ImageGenerationMode): string {
+  return `${LABELS[getLanguage()].createImage} · ${imageRatioLabel(ratio)}`
 }
 
 /** The mode is for one message: it goes with that, and comes back with one that was not sent. */
-export async function spendImageMode(
+export async function clearImageModeOnSend(
   sent: Promise<unknown>,
-  image: ImageMode | null,
-  setImage: (mode: ImageMode | null) => void,
+  image: ImageGenerationMode | null,
+  setImage: (mode: ImageGenerationMode | null) => void,
 ): Promise<void> {
   setImage(null)
   try {
@@ -39,7 +39,7 @@ export async function spendImageMode(
 }
 
 /** A message in the form in which it goes out. */
-export function asImageRequest(prompt: string, mode: ImageMode | null): string {
+export function formatImageGenerationPrompt(prompt: string, mode: ImageGenerationMode | null): string {
   if (!mode) return prompt
   const ratio = mode.ratio === 'auto' ? '' : t(' (aspect ratio {ratio})', { ratio: mode.ratio })
   return t('Create an image{ratio}: {prompt}', { ratio, prompt })

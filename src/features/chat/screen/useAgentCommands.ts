@@ -1,9 +1,9 @@
 // The commands that an agent itself knows.
 import { useDeferredValue } from 'react'
-import { useAnswer, useQuestion } from '@/features/connection/useRemote'
+import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
 import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
 
-interface Agent {
+interface AgentCommandsOptions {
   harness?: string
   accountId?: string
   projectId?: string
@@ -11,10 +11,10 @@ interface Agent {
 
 const providerName = (harness: string) => (harness === 'claude' ? 'claudeAgent' : harness)
 
-const NONE: readonly ProviderCommand[] = []
+const NO_COMMANDS: readonly ProviderCommand[] = []
 
 export function useAgentCommands(
-  { harness, accountId, projectId }: Agent,
+  { harness, accountId, projectId }: AgentCommandsOptions,
   focused: boolean,
 ): readonly ProviderCommand[] {
   const agent = focused &&
@@ -23,7 +23,7 @@ export function useAgentCommands(
       ...(accountId && accountId !== 'default' && { instanceId: accountId }),
       ...(projectId && { projectId }),
     }
-  const { data } = useAnswer(useQuestion('provider.listCommands', agent || null))
+  const { data } = useQueryResult(useCachedQuery('provider.listCommands', agent || null))
   // The chat is still opening, and nobody has typed a slash yet.
-  return useDeferredValue(data?.commands ?? NONE)
+  return useDeferredValue(data?.commands ?? NO_COMMANDS)
 }

@@ -6,10 +6,10 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import {
+  centeredSquareStyle,
   radii,
   sizes,
   space,
-  square,
   tabularNums,
   themedStyles,
   useColors,
@@ -146,7 +146,7 @@ const useStyles = themedStyles(colors => ({
     outlineWidth: 0,
   },
   buttons: { flexDirection: 'row' },
-  button: { ...square(36), borderRadius: radii.pill },
+  button: { ...centeredSquareStyle(36), borderRadius: radii.pill },
   pressed: { backgroundColor: colors.fillHover },
   disabled: { opacity: 0.35 },
   upwards: { transform: [{ rotate: '180deg' }] },

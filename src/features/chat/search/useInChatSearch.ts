@@ -3,19 +3,19 @@ import { useEffect, useState } from 'react'
 import type { SearchHighlight } from '@/features/markdown/search/searchHighlight'
 import type { Turn } from '@/tarn/conversation/types'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { findInChatMatches, type InChatMatch } from './findInChat'
+import { findInChatMatches, type InChatMatch } from './findInChatMatches'
 import type { InChatSearchBarProps } from './InChatSearchBar'
-import { type Occurrence, occurrenceOf } from './occurrencePlace'
+import { matchToOccurrence, type SearchOccurrence } from './occurrencePosition'
 
 /** Room that a transcript leaves above its first turn for the bar. */
-export const SEARCH_BAR_ROOM = 52
+export const IN_CHAT_SEARCH_BAR_SPACE = 52
 
-interface SearchedChat {
+interface InChatSearchOptions {
   conversationId: string
   /** As the list shows them: places are counted in it. */
   turns: readonly Turn[]
   open: boolean
-  show: (match: InChatMatch, occurrence: Occurrence) => void
+  scrollToOccurrence: (match: InChatMatch, occurrence: SearchOccurrence) => void
 }
 
 export interface InChatSearch {
@@ -24,7 +24,7 @@ export interface InChatSearch {
   highlight: SearchHighlight | null
 }
 
-interface Search {
+interface SearchState {
   conversationId: string
   query: string
   matchIndex: number
@@ -34,38 +34,52 @@ interface Search {
   steps: number
 }
 
-export function useInChatSearch({ conversationId, turns, open, show }: SearchedChat): InChatSearch {
-  const [kept, setSearch] = useState<Search>({ conversationId, query: '', matchIndex: 0, steps: 0 })
-  const isOver = kept.query !== '' && (!open || kept.conversationId !== conversationId)
-  const search = isOver ? { conversationId, query: '', matchIndex: 0, steps: 0 } : kept
-  if (isOver) setSearch(search)
+export function useInChatSearch({
+  conversationId,
+  turns,
+  open,
+  scrollToOccurrence,
+}: InChatSearchOptions): InChatSearch {
+  const [lastSearch, setSearch] = useState<SearchState>({
+    conversationId,
+    query: '',
+    matchIndex: 0,
+    steps: 0,
+  })
+  const isObsolete = lastSearch.query !== '' && (!open || lastSearch.conversationId !== conversationId)
+  const search = isObsolete ? { conversationId, query: '', matchIndex: 0, steps: 0 } : lastSearch
+  if (isObsolete) setSearch(search)
 
   const { query, matchIndex, firstTurnId, steps } = search
   const matches = open ? findInChatMatches(turns, query) : []
   const count = matches.length
   // Who reads at an occurrence stays there when the turns before it have been loaded.
   const firstTurn = turns.findIndex(({ id }) => id === firstTurnId)
-  const current = inRange(matchIndex + matches.filter(({ turnIndex }) => turnIndex < firstTurn).length, count)
+  const current = wrapIndex(
+    matchIndex + matches.filter(({ turnIndex }) => turnIndex < firstTurn).length,
+    count,
+  )
   const match = matches[current]
 
   const scrollToMatch = useStableCallback(() => {
-    if (match) show(match, occurrenceOf(match, matches, query))
+    if (match) scrollToOccurrence(match, matchToOccurrence(match, matches, query))
   })
   // Only for another occurrence, not for every word that an agent adds meanwhile: the user reads there.
-  const place = match && JSON.stringify([match.turnId, match.itemId, query, steps])
+  const scrollKey = match && JSON.stringify([match.turnId, match.itemId, query, steps])
   useEffect(() => {
-    if (place) scrollToMatch()
-  }, [place, scrollToMatch])
+    if (scrollKey) scrollToMatch()
+  }, [scrollKey, scrollToMatch])
 
-  const look = (next: Pick<Search, 'query' | 'matchIndex' | 'steps'>) =>
+  const updateSearch = (next: Pick<SearchState, 'query' | 'matchIndex' | 'steps'>) =>
     setSearch({ conversationId, firstTurnId: turns[0]?.id, ...next })
-  const step = (by: number) => look({ query, matchIndex: inRange(current + by, count), steps: steps + 1 })
+  const step = (by: number) =>
+    updateSearch({ query, matchIndex: wrapIndex(current + by, count), steps: steps + 1 })
   return {
     bar: {
       query,
       matchIndex: current,
       matchCount: count,
-      onChangeQuery: text => look({ query: text, matchIndex: 0, steps }),
+      onChangeQuery: text => updateSearch({ query: text, matchIndex: 0, steps }),
       onNext: () => step(1),
       onPrev: () => step(-1),
     },
@@ -77,6 +91,6 @@ export function useInChatSearch({ conversationId, turns, open, show }: SearchedC
 }
 
 /** Past the last comes the first, before the first the last. */
-function inRange(index: number, count: number): number {
+function wrapIndex(index: number, count: number): number {
   return count === 0 ? 0 : ((index % count) + count) % count
 }

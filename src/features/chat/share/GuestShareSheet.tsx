@@ -1,15 +1,15 @@
 // Lets a guest follow a chat live through a one-time link. What the guest writes is sent only once the user says so.
 import { useEffect, useState } from 'react'
-import { adapterFor } from '@/features/connection/thisPhone'
+import { adapterFor } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { haptics } from '@/ui/haptics'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { GuestShareView } from './GuestShareView'
-import { followGuestShare, type GuestShare } from './guestShare'
+import { type GuestShare, subscribeToGuestShare } from './guestShare'
 
 interface GuestShareSheetProps {
   open: boolean
@@ -25,8 +25,8 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
   const [error, setError] = useState<string | null>(null)
   const sharing = useOneAtATime()
   const deciding = useOneAtATime()
-  const told = (failure: unknown) => setError(plainFailure(failure))
-  const inChat = { threadId: sessionId }
+  const showError = (failure: unknown) => setError(plainFailure(failure))
+  const threadParams = { threadId: sessionId }
   return (
     <BottomSheet
       open={open}
@@ -34,31 +34,31 @@ export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetPro
       title={t('Share this chat')}
       maxHeight="80%"
       testID="guest-share-sheet"
-      headerLeft={<LeaveButton onPress={onClose} />}
+      headerLeft={<BackOrCloseButton onPress={onClose} />}
     >
       <GuestShareView
         share={share}
         busy={sharing.busy}
-        deciding={deciding.busy}
+        isDeciding={deciding.busy}
         error={error}
-        onError={told}
+        onError={showError}
         onCreate={() =>
-          sharing.run(told, async () => {
+          sharing.run(showError, async () => {
             setError(null)
-            await command('guestShare.create', { ...inChat, seen: share?.id ?? null })
+            await command('guestShare.create', { ...threadParams, seen: share?.id ?? null })
             haptics.success()
           })
         }
         onStop={() =>
-          sharing.run(told, async () => {
+          sharing.run(showError, async () => {
             setError(null)
-            await command('guestShare.close', inChat)
+            await command('guestShare.close', threadParams)
           })
         }
         onDecide={({ id: guestMessageId, text: seen }, decision) =>
-          deciding.run(told, async () => {
+          deciding.run(showError, async () => {
             setError(null)
-            await command('guestShare.resolveMessage', { ...inChat, guestMessageId, decision, seen })
+            await command('guestShare.resolveMessage', { ...threadParams, guestMessageId, decision, seen })
             haptics.selection()
           })
         }
@@ -73,7 +73,7 @@ function useGuestShare(conversationId: string, open: boolean): GuestShare | null
   useEffect(() => {
     if (!open || !pairing) return
     try {
-      return followGuestShare(adapterFor(pairing), conversationId, setShare)
+      return subscribeToGuestShare(adapterFor(pairing), conversationId, setShare)
     } catch {
       // The phone has just left this computer: nothing is shared with it any more.
       return

@@ -2,21 +2,21 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
-import { visibleText } from '@/i18n/visibleText'
+import { markInvisibleCharacters } from '@/i18n/visibleText'
 import { clipboard } from '@/platform/clipboard'
 import { canShareText, shareText } from '@/platform/share'
 import type { GuestMessage } from '@/tarn/live/records'
-import { useStoodStill } from '@/ui/consent/useStoodStill'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
-  panel,
+  panelBoxStyle,
   RADIUS_CURVE,
   radii,
   sizes,
@@ -31,7 +31,7 @@ interface GuestShareViewProps {
   /** The link is being made or taken back. */
   busy: boolean
   /** A guest's message is being sent or dismissed. */
-  deciding: boolean
+  isDeciding: boolean
   error: string | null
   onError: (failure: unknown) => void
   onCreate: () => void
@@ -40,11 +40,11 @@ interface GuestShareViewProps {
 }
 
 export function GuestShareView(props: GuestShareViewProps) {
-  const { share, busy, deciding, error, onCreate, onDecide, onStop } = props
+  const { share, busy, isDeciding, error, onCreate, onDecide, onStop } = props
   const t = useT()
   const styles = useStyles()
   return (
-    <ScrollView style={styles.scroll} contentContainerStyle={sheetContent.page}>
+    <ScrollView style={styles.scroll} contentContainerStyle={sheetContentStyles.page}>
       <AppText tone="inkSecondary">
         {t(
           'Send a one-time link so someone can follow this chat live. Messages they propose wait for your approval.',
@@ -57,7 +57,7 @@ export function GuestShareView(props: GuestShareViewProps) {
       )}
       {share ? (
         <View style={styles.card}>
-          <Relay share={share} />
+          <RelayStatus share={share} />
           {share.inviteUrl && <InviteLink url={share.inviteUrl} onError={props.onError} />}
           {share.waiting.length > 0 && (
             <View style={styles.waiting}>
@@ -69,14 +69,14 @@ export function GuestShareView(props: GuestShareViewProps) {
                   <ProposedMessage
                     key={message.id}
                     message={message}
-                    disabled={busy || deciding}
+                    disabled={busy || isDeciding}
                     onDecide={decision => onDecide(message, decision)}
                   />
                 ))}
               </Rows>
             </View>
           )}
-          <PillButton look="danger" label={t('Stop sharing')} disabled={busy} onPress={onStop} />
+          <PillButton variant="danger" label={t('Stop sharing')} disabled={busy} onPress={onStop} />
         </View>
       ) : (
         <PrimaryButton label={t('Create share link')} busy={busy} onPress={onCreate} />
@@ -85,16 +85,16 @@ export function GuestShareView(props: GuestShareViewProps) {
   )
 }
 
-const RELAY_WORDS = new Map<string, { text: TextKey; color: keyof Palette }>([
+const RELAY_LABELS = new Map<string, { text: TextKey; color: keyof Palette }>([
   ['online', { text: 'Live link active', color: 'success' }],
   ['offline', { text: 'Reconnecting share link…', color: 'danger' }],
 ])
 
-function Relay({ share: { guestName, relayStatus } }: { share: GuestShare }) {
+function RelayStatus({ share: { guestName, relayStatus } }: { share: GuestShare }) {
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
-  const relay = RELAY_WORDS.get(relayStatus)
+  const relay = RELAY_LABELS.get(relayStatus)
   return (
     <View style={styles.relay}>
       <View style={[styles.dot, { backgroundColor: colors[relay?.color ?? 'warning'] }]} />
@@ -129,7 +129,11 @@ function InviteLink({ url, onError }: { url: string; onError: (failure: unknown)
       </View>
       {canShareText && (
         <View style={styles.half}>
-          <PillButton look="strong" label={t('Share')} onPress={() => void shareText(url).catch(onError)} />
+          <PillButton
+            variant="strong"
+            label={t('Share')}
+            onPress={() => void shareText(url).catch(onError)}
+          />
         </View>
       )}
     </View>
@@ -146,21 +150,21 @@ interface ProposedMessageProps {
 function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) {
   const t = useT()
   const styles = useStyles()
-  const isStill = useStoodStill(message.text)
+  const canAnswer = useCanAnswer(message.text)
   return (
     <View style={styles.message}>
-      <AppText tone="ink">{visibleText(message.text)}</AppText>
+      <AppText tone="ink">{markInvisibleCharacters(message.text)}</AppText>
       <View style={styles.decision}>
         <PillButton
-          look="link"
+          variant="link"
           label={t('Dismiss')}
-          disabled={disabled || !isStill}
+          disabled={disabled || !canAnswer}
           onPress={() => onDecide('dismiss')}
         />
         <PillButton
-          look="strong"
+          variant="strong"
           label={t('Send')}
-          disabled={disabled || !isStill}
+          disabled={disabled || !canAnswer}
           onPress={() => onDecide('send')}
         />
       </View>
@@ -170,7 +174,7 @@ function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) 
 
 const useStyles = themedStyles(colors => ({
   scroll: { flexGrow: 0, maxHeight: 440 },
-  card: { gap: space.xl, padding: space.xl, ...panel(colors, radii.cardGroup) },
+  card: { gap: space.xl, padding: space.xl, ...panelBoxStyle(colors, radii.cardGroup) },
   relay: { flexDirection: 'row', gap: space.lg },
   dot: { width: sizes.dot, height: sizes.dot, marginTop: 7, borderRadius: radii.pill },
   texts: { flex: 1, minWidth: 0 },

@@ -2,7 +2,7 @@
 import type { Stop } from '@/tarn/clock'
 import type { GuestMessage, GuestShare as ShareRecord } from '@/tarn/live/records'
 import type { TarnLive } from '@/tarn/live/tarnLive'
-import { textOf } from '@/tarn/tools/payload'
+import { asText } from '@/tarn/tools/payloadValues'
 
 export interface GuestShare {
   id: string
@@ -18,42 +18,42 @@ export interface GuestShare {
 function readGuestShare(record: ShareRecord): GuestShare {
   return {
     id: record.id,
-    inviteUrl: textOf(record.inviteUrl) ?? null,
-    guestName: textOf(record.guestName) ?? null,
-    relayStatus: textOf(record.relayStatus) ?? 'connecting',
+    inviteUrl: asText(record.inviteUrl) ?? null,
+    guestName: asText(record.guestName) ?? null,
+    relayStatus: asText(record.relayStatus) ?? 'connecting',
     waiting: (record.messages ?? []).filter(({ status }) => status === 'pending'),
   }
 }
 
-interface Computer {
+interface GuestShareSource {
   live: Pick<TarnLive, 'guestShares'>
   threadIdFor(conversationId: string): Promise<string>
 }
 
 /** Tells the chat's share at once and after every change, null while there is none. */
-export function followGuestShare(
-  { live, threadIdFor }: Computer,
+export function subscribeToGuestShare(
+  { live, threadIdFor }: GuestShareSource,
   conversationId: string,
   onShare: (share: GuestShare | null) => void,
 ): Stop {
   let threadId = conversationId
-  let isFollowing = true
-  const tell = () => {
+  let isSubscribed = true
+  const notify = () => {
     const record = live.guestShares.snapshot().state.get(threadId)
-    if (isFollowing) onShare(record ? readGuestShare(record) : null)
+    if (isSubscribed) onShare(record ? readGuestShare(record) : null)
   }
-  const stop = live.guestShares.subscribe(tell)
-  tell()
+  const stop = live.guestShares.subscribe(notify)
+  notify()
   threadIdFor(conversationId).then(
     found => {
       if (found === threadId) return
       threadId = found
-      tell()
+      notify()
     },
     () => {},
   )
   return () => {
-    isFollowing = false
+    isSubscribed = false
     stop()
   }
 }

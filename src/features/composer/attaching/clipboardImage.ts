@@ -4,26 +4,26 @@ import { onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
 
 /** Tells now and whenever it may have changed. */
-export function watchClipboardImage(tell: (hasImage: boolean) => void): () => void {
-  let isOver = false
-  const look = async () => {
+export function watchClipboardImage(onChange: (hasImage: boolean) => void): () => void {
+  let isStopped = false
+  const check = async () => {
     const hasImage = await clipboard.hasPicture().catch(() => false)
-    if (!isOver) tell(hasImage)
+    if (!isStopped) onChange(hasImage)
   }
-  look()
+  check()
   const stops = [
-    clipboard.onChange(kinds => tell(kinds.includes('image'))),
+    clipboard.onChange(kinds => onChange(kinds.includes('image'))),
     onAppStateChange(state => {
-      if (state === 'active') look()
+      if (state === 'active') check()
     }),
   ]
   return () => {
-    isOver = true
+    isStopped = true
     for (const stop of stops) stop()
   }
 }
 
-export function useClipboardImage(): boolean {
+export function useHasClipboardImage(): boolean {
   const [hasImage, setHasImage] = useState(false)
   useEffect(() => watchClipboardImage(setHasImage), [])
   return hasImage

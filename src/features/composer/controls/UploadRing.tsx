@@ -6,9 +6,9 @@ import { useColors } from '@/ui/theme/theme'
 
 /** The drawn and the open length of a ring. */
 export function ringDash(radius: number, progress: number): [drawn: number, gap: number] {
-  const whole = 2 * Math.PI * radius
-  const drawn = whole * Math.min(1, Math.max(0, progress))
-  return [drawn, whole - drawn]
+  const circumference = 2 * Math.PI * radius
+  const drawn = circumference * Math.min(1, Math.max(0, progress))
+  return [drawn, circumference - drawn]
 }
 
 export function UploadRing({

@@ -25,8 +25,8 @@ export function VoiceDictationBar({ origin, onCancel, onError }: VoiceDictationB
   const { ink } = useColors()
   const [elapsed, setElapsed] = useState(0)
   useEffect(() => {
-    const counting = setInterval(() => setElapsed(seconds => seconds + 1), 1000)
-    return () => clearInterval(counting)
+    const timer = setInterval(() => setElapsed(seconds => seconds + 1), 1000)
+    return () => clearInterval(timer)
   }, [])
   const explain = useStableCallback(() => {
     onError(t("Use your keyboard's dictation button to speak into this field."))

@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
 import { describeMicrophoneError, formatElapsedSeconds, pickSupportedAudioMime } from './recording'
-import { type Clip, transcribeAudioClip } from './transcription'
+import { type AudioClip, transcribeAudioClip } from './transcription'
 
-const clip = (reply: Response, more: Partial<Clip> = {}) => {
+const transcribe = (response: Response, more: Partial<AudioClip> = {}) => {
   const asked: { url: string; init?: RequestInit }[] = []
   const fetchImpl = async (url: unknown, init?: RequestInit) => {
     asked.push({ url: String(url), init })
-    return reply
+    return response
   }
   const text = transcribeAudioClip({ origin: 'http://desk/', bytes: new Uint8Array(3), fetchImpl, ...more })
   return { asked, text }
 }
 
 test('a clip travels as it is, with what the computer needs to know of it', async () => {
-  const { asked, text } = clip(Response.json({ text: ' lamp ', transcript: 'no' }), {
+  const { asked, text } = transcribe(Response.json({ text: ' lamp ', transcript: 'no' }), {
     threadId: ' ',
     sessionToken: 's',
   })
@@ -22,8 +22,8 @@ test('a clip travels as it is, with what the computer needs to know of it', asyn
     'http://desk/api/voice/transcribe?provider=codex&cwd=.&mimeType=audio%2Fwebm&sampleRateHz=48000&durationMs=1000&locale=en-US',
   )
   expect(asked[0]?.init?.headers).toEqual({ 'Content-Type': 'audio/webm', Authorization: 'Bearer s' })
-  expect(await clip(Response.json({ transcript: 'yes' })).text).toBe('yes')
-  expect(await clip(Response.json(3)).text).toBe('')
+  expect(await transcribe(Response.json({ transcript: 'yes' })).text).toBe('yes')
+  expect(await transcribe(Response.json(3)).text).toBe('')
 })
 
 test.each([
@@ -33,7 +33,7 @@ test.each([
   const fetchImpl = async () => {
     throw new Error(`Call to function 'NativeRequest.start' has been rejected.\n→ Caused by: ${cause}`)
   }
-  const { text } = clip(new Response(), { fetchImpl })
+  const { text } = transcribe(new Response(), { fetchImpl })
   await expect(text).rejects.toThrow(words)
 })
 
@@ -43,11 +43,11 @@ test.each([
   [501, 'Update Tarn'],
   [500, "Couldn't transcribe"],
 ])('the answer %i is put in words', async (status, words) => {
-  await expect(clip(new Response('', { status })).text).rejects.toThrow(words)
+  await expect(transcribe(new Response('', { status })).text).rejects.toThrow(words)
 })
 
 test('silence is not sent', async () => {
-  const { asked, text } = clip(Response.json({}), { bytes: new Uint8Array() })
+  const { asked, text } = transcribe(Response.json({}), { bytes: new Uint8Array() })
   await expect(text).rejects.toThrow("Didn't catch any speech")
   expect(asked).toEqual([])
 })

@@ -2,10 +2,10 @@
 
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 import { formatLocale, t } from '@/i18n'
-import { rawFailure } from '@/i18n/failures/plainFailure'
-import { saidFailure } from '@/i18n/failures/saidFailure'
-import { isNetworkFailure, UPDATE_TARN } from '@/i18n/failures/signs'
-import { isRecord } from '@/tarn/tools/payload'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { isNetworkFailure, UPDATE_TARN } from '@/i18n/failures/failurePatterns'
+import { failureMessage } from '@/i18n/failures/plainFailure'
+import { isRecord } from '@/tarn/tools/payloadValues'
 
 export const VOICE_TRANSCRIPTION_PATH = '/api/voice/transcribe'
 
@@ -14,7 +14,7 @@ export class VoiceTranscriptionError extends Error {
   override name = 'VoiceTranscriptionError'
 }
 
-export interface Clip {
+export interface AudioClip {
   /** Of the paired computer. */
   origin: string
   sessionToken?: string
@@ -35,22 +35,22 @@ export interface Clip {
 }
 
 /** Empty when nobody spoke. */
-export async function transcribeAudioClip(clip: Clip): Promise<string> {
+export async function transcribeAudioClip(clip: AudioClip): Promise<string> {
   const { bytes, sessionToken, signal, fetchImpl = phoneNetwork.http.platformFetch } = clip
   const size = bytes instanceof Uint8Array ? bytes.length : bytes.size
   if (size === 0) throw new VoiceTranscriptionError(t("Didn't catch any speech. Try again."))
-  const mimeType = said(clip.mimeType) ?? 'audio/webm'
+  const mimeType = nonEmpty(clip.mimeType) ?? 'audio/webm'
   const query = new URLSearchParams({
-    provider: said(clip.provider) ?? 'codex',
-    cwd: said(clip.cwd) ?? '.',
+    provider: nonEmpty(clip.provider) ?? 'codex',
+    cwd: nonEmpty(clip.cwd) ?? '.',
     mimeType,
-    sampleRateHz: String(counted(clip.sampleRateHz) ?? 48_000),
-    durationMs: String(counted(clip.durationMs) ?? 1000),
-    ...given('providerInstanceId', clip.providerInstanceId),
-    ...given('threadId', clip.threadId),
-    locale: said(clip.locale) ?? formatLocale(),
+    sampleRateHz: String(positiveInteger(clip.sampleRateHz) ?? 48_000),
+    durationMs: String(positiveInteger(clip.durationMs) ?? 1000),
+    ...optionalParam('providerInstanceId', clip.providerInstanceId),
+    ...optionalParam('threadId', clip.threadId),
+    locale: nonEmpty(clip.locale) ?? formatLocale(),
   })
-  const answer = await fetchImpl(`${clip.origin.replace(/\/+$/, '')}${VOICE_TRANSCRIPTION_PATH}?${query}`, {
+  const response = await fetchImpl(`${clip.origin.replace(/\/+$/, '')}${VOICE_TRANSCRIPTION_PATH}?${query}`, {
     method: 'POST',
     headers: { 'Content-Type': mimeType, ...(sessionToken && { Authorization: `Bearer ${sessionToken}` }) },
     body: bytes,
@@ -59,24 +59,24 @@ export async function transcribeAudioClip(clip: Clip): Promise<string> {
     if (signal?.aborted) throw new VoiceTranscriptionError(t('Cancel'))
     const offline = t('Reconnect to your computer to transcribe voice.')
     throw new VoiceTranscriptionError(
-      isNetworkFailure(rawFailure(failure)) ? offline : saidFailure(failure, offline),
+      isNetworkFailure(failureMessage(failure)) ? offline : detailedFailure(failure, offline),
     )
   })
-  if (!answer.ok) throw new VoiceTranscriptionError(refusal(answer.status))
-  const reply: unknown = await answer.json()
-  const texts = isRecord(reply) ? [reply.text, reply.transcript] : []
+  if (!response.ok) throw new VoiceTranscriptionError(httpErrorMessage(response.status))
+  const result: unknown = await response.json()
+  const texts = isRecord(result) ? [result.text, result.transcript] : []
   return String(texts.find(text => typeof text === 'string') ?? '').trim()
 }
 
-const said = (text?: string) => text?.trim() || undefined
-const counted = (number?: number) =>
+const nonEmpty = (text?: string) => text?.trim() || undefined
+const positiveInteger = (number?: number) =>
   number !== undefined && Number.isFinite(number) && number > 0 ? Math.round(number) : undefined
-const given = (name: string, text?: string) => {
-  const value = said(text)
+const optionalParam = (name: string, text?: string) => {
+  const value = nonEmpty(text)
   return value && { [name]: value }
 }
 
-function refusal(status: number): string {
+function httpErrorMessage(status: number): string {
   if (status === 401 || status === 403) return t('Please sign in to Tarn on your computer first.')
   if (status === 413) return t('That recording is too long. Try a shorter clip.')
   if (status === 404 || status === 501) return t(UPDATE_TARN)

@@ -1,13 +1,13 @@
 // Offers whom and what a message can mention, while "@" and a word are typed.
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
-import { phoneWord, type Word } from '@/i18n/words'
+import { type LocalizedText, phoneWord } from '@/i18n/words'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
-import { TypingPopover, TypingRow } from '../surface/TypingPopover'
+import { SuggestionPopover, SuggestionRow } from '../surface/SuggestionPopover'
 import { groupMentionCandidates, type MentionCandidate, type MentionCategory } from './mentions'
 
 const WORDS = {
@@ -17,9 +17,9 @@ const WORDS = {
   manage: { en: 'Manage connected apps', zh: '管理已连接应用' },
   browse: { en: 'Browse apps & skills', zh: '浏览应用与技能' },
   connect: { en: 'Connect', zh: '去连接' },
-} as const satisfies Record<string, Word>
+} as const satisfies Record<string, LocalizedText>
 
-const CATEGORIES: Record<MentionCategory, { heading: Word; icon: IconName }> = {
+const CATEGORIES: Record<MentionCategory, { heading: LocalizedText; icon: IconName }> = {
   app: { heading: { en: 'Connected apps', zh: '已连接应用' }, icon: 'plug' },
   bot: { heading: { en: 'Assistants', zh: '我的助手' }, icon: 'bot' },
   skill: { heading: { en: 'Skills', zh: '技能与指令' }, icon: 'sparkle' },
@@ -30,7 +30,7 @@ interface MentionPopoverProps {
   query: string
   /** Those that fit. */
   candidates: readonly MentionCandidate[]
-  lit?: MentionCandidate
+  highlighted?: MentionCandidate
   onSelect: (candidate: MentionCandidate) => void
   onClose: () => void
   onBrowseApps?: () => void
@@ -40,7 +40,7 @@ interface MentionPopoverProps {
 export function MentionPopover({
   query,
   candidates,
-  lit,
+  highlighted,
   onSelect,
   onClose,
   onBrowseApps,
@@ -50,7 +50,7 @@ export function MentionPopover({
   const language = useLanguage()
   const groups = groupMentionCandidates(candidates)
   return (
-    <TypingPopover
+    <SuggestionPopover
       icon="mention"
       title={query ? `@${query}` : phoneWord(WORDS.title, language)}
       closeLabel={phoneWord(WORDS.close, language)}
@@ -65,7 +65,7 @@ export function MentionPopover({
             <Pressable
               role="button"
               aria-label={phoneWord(WORDS.browse, language)}
-              style={({ pressed }) => [styles.browse, pressed && PRESSED]}
+              style={({ pressed }) => [styles.browse, pressed && PRESSED_STYLE]}
               onPress={() => {
                 onClose()
                 onBrowseApps()
@@ -78,18 +78,18 @@ export function MentionPopover({
         </View>
       )}
       <Rows>
-        {groups.map(({ category, items }, place) => (
-          <View key={category} style={place > 0 && styles.group}>
+        {groups.map(({ category, items }, index) => (
+          <View key={category} style={index > 0 && styles.group}>
             <AppText variant="caption" tone="muted" style={styles.heading}>
               {phoneWord(CATEGORIES[category].heading, language)}
             </AppText>
             <Rows>
               {items.map(candidate => (
-                <TypingRow
+                <SuggestionRow
                   key={candidate.id}
-                  lit={candidate.id === lit?.id}
-                  label={`@${candidate.label}`}
-                  mark={
+                  highlighted={candidate.id === highlighted?.id}
+                  accessibilityLabel={`@${candidate.label}`}
+                  icon={
                     candidate.figure ?? (
                       <Icon name={candidate.icon ?? CATEGORIES[category].icon} size={sizes.iconSm} />
                     )
@@ -106,7 +106,7 @@ export function MentionPopover({
           </View>
         ))}
       </Rows>
-    </TypingPopover>
+    </SuggestionPopover>
   )
 }
 

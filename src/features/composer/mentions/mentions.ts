@@ -1,9 +1,9 @@
 // Apps, assistants, skills and files that a message can name with "@".
 import type { ReactElement } from 'react'
-import { beginsWith } from '@/i18n/names'
+import { startsWithWords } from '@/i18n/names'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { IconName } from '@/ui/icons/Icon'
-import { ranked } from '../ranked'
+import { rankMatches } from '../rankMatches'
 
 export type MentionCategory = 'app' | 'bot' | 'skill' | 'file'
 
@@ -31,14 +31,14 @@ export interface ActiveMention {
   query: string
 }
 
-const LONGEST_QUERY = 32
+const MAX_QUERY_LENGTH = 32
 /** Chinese has no blanks between words. */
-const AT_END = /(?:^|[\s\p{Script=Han}，。！？、；：（“])@([^\s@]{0,32})$/u
+const MENTION_AT_END = /(?:^|[\s\p{Script=Han}，。！？、；：（“])@([^\s@]{0,32})$/u
 
 /** The mention that is being typed, which is always the last thing in the text. */
 export function detectActiveMention(text: string): ActiveMention | null {
   // Only the end is looked at: this runs with every letter of a long message.
-  const query = AT_END.exec(text.slice(-LONGEST_QUERY - 2))?.[1]
+  const query = MENTION_AT_END.exec(text.slice(-MAX_QUERY_LENGTH - 2))?.[1]
   if (query === undefined) return null
   return { start: text.length - query.length - 1, end: text.length, query }
 }
@@ -52,14 +52,14 @@ export function stripActiveMention(text: string, mention: ActiveMention | null):
 }
 
 /** Chosen in the middle of a sentence, a name is one of its words. Otherwise the text is left without it. */
-export function withMention(text: string, words: string): string {
-  const typed = detectActiveMention(text)
-  return typed && isInSentence(text)
-    ? `${text.slice(0, typed.start)}${words} `
-    : stripActiveMention(text, typed)
+export function insertMention(text: string, mentionText: string): string {
+  const active = detectActiveMention(text)
+  return active && hasTextBeforeMention(text)
+    ? `${text.slice(0, active.start)}${mentionText} `
+    : stripActiveMention(text, active)
 }
 
-export const isInSentence = (text: string): boolean =>
+export const hasTextBeforeMention = (text: string): boolean =>
   text.slice(0, detectActiveMention(text)?.start ?? 0).trim() !== ''
 
 /** Best first: the start of the name, then any part of it, then what describes it. */
@@ -67,15 +67,15 @@ export function filterMentionCandidates(
   candidates: readonly MentionCandidate[],
   query: string,
 ): readonly MentionCandidate[] {
-  return ranked(candidates, query, ({ label, subtitle = '', keywords = [] }) => [
+  return rankMatches(candidates, query, ({ label, subtitle = '', keywords = [] }) => [
     label,
     `${subtitle}\n${keywords.join(' ')}`,
   ])
 }
 
 /** Chinese goes on right after a name, where other languages end it with a blank. */
-export const isPastName = (candidates: readonly MentionCandidate[], query: string): boolean =>
-  candidates.some(({ label }) => label && beginsWith(query.toLowerCase(), label.toLowerCase()))
+export const startsWithCandidateName = (candidates: readonly MentionCandidate[], query: string): boolean =>
+  candidates.some(({ label }) => label && startsWithWords(query.toLowerCase(), label.toLowerCase()))
 
 export interface MentionGroup {
   category: MentionCategory
@@ -83,11 +83,11 @@ export interface MentionGroup {
 }
 
 const CATEGORIES: readonly MentionCategory[] = ['app', 'bot', 'skill', 'file']
-const SHOWN_OF_EACH = 4
+const MAX_PER_CATEGORY = 4
 
 export function groupMentionCandidates(candidates: readonly MentionCandidate[]): MentionGroup[] {
   return CATEGORIES.map(category => ({
     category,
-    items: candidates.filter(each => each.category === category).slice(0, SHOWN_OF_EACH),
+    items: candidates.filter(each => each.category === category).slice(0, MAX_PER_CATEGORY),
   })).filter(({ items }) => items.length > 0)
 }

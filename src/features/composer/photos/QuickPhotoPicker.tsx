@@ -17,12 +17,12 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
 import type { AnchorRect } from '@/ui/menus/popoverPosition'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import { AppText } from '@/ui/text/AppText'
-import { plainTiming, resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
+import { defaultEasingTiming, resolveMotionDuration, useReduceMotion } from '@/ui/theme/animationTimings'
 import { motion, RADIUS_CURVE, radii, space, themedStyles, useElevation } from '@/ui/theme/theme'
-import { toggleState } from '@/ui/toggleState'
+import { toggleProps } from '@/ui/toggleProps'
 
 interface QuickPhotoPickerProps {
   open: boolean
@@ -37,31 +37,31 @@ interface QuickPhotoPickerProps {
   onClose: () => void
 }
 
-const TILE = 104
-const STEP = TILE + 2
+const TILE_SIZE = 104
+const TILE_STRIDE = TILE_SIZE + 2
 const GAP = 8
 const SPRING = { damping: 26, stiffness: 320, mass: 1 }
-const LEAVE_MS = 120
+const CLOSE_MS = 120
 /** The badge of the tapped photo is seen before the strip goes. */
-const PICK_MS = 90
+const PICK_DELAY_MS = 90
 
 /** Above the composer and as wide as its photos, but never wider than it nor under the status bar. */
-function stripPlace(composer: AnchorRect, photos: number, windowWidth: number, safeTop: number) {
+function stripPosition(composer: AnchorRect, photoCount: number, windowWidth: number, safeTop: number) {
   return {
     left: composer.x,
-    top: Math.max(composer.y - TILE - GAP, safeTop + space.md),
-    width: Math.min(composer.width, photos * STEP - 2, windowWidth),
-    height: TILE,
+    top: Math.max(composer.y - TILE_SIZE - GAP, safeTop + space.md),
+    width: Math.min(composer.width, photoCount * TILE_STRIDE - 2, windowWidth),
+    height: TILE_SIZE,
   }
 }
 
 export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
   const { open, composer, photos, attached, onClose, onLibrary } = props
   const styles = useStyles()
-  const raised = useElevation().popover
+  const elevation = useElevation().popover
   const { width } = useWindowDimensions()
   const safe = useSafeAreaInsets()
-  const { shown, progress, reduceMotion } = useOpening(open)
+  const { shown, progress, reduceMotion } = useOpenAnimation(open)
   const [tapped, setTapped] = useState<string | null>(null)
   const [scrolled, setScrolled] = useState(false)
   const [wasOpen, setWasOpen] = useState(open)
@@ -86,7 +86,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
   })
   if (!shown || !composer) return null
 
-  const press = (photo: LibraryPhoto) => {
+  const togglePhoto = (photo: LibraryPhoto) => {
     if (tapped !== null) return
     haptics.selection()
     if (attached.includes(photo.id)) {
@@ -94,20 +94,20 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
       return
     }
     setTapped(photo.id)
-    setTimeout(() => props.onPick(photo), reduceMotion ? 0 : PICK_MS)
+    setTimeout(() => props.onPick(photo), reduceMotion ? 0 : PICK_DELAY_MS)
   }
   const badge = (id: string) => {
-    const place = attached.indexOf(id)
-    if (place >= 0) return place + 1
+    const index = attached.indexOf(id)
+    if (index >= 0) return index + 1
     return id === tapped ? attached.length + 1 : null
   }
   return (
-    <ModalWindow label={t('Photos')} leaving={!open} onRequestClose={onClose}>
+    <ModalWindow label={t('Photos')} isClosing={!open} onRequestClose={onClose}>
       <Animated.View style={[styles.scrim, scrim]} />
       <Pressable role="button" aria-label={t('Close')} onPress={onClose} style={styles.backdrop} />
       <Animated.View
         testID="quick-photo-picker"
-        style={[styles.strip, raised, stripPlace(composer, photos.length, width, safe.top), strip]}
+        style={[styles.strip, elevation, stripPosition(composer, photos.length, width, safe.top), strip]}
       >
         <List
           horizontal
@@ -116,12 +116,17 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
           extraData={[attached, tapped]}
           initialNumToRender={5}
           windowSize={5}
-          getItemLayout={(_, index) => ({ length: STEP, offset: STEP * index, index })}
+          getItemLayout={(_, index) => ({ length: TILE_STRIDE, offset: TILE_STRIDE * index, index })}
           showsHorizontalScrollIndicator={false}
           scrollEventThrottle={32}
           onScroll={({ nativeEvent }) => setScrolled(nativeEvent.contentOffset.x > GAP)}
           renderItem={({ item, index }) => (
-            <PhotoTile photo={item} place={index + 1} badge={badge(item.id)} onPress={() => press(item)} />
+            <PhotoTile
+              photo={item}
+              position={index + 1}
+              badge={badge(item.id)}
+              onPress={() => togglePhoto(item)}
+            />
           )}
         />
         <LibraryPill hidden={scrolled} onPress={onLibrary} />
@@ -131,7 +136,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
 }
 
 /** Stays a moment after it was closed, to leave. */
-function useOpening(open: boolean) {
+function useOpenAnimation(open: boolean) {
   const reduceMotion = useReduceMotion()
   const progress = useSharedValue(0)
   const [shown, setShown] = useState(open)
@@ -139,11 +144,11 @@ function useOpening(open: boolean) {
   useEffect(() => {
     if (open) {
       progress.set(0)
-      progress.set(reduceMotion ? withTiming(1, plainTiming(0, true)) : withSpring(1, SPRING))
+      progress.set(reduceMotion ? withTiming(1, defaultEasingTiming(0, true)) : withSpring(1, SPRING))
       return
     }
-    const duration = resolveMotionDuration(LEAVE_MS, reduceMotion)
-    const leave = reduceMotion ? plainTiming(0, true) : { duration, easing: Easing.in(Easing.cubic) }
+    const duration = resolveMotionDuration(CLOSE_MS, reduceMotion)
+    const leave = reduceMotion ? defaultEasingTiming(0, true) : { duration, easing: Easing.in(Easing.cubic) }
     progress.set(withTiming(0, leave))
     const leaving = setTimeout(() => setShown(false), duration + 20)
     return () => clearTimeout(leaving)
@@ -153,21 +158,21 @@ function useOpening(open: boolean) {
 
 interface PhotoTileProps {
   photo: LibraryPhoto
-  place: number
+  position: number
   /** Its place among the attached ones. */
   badge: number | null
   onPress: () => void
 }
 
-function PhotoTile({ photo, place, badge, onPress }: PhotoTileProps) {
+function PhotoTile({ photo, position, badge, onPress }: PhotoTileProps) {
   const styles = useStyles()
   return (
     <Pressable
       role="button"
-      aria-label={t('Photo {n}', { n: place })}
-      {...toggleState(badge !== null)}
+      aria-label={t('Photo {n}', { n: position })}
+      {...toggleProps(badge !== null)}
       onPress={onPress}
-      style={({ pressed }) => [styles.tile, pressed && PRESSED]}
+      style={({ pressed }) => [styles.tile, pressed && PRESSED_STYLE]}
     >
       <Image
         accessibilityLabel={photo.filename}
@@ -192,7 +197,7 @@ function LibraryPill({ hidden, onPress }: { hidden: boolean; onPress: () => void
   const reduceMotion = useReduceMotion()
   const opacity = useSharedValue(1)
   useEffect(() => {
-    opacity.set(withTiming(hidden ? 0 : 1, plainTiming(motion.appear, reduceMotion)))
+    opacity.set(withTiming(hidden ? 0 : 1, defaultEasingTiming(motion.appear, reduceMotion)))
   }, [hidden, opacity, reduceMotion])
   const fading = useAnimatedStyle(() => ({ opacity: opacity.get() }))
   return (
@@ -201,7 +206,7 @@ function LibraryPill({ hidden, onPress }: { hidden: boolean; onPress: () => void
         role="button"
         aria-label={t('All photos')}
         onPress={onPress}
-        style={({ pressed }) => [styles.pill, pressed && PRESSED]}
+        style={({ pressed }) => [styles.pill, pressed && PRESSED_STYLE]}
       >
         <Icon name="image" size={13} color="white" />
         <AppText variant="captionMedium" style={styles.pillText}>
@@ -223,8 +228,8 @@ const useStyles = themedStyles(colors => ({
     transformOrigin: 'bottom left',
     ...RADIUS_CURVE,
   },
-  tile: { width: TILE, height: TILE, marginRight: STEP - TILE },
-  photo: { width: TILE, height: TILE },
+  tile: { width: TILE_SIZE, height: TILE_SIZE, marginRight: TILE_STRIDE - TILE_SIZE },
+  photo: { width: TILE_SIZE, height: TILE_SIZE },
   badge: {
     position: 'absolute',
     right: space.sm,

@@ -1,11 +1,11 @@
 // How other screens reach a chat's composer without knowing it: a quote for the next message, a wish for the
 // keyboard, and a hint in place of the placeholder.
 import { useSyncExternalStore } from 'react'
-import { ownField } from '@/features/sessions/keptFields'
-import { outgoing } from '@/features/sessions/outgoing'
-import { visibleAtOnce } from '@/i18n/visibleText'
-import { quoteField } from '@/tarn/outgoing/besideDrafts'
-import { headOf } from '@/tarn/tools/payload'
+import { currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import { removeInvisibleCharactersAndGaps } from '@/i18n/visibleText'
+import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
+import { firstChars } from '@/tarn/tools/payloadValues'
 import { createListeners } from '@/ui/listeners'
 
 export interface ComposerInbox {
@@ -21,56 +21,64 @@ const EMPTY: ComposerInbox = { quote: null, focus: 0, hint: null }
 const inboxes = new Map<string, ComposerInbox>()
 const listeners = createListeners()
 
-const { drafts } = outgoing
+const { drafts } = outgoingContent
 
 /** With the draft that it belongs to: "Make it shorter" means nothing without what it is about. */
-const quoteKey = (key: string) => ownField(quoteField(key))
+const quoteDraftKey = (inboxKey: string) => currentFieldDraftKey(quoteDraftFieldName(inboxKey))
 
 /** By conversation id; the composer of a new chat has none. */
-export function readInbox(key?: string | null): ComposerInbox {
-  if (!key) return EMPTY
-  const held = inboxes.get(key) ?? EMPTY
+export function readInbox(conversationId?: string | null): ComposerInbox {
+  if (!conversationId) return EMPTY
+  const inbox = inboxes.get(conversationId) ?? EMPTY
   // Another window may have taken it, or it went with all that was written in a chat that is gone.
-  const quote = drafts.readDraft(quoteKey(key)) || null
-  if (quote === held.quote) return held
-  const kept = { ...held, quote }
-  inboxes.set(key, kept)
-  return kept
+  const quote = drafts.readDraft(quoteDraftKey(conversationId)) || null
+  if (quote === inbox.quote) return inbox
+  const updated = { ...inbox, quote }
+  inboxes.set(conversationId, updated)
+  return updated
 }
 
-function change(key: string, fields: Partial<ComposerInbox>): void {
-  inboxes.set(key, { ...readInbox(key), ...fields })
-  if (fields.quote !== undefined) drafts.writeDraft(quoteKey(key), fields.quote ?? '')
+function updateInbox(inboxKey: string, fields: Partial<ComposerInbox>): void {
+  inboxes.set(inboxKey, { ...readInbox(inboxKey), ...fields })
+  if (fields.quote !== undefined) drafts.writeDraft(quoteDraftKey(inboxKey), fields.quote ?? '')
   listeners.notify()
 }
 
-export function quoteInto(key: string, text: string): void {
-  const quote = headOf(visibleAtOnce(text).trim(), QUOTE_MAX_CHARS)
-  if (quote) change(key, { quote, focus: readInbox(key).focus + 1, hint: null })
+export function quoteInto(conversationId: string, text: string): void {
+  const quote = firstChars(removeInvisibleCharactersAndGaps(text).trim(), QUOTE_MAX_CHARS)
+  if (quote) updateInbox(conversationId, { quote, focus: readInbox(conversationId).focus + 1, hint: null })
 }
 
 /**
  * Words about something that another screen showed. A message quotes only one thing: what comes to words that wait there
  * names its own in the text, or all of them would go out as words about that one.
  */
-export function sayAbout(subject: string, words: string, key: string, draft: string): void {
-  const isFirst = drafts.readDraft(draft) === '' && readInbox(key).quote === null
-  drafts.addToDraft(draft, isFirst ? words : `${visibleAtOnce(subject)}\n${words}`)
-  if (isFirst) quoteInto(key, subject)
-  else focusComposer(key)
+export function addMessageWithQuote(
+  subject: string,
+  message: string,
+  inboxKey: string,
+  draftKey: string,
+): void {
+  const isFirst = drafts.readDraft(draftKey) === '' && readInbox(inboxKey).quote === null
+  drafts.appendToDraft(
+    draftKey,
+    isFirst ? message : `${removeInvisibleCharactersAndGaps(subject)}\n${message}`,
+  )
+  if (isFirst) quoteInto(inboxKey, subject)
+  else focusComposer(inboxKey)
 }
 
-export function focusComposer(key: string, hint: string | null = null): void {
-  change(key, { focus: readInbox(key).focus + 1, hint })
+export function focusComposer(conversationId: string, hint: string | null = null): void {
+  updateInbox(conversationId, { focus: readInbox(conversationId).focus + 1, hint })
 }
 
-export function clearQuote(key: string): void {
-  const { quote, hint } = readInbox(key)
-  if (quote !== null || hint !== null) change(key, { quote: null, hint: null })
+export function clearQuote(conversationId: string): void {
+  const { quote, hint } = readInbox(conversationId)
+  if (quote !== null || hint !== null) updateInbox(conversationId, { quote: null, hint: null })
 }
 
-export function useComposerInbox(key?: string | null): ComposerInbox {
-  const read = () => readInbox(key)
+export function useComposerInbox(conversationId?: string | null): ComposerInbox {
+  const read = () => readInbox(conversationId)
   return useSyncExternalStore(subscribe, read, read)
 }
 

@@ -10,15 +10,15 @@ export interface ComposerOverlay {
 let overlay: ComposerOverlay = { plusOpen: false, modelSheetOpen: false }
 const listeners = createListeners()
 
-function set(field: keyof ComposerOverlay, open: boolean): void {
+function setOpen(field: keyof ComposerOverlay, open: boolean): void {
   if (overlay[field] === open) return
   overlay = { ...overlay, [field]: open }
   listeners.notify()
 }
 
-export const setPlusOpen = (open: boolean): void => set('plusOpen', open)
+export const setPlusOpen = (open: boolean): void => setOpen('plusOpen', open)
 /** The chat's model or permission sheet. */
-export const setModelSheetOpen = (open: boolean): void => set('modelSheetOpen', open)
+export const setModelSheetOpen = (open: boolean): void => setOpen('modelSheetOpen', open)
 
 export const readComposerOverlay = (): ComposerOverlay => overlay
 

@@ -4,14 +4,14 @@ import { t } from '@/i18n'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
-import { TypingPopover, TypingRow } from '../surface/TypingPopover'
+import { SuggestionPopover, SuggestionRow } from '../surface/SuggestionPopover'
 import type { SlashCommand } from './slashCommands'
 
 interface SlashCommandPopoverProps {
   query: string
   /** Those that fit. */
   commands: readonly SlashCommand[]
-  lit?: SlashCommand
+  highlighted?: SlashCommand
   onSelect: (command: SlashCommand) => void
   onClose: () => void
   testID?: string
@@ -20,14 +20,14 @@ interface SlashCommandPopoverProps {
 export function SlashCommandPopover({
   query,
   commands,
-  lit,
+  highlighted,
   onSelect,
   onClose,
   testID = 'slash-command-popover',
 }: SlashCommandPopoverProps) {
   const tag = t({ en: 'CLI', zh: '扩展' })
   return (
-    <TypingPopover
+    <SuggestionPopover
       icon="terminal"
       title={query ? `/${query}` : t('Slash commands')}
       closeLabel={t('Close')}
@@ -42,20 +42,20 @@ export function SlashCommandPopover({
       )}
       <Rows>
         {commands.map(command => (
-          <TypingRow
+          <SuggestionRow
             key={command.id}
-            lit={command.id === lit?.id}
-            label={`/${command.name} ${command.description}`}
+            highlighted={command.id === highlighted?.id}
+            accessibilityLabel={`/${command.name} ${command.description}`}
             testID={`slash-command-${command.name}`}
-            mark={<AppText tone="muted">/</AppText>}
+            icon={<AppText tone="muted">/</AppText>}
             title={`/${command.name}`}
-            hint={command.argumentHint}
+            argumentHint={command.argumentHint}
             subtitle={command.description}
             tag={command.source === 'provider' && tag}
             onPress={() => onSelect(command)}
           />
         ))}
       </Rows>
-    </TypingPopover>
+    </SuggestionPopover>
   )
 }

@@ -1,8 +1,8 @@
 // Commands that begin with "/": the phone's own, and those that the chat's agent offers.
-import type { InEachLanguage, Language } from '@/i18n'
+import type { Language, PerLanguage } from '@/i18n'
 import { isOneWord } from '@/i18n/names'
 import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
-import { ranked } from '../ranked'
+import { rankMatches } from '../rankMatches'
 
 export interface SlashCommand {
   id: string
@@ -27,13 +27,13 @@ export function detectActiveSlashCommand(text: string): ActiveSlashCommand | nul
 }
 
 /** The name in a message that is a command and nothing else. */
-export function typedCommand(text: string): string | null {
+export function parseSlashCommandName(text: string): string | null {
   return /^\/([^\s/]+)$/.exec(text)?.[1]?.toLowerCase() ?? null
 }
 
-const LONGEST_NAME = 80
+const MAX_NAME_LENGTH = 80
 
-const BUILT_IN: readonly (readonly [name: string, description: InEachLanguage])[] = [
+const BUILT_IN: readonly (readonly [name: string, description: PerLanguage])[] = [
   ['compact', { en: 'Compact conversation context', zh: '压缩上下文' }],
   ['model', { en: 'Switch agent or model', zh: '切换智能体或模型' }],
   ['plan', { en: 'Enter plan mode before acting', zh: '先制定计划再动手' }],
@@ -52,19 +52,21 @@ export function defaultSlashCommands(language: Language): SlashCommand[] {
   }))
 }
 
-/** The phone's own come first and win over others of their name. `own` names those that the chat can run. */
+/** The phone's own come first and win over others of their name. `supportedBuiltIns` names those that the chat can run. */
 export function mergeSlashCommands(
-  offered: readonly ProviderCommand[],
+  providerCommands: readonly ProviderCommand[],
   language: Language,
-  own?: readonly string[],
+  supportedBuiltIns?: readonly string[],
 ): SlashCommand[] {
-  const commands = defaultSlashCommands(language).filter(({ name }) => !own || own.includes(name))
+  const commands = defaultSlashCommands(language).filter(
+    ({ name }) => !supportedBuiltIns || supportedBuiltIns.includes(name),
+  )
   const known = new Set(commands.map(({ name }) => name))
-  for (const { name: rawName, description, argumentHint } of offered) {
+  for (const { name: rawName, description, argumentHint } of providerCommands) {
     const name = rawName.trim().replace(/^\/+/, '')
     const key = name.toLowerCase()
     // It is written into the user's message: a name that goes on as a sentence would be an order of his.
-    if (!isOneWord(name, LONGEST_NAME) || known.has(key)) continue
+    if (!isOneWord(name, MAX_NAME_LENGTH) || known.has(key)) continue
     known.add(key)
     commands.push({
       id: `provider:${key}`,
@@ -78,5 +80,5 @@ export function mergeSlashCommands(
 }
 
 export function filterSlashCommands(commands: readonly SlashCommand[], query: string) {
-  return ranked(commands, query, ({ name, description }) => [name, description])
+  return rankMatches(commands, query, ({ name, description }) => [name, description])
 }

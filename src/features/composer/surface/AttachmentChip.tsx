@@ -6,10 +6,18 @@ import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { UploadState } from '@/tarn/outgoing/uploads'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
-import { RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
-import { isImage } from '../attaching/limits'
+import {
+  centeredSquareStyle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
+import { isImage } from '../attaching/attachmentLimits'
 import { UploadRing } from '../controls/UploadRing'
 
 interface AttachmentChipProps {
@@ -27,27 +35,27 @@ export function AttachmentChip({ attachment, state, onRemove, onRetry, onOrigina
   const { danger } = useColors()
   const { name } = attachment
   const failed = state?.status === 'failed'
-  const picture = isImage(attachment)
-  const does = failed || onOriginal !== undefined
+  const isPicture = isImage(attachment)
+  const isPressable = failed || onOriginal !== undefined
   return (
     <View style={styles.chip}>
       <Pressable
         role="button"
         aria-label={failed ? t("{name} didn't upload. Tap to try again", { name }) : name}
         accessibilityHint={onOriginal && t('Long-press to send the original photo')}
-        disabled={!does}
+        disabled={!isPressable}
         onPress={failed ? onRetry : undefined}
         onLongPress={onOriginal}
-        style={picture ? styles.thumbnail : styles.file}
+        style={isPicture ? styles.thumbnail : styles.file}
       >
-        {picture ? (
+        {isPicture ? (
           <Thumbnail attachment={attachment} state={state} />
         ) : (
           <FileLabel attachment={attachment} state={state} />
         )}
         {failed && (
-          <View style={[styles.failed, picture && styles.failedThumbnail]}>
-            {picture && <Icon name="refresh" size={sizes.iconSm} color={danger} />}
+          <View style={[styles.failed, isPicture && styles.failedThumbnail]}>
+            {isPicture && <Icon name="refresh" size={sizes.iconSm} color={danger} />}
           </View>
         )}
       </Pressable>
@@ -56,9 +64,13 @@ export function AttachmentChip({ attachment, state, onRemove, onRetry, onOrigina
         aria-label={t('Remove {name}', { name })}
         hitSlop={REMOVE_MARGIN}
         onPress={onRemove}
-        style={({ pressed }) => [styles.remove, picture && styles.removeThumbnail, pressed && PRESSED]}
+        style={({ pressed }) => [
+          styles.remove,
+          isPicture && styles.removeThumbnail,
+          pressed && PRESSED_STYLE,
+        ]}
       >
-        <RemoveIcon overPicture={picture} />
+        <RemoveIcon overPicture={isPicture} />
       </Pressable>
     </View>
   )
@@ -69,9 +81,9 @@ function RemoveIcon({ overPicture }: { overPicture: boolean }) {
   return <Icon name="close" size={12} color={overPicture ? 'white' : ink} />
 }
 
-type MarkProps = Pick<AttachmentChipProps, 'attachment' | 'state'>
+type StatusIconProps = Pick<AttachmentChipProps, 'attachment' | 'state'>
 
-function Thumbnail({ attachment, state }: MarkProps) {
+function Thumbnail({ attachment, state }: StatusIconProps) {
   const styles = useStyles()
   const working = attachment.pending || state?.status === 'uploading'
   return (
@@ -84,17 +96,17 @@ function Thumbnail({ attachment, state }: MarkProps) {
       />
       {working && (
         <View style={styles.scrim}>
-          <Mark attachment={attachment} state={state} size={THUMBNAIL - 16} />
+          <StatusIcon attachment={attachment} state={state} size={THUMBNAIL - 16} />
         </View>
       )}
     </>
   )
 }
 
-function FileLabel({ attachment, state }: MarkProps) {
+function FileLabel({ attachment, state }: StatusIconProps) {
   return (
     <>
-      <Mark attachment={attachment} state={state} size={sizes.icon} stroke={2} />
+      <StatusIcon attachment={attachment} state={state} size={sizes.icon} stroke={2} />
       <AppText variant="secondary" numberOfLines={1} style={{ flexShrink: 1 }}>
         {attachment.name}
       </AppText>
@@ -102,7 +114,12 @@ function FileLabel({ attachment, state }: MarkProps) {
   )
 }
 
-function Mark({ attachment, state, size, stroke }: MarkProps & { size: number; stroke?: number }) {
+function StatusIcon({
+  attachment,
+  state,
+  size,
+  stroke,
+}: StatusIconProps & { size: number; stroke?: number }) {
   const { inkSecondary, danger } = useColors()
   if (state?.status === 'failed') return <Icon name="refresh" size={size} color={danger} />
   if (attachment.pending) return <ActivityIndicator aria-hidden size="small" color={inkSecondary} />
@@ -150,7 +167,7 @@ const useStyles = themedStyles(colors => ({
     position: 'absolute',
     top: -4,
     right: -4,
-    ...square(20),
+    ...centeredSquareStyle(20),
     borderRadius: radii.pill,
     backgroundColor: colors.surfaceRaised,
   },

@@ -3,11 +3,11 @@ import { Pressable, useWindowDimensions } from 'react-native'
 import { t } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface PermissionIndicator {
+export interface AgentPermissionIndicator {
   label: string
   icon: IconName
   /** The agent may do everything. */
@@ -16,18 +16,18 @@ export interface PermissionIndicator {
 }
 
 /** In narrower windows its words would leave one letter of the model's name beside it. */
-const ROOMY = 428
+const MIN_WIDTH_FOR_LABEL = 428
 
-/** `small` shows the icon alone. */
+/** `iconOnly` shows the icon alone. */
 export function PermissionButton({
   indicator: { label, icon, caution = false, onPress },
-  small = false,
+  iconOnly = false,
 }: {
-  indicator: PermissionIndicator
-  small?: boolean
+  indicator: AgentPermissionIndicator
+  iconOnly?: boolean
 }) {
   const styles = useStyles()
-  const iconAlone = useWindowDimensions().width < ROOMY || small
+  const showsOnlyIcon = useWindowDimensions().width < MIN_WIDTH_FOR_LABEL || iconOnly
   const { warning, ink } = useColors()
   return (
     <Pressable
@@ -41,13 +41,13 @@ export function PermissionButton({
       }}
       style={({ pressed }) => [
         styles.pill,
-        iconAlone && styles.round,
+        showsOnlyIcon && styles.round,
         caution && styles.caution,
-        pressed && PRESSED,
+        pressed && PRESSED_STYLE,
       ]}
     >
       <Icon name={icon} size={14} color={caution ? warning : ink} />
-      {!iconAlone && (
+      {!showsOnlyIcon && (
         <AppText
           variant="secondary"
           tone={caution ? 'warning' : 'content'}

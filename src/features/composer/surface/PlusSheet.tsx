@@ -3,21 +3,21 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { t, useLanguage } from '@/i18n'
-import { phoneWord, type Word } from '@/i18n/words'
+import { type LocalizedText, phoneWord } from '@/i18n/words'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
-import { limitsLine } from '../attaching/limits'
-import { CaptureTile, SheetRow } from './SheetRow'
+import { limitsLine } from '../attaching/attachmentLimits'
+import { CaptureTile, SheetRow } from './plusSheetParts'
 
-interface Mode {
+interface ToggleOption {
   on: boolean
   onChange: (on: boolean) => void
 }
@@ -31,8 +31,8 @@ export interface PlusSheetOptions {
     onPress?: () => void
   }
   permission?: { label: string; onPress?: () => void }
-  planFirst?: Mode
-  createImage?: Mode
+  planFirst?: ToggleOption
+  createImage?: ToggleOption
   onApps?: () => void
   /** In place of the composer's own. */
   onSkills?: () => void
@@ -56,7 +56,7 @@ const WORDS = {
   permissions: { en: 'Permissions', zh: '权限' },
   connectors: { en: 'Connectors', zh: '连接器' },
   skills: { en: 'Skills', zh: '技能' },
-} as const satisfies Record<string, Word>
+} as const satisfies Record<string, LocalizedText>
 
 const DETENTS = [0.65, 0.88] as const
 
@@ -67,7 +67,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
   const { project, permission, planFirst, createImage, onApps } = options
   const skills = options.onSkills ?? onSkills
   /** The sheet leaves before a picker or a screen comes. */
-  const leaveFor = (act: (() => void) | undefined) =>
+  const closeThen = (act: (() => void) | undefined) =>
     act &&
     (() => {
       haptics.selection()
@@ -81,16 +81,16 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
       onClose={onClose}
       title={word('title')}
       detents={DETENTS}
-      headerLeft={<LeaveButton onPress={onClose} />}
+      headerLeft={<BackOrCloseButton onPress={onClose} />}
       testID="plus-session-sheet"
     >
       <ScrollView showsVerticalScrollIndicator={false} contentContainerStyle={styles.content}>
         <View style={styles.tiles}>
-          <CaptureTile icon="camera" label={t('Camera')} onPress={leaveFor(capture.onCamera)} />
-          <CaptureTile icon="image" label={t('Photos')} onPress={leaveFor(capture.onPhotos)} />
-          <CaptureTile icon="file" label={t('Files')} onPress={leaveFor(capture.onFiles)} />
+          <CaptureTile icon="camera" label={t('Camera')} onPress={closeThen(capture.onCamera)} />
+          <CaptureTile icon="image" label={t('Photos')} onPress={closeThen(capture.onPhotos)} />
+          <CaptureTile icon="file" label={t('Files')} onPress={closeThen(capture.onFiles)} />
           {capture.onPaste && (
-            <CaptureTile icon="copy" label={t('Paste Image')} onPress={leaveFor(capture.onPaste)} />
+            <CaptureTile icon="copy" label={t('Paste Image')} onPress={closeThen(capture.onPaste)} />
           )}
         </View>
         <AppText variant="caption" tone="muted" style={CENTERED_TEXT}>
@@ -108,7 +108,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
               label={word('project')}
               value={project.none ? t({ en: 'No project', zh: '无' }) : projectName}
               accessibilityLabel={`${t('Project')}: ${projectName}`}
-              onPress={leaveFor(project.onPress)}
+              onPress={closeThen(project.onPress)}
             />
           )}
           {permission && (
@@ -117,7 +117,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
               label={word('permissions')}
               value={permission.label}
               accessibilityLabel={`${word('permissions')}: ${permission.label}`}
-              onPress={leaveFor(permission.onPress)}
+              onPress={closeThen(permission.onPress)}
             />
           )}
         </Card>
@@ -127,10 +127,10 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
               icon="plug"
               label={word('connectors')}
               accessibilityLabel={`${t('Connected apps')}: ${t('What Tarn can use, for all chats on this computer')}`}
-              onPress={leaveFor(onApps)}
+              onPress={closeThen(onApps)}
             />
           )}
-          {skills && <SheetRow icon="sparkle" label={word('skills')} onPress={leaveFor(skills)} />}
+          {skills && <SheetRow icon="sparkle" label={word('skills')} onPress={closeThen(skills)} />}
         </Card>
         <Card testID="plus-more-section">
           {planFirst && <ModeRow icon="list" label={t('Plan first')} {...planFirst} />}
@@ -158,9 +158,9 @@ function Card({ children, testID }: { children: ReactNode; testID?: string }) {
   if (rows.length === 0) return null
   return (
     <View testID={testID} style={styles.card}>
-      {rows.map((row, place) => (
+      {rows.map((row, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a card keep their order
-        <View key={place} style={place > 0 && styles.divided}>
+        <View key={index} style={index > 0 && styles.divided}>
           {row}
         </View>
       ))}
@@ -168,7 +168,7 @@ function Card({ children, testID }: { children: ReactNode; testID?: string }) {
   )
 }
 
-function ModeRow({ icon, label, on, onChange }: Mode & { icon: IconName; label: string }) {
+function ModeRow({ icon, label, on, onChange }: ToggleOption & { icon: IconName; label: string }) {
   return (
     <SheetRow
       icon={icon}

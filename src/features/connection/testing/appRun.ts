@@ -1,91 +1,91 @@
 // One run of the app on a test's phone. It can be killed between any two writes: what it still does after that
 // reaches neither the stores nor the network.
-import type { OpenedSocket, OpenSocket } from '@/platform/socketEvents'
+import type { OpenSocketFunction, SocketConnection } from '@/platform/socketEvents'
 import type { Clock } from '@/tarn/clock'
-import type { KeptFiles } from '@/tarn/outgoing/keptFiles'
-import type { KeyValueStore } from '@/tarn/stores'
+import type { FileStore } from '@/tarn/outgoing/fileStore'
+import type { KeyValueStore } from '@/tarn/storageInterfaces'
 
 /** Tells when everything that was under way between phone and computer has arrived. */
-export class Traffic {
-  private moved = true
+export class TrafficMonitor {
+  private hasNewTraffic = true
 
-  readonly note = (): void => {
-    this.moved = true
+  readonly recordTraffic = (): void => {
+    this.hasNewTraffic = true
   }
 
   /**
    * A message between two ends on one machine takes a few turns of the event loop; git, and the thread that turns a
    * document into a page, as long as they take.
    */
-  readonly calm = async (): Promise<void> => {
-    for (let quietTurns = 0; quietTurns < 12 || isMachineAtWork(); quietTurns++) {
-      if (this.moved) quietTurns = 0
-      this.moved = false
+  readonly untilIdle = async (): Promise<void> => {
+    for (let quietTurns = 0; quietTurns < 12 || hasRunningWorkers(); quietTurns++) {
+      if (this.hasNewTraffic) quietTurns = 0
+      this.hasNewTraffic = false
       await new Promise(resolve => setImmediate(resolve))
     }
   }
 }
 
-const isMachineAtWork = () =>
+const hasRunningWorkers = () =>
   process.getActiveResourcesInfo().some(kind => kind === 'ProcessWrap' || kind === 'MessagePort')
 
 /** Where the phone has no network. What was open before is dead, and whoever asks for more is told so at once. */
-export class Tunnel {
-  isIn = false
-  private readonly breaks = new Set<() => void>()
-  private last: { request: string; isHeard: boolean } | null = null
+export class NetworkSwitch {
+  isOffline = false
+  private readonly disconnects = new Set<() => void>()
+  private lastRequest: { request: string; isDelivered: boolean } | null = null
 
-  enter(): void {
-    this.isIn = true
-    this.last = null
-    for (const end of this.breaks) end()
-    this.breaks.clear()
+  goOffline(): void {
+    this.isOffline = true
+    this.lastRequest = null
+    for (const end of this.disconnects) end()
+    this.disconnects.clear()
   }
 
   /** It begins with this request, whose words are looked for. Where the computer has heard it, its answer is lost. */
-  enterWith(request: string, isHeard: boolean): void {
-    this.last = { request, isHeard }
+  goOfflineAtRequest(request: string, isDelivered: boolean): void {
+    this.lastRequest = { request, isDelivered }
   }
 
-  leave(): void {
-    this.isIn = false
-    this.last = null
+  goOnline(): void {
+    this.isOffline = false
+    this.lastRequest = null
   }
 
   /** Whoever breaks with the network. */
-  breakWith(end: () => void): void {
-    this.breaks.add(end)
+  onOffline(disconnect: () => void): void {
+    this.disconnects.add(disconnect)
   }
 
   /** Sends it, unless the tunnel came first. */
-  carry(text: string, send: () => void): void {
-    const isLast = this.last !== null && text.includes(this.last.request)
-    if (!isLast || this.last?.isHeard) send()
-    if (isLast) this.enter()
+  deliver(text: string, send: () => void): void {
+    const isLast = this.lastRequest !== null && text.includes(this.lastRequest.request)
+    if (!isLast || this.lastRequest?.isDelivered) send()
+    if (isLast) this.goOffline()
   }
 }
 
 export class AppRun {
-  isOver = false
+  isKilled = false
   /** How many more writes this run gets to make. */
   writesLeft = Number.POSITIVE_INFINITY
-  private readonly ends = new Set<() => void>()
-  private readonly traffic: Traffic
-  private readonly tunnel: Tunnel
+  private readonly killCallbacks = new Set<() => void>()
+  private readonly traffic: TrafficMonitor
+  private readonly network: NetworkSwitch
 
-  constructor(traffic = new Traffic(), tunnel = new Tunnel()) {
+  constructor(traffic = new TrafficMonitor(), network = new NetworkSwitch()) {
     this.traffic = traffic
-    this.tunnel = tunnel
+    this.network = network
   }
 
   kill(): void {
-    this.isOver = true
-    for (const end of this.ends) end()
+    this.isKilled = true
+    for (const end of this.killCallbacks) end()
   }
 
   private write(work: () => void): void {
-    if (!this.isOver && this.writesLeft-- <= 0) this.kill()
-    if (!this.isOver) work()
+    if (!this.isKilled && this.writesLeft-- <= 0) this.kill()
+    if (!this.isKilled) work()
   }
 
   store(store: KeyValueStore): KeyValueStore {
@@ -97,66 +97,66 @@ export class AppRun {
     }
   }
 
-  files(files: KeptFiles): KeptFiles {
-    const alive = async <Result>(work: () => Promise<Result>): Promise<Result> => {
-      if (this.isOver) return new Promise<never>(() => {})
+  files(files: FileStore): FileStore {
+    const ifAlive = async <Result>(work: () => Promise<Result>): Promise<Result> => {
+      if (this.isKilled) return new Promise<never>(() => {})
       return work()
     }
     return {
-      keep: (name, uri) => alive(() => files.keep(name, uri)),
-      uriOf: name => alive(() => files.uriOf(name)),
-      remove: name => alive(() => files.remove(name)),
-      names: () => alive(() => files.names()),
+      save: (name, uri) => ifAlive(() => files.save(name, uri)),
+      uriOf: name => ifAlive(() => files.uriOf(name)),
+      remove: name => ifAlive(() => files.remove(name)),
+      names: () => ifAlive(() => files.names()),
     }
   }
 
   clock(clock: Clock): Clock {
-    const living = (run: () => void) => () => {
-      if (!this.isOver) run()
+    const ifAlive = (run: () => void) => () => {
+      if (!this.isKilled) run()
     }
     return {
       now: () => clock.now(),
-      after: (ms, run) => clock.after(ms, living(run)),
-      every: (ms, run) => clock.every(ms, living(run)),
+      after: (ms, run) => clock.after(ms, ifAlive(run)),
+      every: (ms, run) => clock.every(ms, ifAlive(run)),
     }
   }
 
-  openSocket(open: OpenSocket): OpenSocket {
+  openSocket(open: OpenSocketFunction): OpenSocketFunction {
     return (url, headers, events) => {
-      if (this.isOver) return deadSocket
-      const { traffic, tunnel } = this
-      const { note } = traffic
-      const breakOff = () => queueMicrotask(() => !this.isOver && events.closed(1006))
-      if (tunnel.isIn) {
-        breakOff()
-        return deadSocket
+      if (this.isKilled) return closedSocket
+      const { traffic, network } = this
+      const { recordTraffic } = traffic
+      const reportClosed = () => queueMicrotask(() => !this.isKilled && events.closed(1006))
+      if (network.isOffline) {
+        reportClosed()
+        return closedSocket
       }
-      const heard =
+      const recordThen =
         <Args extends unknown[]>(tell: (...args: Args) => void) =>
         (...args: Args) => {
-          note()
+          recordTraffic()
           tell(...args)
         }
-      note()
+      recordTraffic()
       const socket = open(url, headers, {
-        opened: heard(() => events.opened()),
-        received: heard(text => events.received(text)),
-        receivedBytes: heard(bytes => events.receivedBytes?.(bytes)),
-        closed: heard(code => events.closed(code)),
+        opened: recordThen(() => events.opened()),
+        received: recordThen(text => events.received(text)),
+        receivedBytes: recordThen(bytes => events.receivedBytes?.(bytes)),
+        closed: recordThen(code => events.closed(code)),
       })
-      this.ends.add(() => socket.close())
-      tunnel.breakWith(() => {
+      this.killCallbacks.add(() => socket.close())
+      network.onOffline(() => {
         if (!socket.isOpen) return
         socket.close()
-        breakOff()
+        reportClosed()
       })
       return {
         get isOpen() {
           return socket.isOpen
         },
         send: text => {
-          note()
-          if (!this.isOver) tunnel.carry(text, () => socket.send(text))
+          recordTraffic()
+          if (!this.isKilled) network.deliver(text, () => socket.send(text))
         },
         close: () => socket.close(),
       }
@@ -165,32 +165,32 @@ export class AppRun {
 
   /** Never answers a dead app, and breaks off what it was asking for. */
   fetch: typeof fetch = async (input, init) => {
-    if (this.isOver) return new Promise<never>(() => {})
-    const dying = new AbortController()
-    const end = () => dying.abort()
-    this.ends.add(end)
-    this.tunnel.breakWith(end)
-    this.traffic.note()
-    const signals = [dying.signal, init?.signal].filter(signal => signal != null)
+    if (this.isKilled) return new Promise<never>(() => {})
+    const controller = new AbortController()
+    const abort = () => controller.abort()
+    this.killCallbacks.add(abort)
+    this.network.onOffline(abort)
+    this.traffic.recordTraffic()
+    const signals = [controller.signal, init?.signal].filter(signal => signal != null)
     try {
-      if (this.tunnel.isIn && !String(input).startsWith('data:')) end()
+      if (this.network.isOffline && !String(input).startsWith('data:')) abort()
       return await fetch(input, { ...init, signal: AbortSignal.any(signals) })
     } catch (failure) {
-      throw this.tunnel.isIn ? new TypeError('fetch failed') : failure
+      throw this.network.isOffline ? new TypeError('fetch failed') : failure
     } finally {
-      this.ends.delete(end)
-      this.traffic.note()
+      this.killCallbacks.delete(abort)
+      this.traffic.recordTraffic()
     }
   }
 }
 
-const deadSocket: OpenedSocket = { isOpen: false, send() {}, close() {} }
+const closedSocket: SocketConnection = { isOpen: false, send() {}, close() {} }
 
 /** Files in memory, read through addresses that hold their content. */
-export function memoryFiles(): KeptFiles {
+export function createMemoryFileStore(): FileStore {
   const contents = new Map<string, string>()
   return {
-    async keep(name, uri) {
+    async save(name, uri) {
       const answer = await fetch(uri)
       const content = Buffer.from(await answer.arrayBuffer()).toString('base64')
       contents.set(name, `data:application/octet-stream;base64,${content}`)

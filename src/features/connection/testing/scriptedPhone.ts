@@ -1,17 +1,17 @@
 // A phone without a screen that was paired before, on a clock of the test's own. The test is its computer.
 import { randomUuid } from '@/platform/random'
-import { memoryStore } from '@/platform/store.web'
+import { createMemoryStore } from '@/platform/store.web'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
-import { Outgoing } from '@/tarn/outgoing/outgoing'
+import { OutgoingContent } from '@/tarn/outgoing/outgoingContent'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
 import type { Pairing } from '@/tarn/pairing/records'
-import { createPlatformHttp } from '@/tarn/platformFetch'
+import { createPlatformHttpClient } from '@/tarn/platformFetch'
 import { settle } from '@/tarn/testing/manualClock'
 import { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { WorkspaceStore } from '../../sessions/workspaceStore'
-import { type AppInFront, Connection } from '../connection'
-import { memoryFiles } from './appRun'
+import { type AppStateSource, ComputerConnection } from '../connection'
+import { createMemoryFileStore } from './appRun'
 
 const ORIGIN = 'http://desk:4870'
 const pairing: Pairing = {
@@ -23,22 +23,22 @@ export class ScriptedPhone {
   readonly computer = new ScriptedComputer(FEATURE_MODULES)
   readonly clock = this.computer.clock
   /** How often something was stored. */
-  writes = 0
-  readonly store = this.countingStore()
-  readonly outgoing = new Outgoing({
+  writeCount = 0
+  readonly store = this.createCountingStore()
+  readonly outgoing = new OutgoingContent({
     store: this.store,
-    files: memoryFiles(),
+    files: createMemoryFileStore(),
     clock: this.clock,
     newId: randomUuid,
   })
-  readonly connection: Connection
+  readonly connection: ComputerConnection
   readonly workspace: WorkspaceStore
   private appState = 'active'
   private readonly appListeners = new Set<(state: string) => void>()
 
   constructor() {
     const { clock, computer } = this
-    const app: AppInFront = {
+    const app: AppStateSource = {
       state: () => this.appState,
       onChange: listener => {
         this.appListeners.add(listener)
@@ -51,15 +51,15 @@ export class ScriptedPhone {
       remove: async () => {},
     }
     this.store.set('tarn.mobile.pairing', JSON.stringify(pairing.desktop))
-    this.connection = new Connection({
+    this.connection = new ComputerConnection({
       clock,
       app,
-      http: createPlatformHttp({ clock, standard: fetch, loadNative: async () => null }),
-      stored: new PairingStore(this.store, secrets),
+      http: createPlatformHttpClient({ clock, standard: fetch, loadNative: async () => null }),
+      pairingStore: new PairingStore(this.store, secrets),
       adapters: {
         adapterFor: () => computer.adapter,
         releaseAdapter: () => computer.adapter.dispose(),
-        forgetAdapter: () => {},
+        resetAdapter: () => {},
       },
       newId: () => 'id',
       phoneName: () => null,
@@ -90,15 +90,15 @@ export class ScriptedPhone {
     }
   }
 
-  show(state: 'active' | 'background'): void {
+  setAppState(state: 'active' | 'background'): void {
     this.appState = state
     for (const listener of [...this.appListeners]) listener(state)
   }
 
-  private countingStore() {
-    const store = memoryStore()
+  private createCountingStore() {
+    const store = createMemoryStore()
     const set = (key: string, text: string) => {
-      this.writes++
+      this.writeCount++
       store.set(key, text)
     }
     return { ...store, set }

@@ -1,29 +1,29 @@
 // A phone without a screen, for tests in Node: real network and time, stores in memory that outlive a restart.
 import { randomUuid } from '@/platform/random'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
-import { memoryStore } from '@/platform/store.web'
-import { AdapterRegistry } from '@/tarn/adapter/registry'
+import { createMemoryStore } from '@/platform/store.web'
+import { ComputerAdapterRegistry } from '@/tarn/adapter/adapterRegistry'
 import { type Clock, systemClock } from '@/tarn/clock'
-import { ComputerMemory } from '@/tarn/computerMemory'
+import { ComputerStores } from '@/tarn/computerStore'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
-import { Outgoing } from '@/tarn/outgoing/outgoing'
+import { OutgoingContent } from '@/tarn/outgoing/outgoingContent'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
-import { createPlatformHttp } from '@/tarn/platformFetch'
-import { SharedByWindows } from '@/tarn/testing/outgoingPhone'
+import { createPlatformHttpClient } from '@/tarn/platformFetch'
+import { SimulatedBrowser } from '@/tarn/testing/outgoingPhone'
 import { TurnCache } from '@/tarn/turns/turnCache'
-import type { WorkspaceFacilities } from '../../sessions/workspaceCore'
+import type { WorkspaceServices } from '../../sessions/workspaceCore'
 import { WorkspaceStore } from '../../sessions/workspaceStore'
-import { Connection, type ConnectionFacilities } from '../connection'
+import { ComputerConnection, type ConnectionServices } from '../connection'
 import type { ConnectionValue } from '../useConnection'
-import { AppRun, memoryFiles, Traffic, Tunnel } from './appRun'
+import { AppRun, createMemoryFileStore, NetworkSwitch, TrafficMonitor } from './appRun'
 
 /** What the windows of one browser have in common. */
 export class TestBrowser {
-  readonly store = memoryStore()
-  readonly files = memoryFiles()
+  readonly store = createMemoryStore()
+  readonly files = createMemoryFileStore()
   readonly secrets = new Map<string, string>()
-  readonly words = new SharedByWindows()
+  readonly sharedOutgoing = new SimulatedBrowser()
 }
 
 export class TestPhone {
@@ -33,13 +33,13 @@ export class TestPhone {
   private readonly browser: TestBrowser | null
   private window = ''
   /** Every host that the user was asked about. */
-  readonly asked: string[] = []
-  connection!: Connection
+  readonly pairingRequests: string[] = []
+  connection!: ComputerConnection
   workspace!: WorkspaceStore
-  outgoing!: Outgoing
-  readonly traffic: Traffic
+  outgoing!: OutgoingContent
+  readonly traffic: TrafficMonitor
   /** Outlives the app. */
-  readonly tunnel = new Tunnel()
+  readonly network = new NetworkSwitch()
   run = new AppRun()
   private appState = 'active'
   private readonly appListeners = new Set<(state: string) => void>()
@@ -48,7 +48,11 @@ export class TestPhone {
   private stop = () => {}
 
   /** With a `browser` it is one of its windows. */
-  constructor(clock: Clock = systemClock, traffic = new Traffic(), browser: TestBrowser | null = null) {
+  constructor(
+    clock: Clock = systemClock,
+    traffic = new TrafficMonitor(),
+    browser: TestBrowser | null = null,
+  ) {
     const { store, files, secrets } = browser ?? new TestBrowser()
     this.store = store
     this.files = files
@@ -68,7 +72,7 @@ export class TestPhone {
     return untilChange(this.connection.subscribe, () => find(this.now))
   }
 
-  untilIn<Found>(find: () => Found | null | undefined | false): Promise<Found> {
+  untilWorkspace<Found>(find: () => Found | null | undefined | false): Promise<Found> {
     return untilChange(this.workspace.subscribe, find)
   }
 
@@ -78,13 +82,13 @@ export class TestPhone {
   }
 
   /** The app dies without a word, and is opened again. */
-  killAndOpen(): void {
+  killAndRelaunch(): void {
     this.run.kill()
-    this.browser?.words.close(this.window)
+    this.browser?.sharedOutgoing.close(this.window)
     this.restart()
   }
 
-  show(state: 'active' | 'inactive' | 'background'): void {
+  setAppState(state: 'active' | 'inactive' | 'background'): void {
     this.appState = state
     for (const listener of [...this.appListeners]) listener(state)
   }
@@ -94,14 +98,20 @@ export class TestPhone {
   }
 
   private launch(): void {
-    this.run = new AppRun(this.traffic, this.tunnel)
-    const phone = this.facilities(this.run)
-    const { clock, newId } = phone
-    const own = this.browser?.words.open(clock, this.window)
-    this.window = own?.windows.own ?? ''
+    this.run = new AppRun(this.traffic, this.network)
+    const services = this.createServices(this.run)
+    const { clock, newId } = services
+    const outgoingOptions = this.browser?.sharedOutgoing.open(clock, this.window)
+    this.window = outgoingOptions?.windows.own ?? ''
     const store = this.run.store(this.store)
-    this.outgoing = new Outgoing({ store, files: this.run.files(this.files), clock, newId, ...own })
-    const connection = new Connection(phone)
+    this.outgoing = new OutgoingContent({
+      store,
+      files: this.run.files(this.files),
+      clock,
+      newId,
+      ...outgoingOptions,
+    })
+    const connection = new ComputerConnection(services)
     const stopConnection = connection.start()
     let stopWorkspace = () => {}
     // The shell does the same: each pairing gets a workspace of its own.
@@ -109,7 +119,7 @@ export class TestPhone {
       if (this.deviceKey === connection.value().deviceKey) return
       this.deviceKey = connection.value().deviceKey
       stopWorkspace()
-      this.workspace = new WorkspaceStore(connection, this.workspaceFacilities(phone))
+      this.workspace = new WorkspaceStore(connection, this.createWorkspaceServices(services))
       stopWorkspace = this.workspace.start()
     }
     this.connection = connection
@@ -123,7 +133,7 @@ export class TestPhone {
     }
   }
 
-  private workspaceFacilities({ clock, app, newId, adapters }: ConnectionFacilities): WorkspaceFacilities {
+  private createWorkspaceServices({ clock, app, newId, adapters }: ConnectionServices): WorkspaceServices {
     return {
       clock,
       app,
@@ -135,11 +145,11 @@ export class TestPhone {
     }
   }
 
-  private facilities(run: AppRun): ConnectionFacilities {
+  private createServices(run: AppRun): ConnectionServices {
     const { secrets } = this
     const clock = run.clock(this.clock)
     const { fetch } = run
-    const http = createPlatformHttp({ clock, standard: fetch, loadNative: async () => null })
+    const http = createPlatformHttpClient({ clock, standard: fetch, loadNative: async () => null })
     const network = {
       clock,
       http,
@@ -152,12 +162,12 @@ export class TestPhone {
       http,
       newId: randomUuid,
       phoneName: () => 'Test phone',
-      adapters: new AdapterRegistry(
+      adapters: new ComputerAdapterRegistry(
         {
           clock,
           newId: randomUuid,
           openLink: credentials => new TarnLink(network, credentials),
-          memoryOf: origin => new ComputerMemory(run.store(this.store)).of(origin),
+          computerStoreOf: origin => new ComputerStores(run.store(this.store)).of(origin),
           fetch,
           async upload({ url, headers, body, signal }) {
             const bytes = 'uri' in body ? await (await fetch(body.uri)).arrayBuffer() : body
@@ -167,7 +177,7 @@ export class TestPhone {
         },
         () => FEATURE_MODULES,
       ),
-      stored: new PairingStore(run.store(this.store), {
+      pairingStore: new PairingStore(run.store(this.store), {
         read: async key => secrets.get(key) ?? null,
         write: async (key, text) => void secrets.set(key, text),
         remove: async key => void secrets.delete(key),
@@ -182,7 +192,7 @@ export class TestPhone {
       onNetworkChange: () => () => {},
       appOrigin: null,
       confirmPairing: async host => {
-        this.asked.push(host)
+        this.pairingRequests.push(host)
         return false
       },
       forgetComputer: () => {},
@@ -197,13 +207,13 @@ export function untilChange<Found>(
 ): Promise<Found> {
   return new Promise(resolve => {
     let stop = () => {}
-    const look = () => {
+    const check = () => {
       const found = find()
       if (!found) return
       stop()
       resolve(found)
     }
-    stop = subscribe(look)
-    look()
+    stop = subscribe(check)
+    check()
   })
 }

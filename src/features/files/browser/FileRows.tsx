@@ -2,52 +2,54 @@
 import { memo } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
-import type { NamedFile } from '@/tarn/methods/files'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import type { FileNameMatch } from '@/tarn/methods/files'
 import type { ContentMatch } from '@/tarn/words/git'
 import { RowButton, type RowButtonProps } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
-import { CardPart, type CardPlace } from '@/ui/lists/CardPart'
+import { type CardRowPosition, ListCardRow } from '@/ui/lists/ListCardRow'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { LineEnd } from '@/ui/text/LineEnd'
+import { StartTruncatedText } from '@/ui/text/StartTruncatedText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { FileTreeRow } from './folderTree'
 
-const EDGE = 16
-const STEP = 16
+const ROW_PADDING = 16
+const INDENT = 16
 /** Further down, as in many an Android project, whole steps would leave the names no room. */
-const WHOLE_STEPS = 8
-const SMALL_STEP = 4
-const ICON = 18
-const GAP = 10
+const MAX_FULL_INDENTS = 8
+const SMALL_INDENT = 4
+const ICON_SIZE = 18
+const ICON_GAP = 10
 /** At the text size that the layouts are made for. */
-export const TREE_ROW = sizes.touch
+export const FILE_TREE_ROW_HEIGHT = sizes.touch
 
-const indentOf = (depth: number) =>
-  EDGE + STEP * Math.min(depth, WHOLE_STEPS) + SMALL_STEP * Math.max(0, depth - WHOLE_STEPS)
+const rowIndent = (depth: number) =>
+  ROW_PADDING +
+  INDENT * Math.min(depth, MAX_FULL_INDENTS) +
+  SMALL_INDENT * Math.max(0, depth - MAX_FULL_INDENTS)
 
 /** Where the line above a row begins: under the text of the one before. */
-export const lineAt = (depth: number) => indentOf(depth) + ICON + GAP
+export const treeRowDividerInset = (depth: number) => rowIndent(depth) + ICON_SIZE + ICON_GAP
 
-interface TreeRowProps extends CardPlace {
+interface TreeRowProps extends CardRowPosition {
   row: FileTreeRow
   height: number
   onPress: (row: FileTreeRow) => void
 }
 
-export const TreeRow = memo(function TreeRow({ row, height, onPress, first, last }: TreeRowProps) {
+export const FolderTreeRow = memo(function TreeRow({ row, height, onPress, first, last }: TreeRowProps) {
   const { muted } = useColors()
   const styles = useStyles()
   const { entry, depth, expanded, loading, error } = row
   return (
-    <CardPart first={first} last={last} lineFrom={first ? undefined : lineAt(depth)}>
-      <Pressed
+    <ListCardRow first={first} last={last} dividerInset={first ? undefined : treeRowDividerInset(depth)}>
+      <PressableRow
         aria-label={entry.name}
         {...(entry.isDir && { 'aria-expanded': expanded })}
         onPress={() => onPress(row)}
-        style={[styles.row, { height, paddingLeft: indentOf(depth) }]}
+        style={[styles.row, { height, paddingLeft: rowIndent(depth) }]}
       >
         <View style={styles.icon}>
           {loading ? (
@@ -69,26 +71,26 @@ export const TreeRow = memo(function TreeRow({ row, height, onPress, first, last
             <Icon name="chevronRight" size={16} color={muted} />
           </View>
         )}
-      </Pressed>
-    </CardPart>
+      </PressableRow>
+    </ListCardRow>
   )
 })
 
-export function MatchRow({ file, onPress }: { file: NamedFile; onPress: () => void }) {
+export function MatchRow({ file, onPress }: { file: FileNameMatch; onPress: () => void }) {
   const styles = useStyles()
   const folder = file.path.slice(0, -file.name.length - 1)
   return (
-    <Pressed aria-label={file.path} onPress={onPress} style={[styles.row, styles.hit]}>
+    <PressableRow aria-label={file.path} onPress={onPress} style={[styles.row, styles.hit]}>
       <FileTypeIcon name={file.name} isDir={false} />
       <AppText numberOfLines={1} style={{ flexShrink: 1 }}>
         {file.name}
       </AppText>
       {folder !== '' && (
-        <LineEnd variant="secondary" tone="muted" style={{ flex: 1, minWidth: 60 }}>
+        <StartTruncatedText variant="secondary" tone="muted" style={{ flex: 1, minWidth: 60 }}>
           {folder}
-        </LineEnd>
+        </StartTruncatedText>
       )}
-    </Pressed>
+    </PressableRow>
   )
 }
 
@@ -97,8 +99,8 @@ export function LineRow({ match, onPress }: { match: ContentMatch; onPress: () =
   const styles = useStyles()
   const line = t('line {n}', { n: match.line })
   return (
-    <Pressed
-      aria-label={spokenTogether(t, match.name, line)}
+    <PressableRow
+      aria-label={joinAccessibilityLabel(t, match.name, line)}
       onPress={onPress}
       style={[styles.row, styles.hit, styles.lines]}
     >
@@ -116,19 +118,19 @@ export function LineRow({ match, onPress }: { match: ContentMatch; onPress: () =
           {match.text}
         </AppText>
       </View>
-    </Pressed>
+    </PressableRow>
   )
 }
 
-function Pressed(props: RowButtonProps) {
+function PressableRow(props: RowButtonProps) {
   const { selection } = useColors()
   return <RowButton role="button" android_ripple={{ color: selection }} {...props} />
 }
 
 const useStyles = themedStyles(() => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingRight: EDGE },
-  icon: { width: ICON, height: ICON, alignItems: 'center', justifyContent: 'center' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: ICON_GAP, paddingRight: ROW_PADDING },
+  icon: { width: ICON_SIZE, height: ICON_SIZE, alignItems: 'center', justifyContent: 'center' },
   name: { flex: 1 },
-  hit: { minHeight: sizes.touch, paddingLeft: EDGE },
+  hit: { minHeight: sizes.touch, paddingLeft: ROW_PADDING },
   lines: { alignItems: 'flex-start', paddingVertical: space.lg },
 }))

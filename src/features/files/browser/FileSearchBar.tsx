@@ -6,9 +6,9 @@ import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
-import { GLASS_SEARCH, SearchField } from '@/ui/search/SearchField'
+import { GLASS_SEARCH_FIELD_HEIGHT, SearchField } from '@/ui/search/SearchField'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
-import { inMiddle, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
 
 interface FileSearchBarProps {
   value: string
@@ -20,7 +20,7 @@ export function FileSearchBar({ value, onChange }: FileSearchBarProps) {
   const styles = useStyles()
   const { ink } = useColors()
   const { dockBottom, keyboardOffset } = useSessionInsets()
-  const lift = useKeyboardLift(keyboardOffset)
+  const keyboardStyle = useKeyboardLift(keyboardOffset)
   const input = useRef<TextInputHandle>(null)
   const [focused, setFocused] = useState(false)
   const close = () => {
@@ -28,7 +28,7 @@ export function FileSearchBar({ value, onChange }: FileSearchBarProps) {
     input.current?.blur()
   }
   return (
-    <Animated.View style={[styles.dock, { bottom: dockBottom }, lift]}>
+    <Animated.View style={[styles.dock, { bottom: dockBottom }, keyboardStyle]}>
       <View style={styles.bar}>
         <SearchField
           glass
@@ -36,7 +36,7 @@ export function FileSearchBar({ value, onChange }: FileSearchBarProps) {
           value={value}
           onChangeText={onChange}
           placeholder={t('Search files')}
-          onFocused={setFocused}
+          onFocusChange={setFocused}
           style={{ flex: 1 }}
         />
         {focused && (
@@ -53,6 +53,11 @@ export function FileSearchBar({ value, onChange }: FileSearchBarProps) {
 
 const useStyles = themedStyles(() => ({
   dock: { position: 'absolute', left: 0, right: 0, paddingHorizontal: 20, pointerEvents: 'box-none' },
-  bar: { ...inMiddle(widths.page), flexDirection: 'row', gap: space.md, pointerEvents: 'box-none' },
-  round: { width: GLASS_SEARCH, height: GLASS_SEARCH },
+  bar: {
+    ...centeredColumnStyle(widths.page),
+    flexDirection: 'row',
+    gap: space.md,
+    pointerEvents: 'box-none',
+  },
+  round: { width: GLASS_SEARCH_FIELD_HEIGHT, height: GLASS_SEARCH_FIELD_HEIGHT },
 }))

@@ -3,14 +3,14 @@ import { Redirect, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { chatPlace } from '@/features/sessions/chatPlace'
-import { UnknownPlace } from '@/features/sessions/UnknownPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { UnknownProjectRedirect } from '@/features/sessions/UnknownProjectRedirect'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { useColors } from '@/ui/theme/theme'
 import { FilesView } from './FilesView'
 
@@ -18,10 +18,10 @@ export function FilesRoute() {
   const t = useT()
   const { paper } = useColors()
   const header = use(HeaderHeightContext) ?? 0
-  const { projectId = '', worktreePath } = useAddressParams<Record<string, string>>()
-  const projects = useInWorkspace(workspace => workspace.routeProjects)
+  const { projectId = '', worktreePath } = useRouteParams<Record<string, string>>()
+  const projects = useWorkspaceSelector(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
-  if (!project) return <UnknownPlace instead="/" />
+  if (!project) return <UnknownProjectRedirect redirectTo="/" />
   if (project.container) return <Redirect href="/" />
   return (
     <SheetLayout top={header}>
@@ -29,7 +29,7 @@ export function FilesRoute() {
         options={{
           headerTitleAlign: 'center',
           headerTitle: () => <CodeHeaderTitle name={t('Files')}>{project.name}</CodeHeaderTitle>,
-          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerLeft: () => <BackOrCloseButton onPress={leaveScreen} />,
         }}
       />
       <FilesView

@@ -6,18 +6,18 @@ const folder = (name: string): FolderEntry => ({ name, isDir: true })
 const file = (name: string): FolderEntry => ({ name, isDir: false })
 
 let disk: Record<string, FolderEntry[]>
-let asked: string[]
+let requestedPaths: string[]
 /** Answers come when the test lets them. */
-let waiting: (() => void)[]
+let pendingReads: (() => void)[]
 let tree: FolderTree
 
 beforeEach(() => {
   disk = { '': [folder('src'), file('a.md')], src: [folder('lib'), file('b.ts')], 'src/lib': [file('c.ts')] }
-  asked = []
-  waiting = []
+  requestedPaths = []
+  pendingReads = []
   tree = new FolderTree(async path => {
-    asked.push(path)
-    await new Promise<void>(resolve => waiting.push(resolve))
+    requestedPaths.push(path)
+    await new Promise<void>(resolve => pendingReads.push(resolve))
     const entries = disk[path]
     if (!entries) throw new Error(`no ${path}`)
     return entries
@@ -25,104 +25,104 @@ beforeEach(() => {
   tree.subscribe(() => {})
 })
 
-async function answer() {
-  while (waiting.length > 0) {
-    for (const resolve of waiting.splice(0)) resolve()
+async function finishReads() {
+  while (pendingReads.length > 0) {
+    for (const resolve of pendingReads.splice(0)) resolve()
     await new Promise(resolve => setTimeout(resolve))
   }
 }
 
-const shown = () => tree.snapshot().rows.map(({ path, depth }) => `${' '.repeat(depth)}${path}`)
+const visibleRows = () => tree.snapshot().rows.map(({ path, depth }) => `${' '.repeat(depth)}${path}`)
 
 test('folders are read one level ahead, and then open at once', async () => {
   void tree.refresh()
-  await answer()
-  expect(asked).toEqual(['', 'src'])
+  await finishReads()
+  expect(requestedPaths).toEqual(['', 'src'])
   void tree.toggle('src')
-  expect(shown()).toEqual(['src', ' src/lib', ' src/b.ts', 'a.md'])
-  await answer()
-  expect(asked).toEqual(['', 'src', 'src', 'src/lib'])
+  expect(visibleRows()).toEqual(['src', ' src/lib', ' src/b.ts', 'a.md'])
+  await finishReads()
+  expect(requestedPaths).toEqual(['', 'src', 'src', 'src/lib'])
 })
 
 test('a folder that was read ahead shows what came into it since, and one that could not be read is tried again', async () => {
   const { src } = disk
   delete disk.src
   void tree.refresh()
-  await answer()
+  await finishReads()
   disk.src = src as FolderEntry[]
   void tree.refresh()
-  await answer()
+  await finishReads()
   disk.src = [file('plan.md')]
   void tree.toggle('src')
-  expect(shown()).toEqual(['src', ' src/lib', ' src/b.ts', 'a.md'])
-  await answer()
-  expect(shown()).toEqual(['src', ' src/plan.md', 'a.md'])
+  expect(visibleRows()).toEqual(['src', ' src/lib', ' src/b.ts', 'a.md'])
+  await finishReads()
+  expect(visibleRows()).toEqual(['src', ' src/plan.md', 'a.md'])
 
   void tree.toggle('src')
   delete disk.src
   disk[''] = [folder('src'), folder('new')]
   void tree.refresh()
-  await answer()
+  await finishReads()
   disk.new = [file('b.md')]
   void tree.toggle('new')
-  await answer()
-  expect(shown()).toEqual(['src', 'new', ' new/b.md'])
+  await finishReads()
+  expect(visibleRows()).toEqual(['src', 'new', ' new/b.md'])
 })
 
 test('a folder that is on its way is asked for once, however often it is pressed', async () => {
   void tree.refresh()
-  waiting.shift()?.()
+  pendingReads.shift()?.()
   await new Promise(resolve => setTimeout(resolve))
   void tree.toggle('src')
   void tree.toggle('src')
   expect(tree.snapshot().rows[0]).toMatchObject({ loading: true, expanded: false })
-  await answer()
+  await finishReads()
   expect(tree.snapshot().rows[0]).toMatchObject({ loading: false, expanded: true })
-  expect(asked.filter(path => path === 'src')).toHaveLength(1)
+  expect(requestedPaths.filter(path => path === 'src')).toHaveLength(1)
 })
 
 test('what was read stays when it can not be read again, and a failure is shown until it is mended', async () => {
   const { src } = disk
   delete disk.src
   void tree.refresh()
-  await answer()
+  await finishReads()
   void tree.toggle('src')
   expect(tree.snapshot().rows[0]).toMatchObject({ expanded: true, error: 'no src' })
   disk.src = src as FolderEntry[]
   void tree.refresh()
-  await answer()
-  expect(shown()).toHaveLength(4)
+  await finishReads()
+  expect(visibleRows()).toHaveLength(4)
   disk = {}
   void tree.refresh()
-  await answer()
-  expect(shown()).toHaveLength(4)
+  await finishReads()
+  expect(visibleRows()).toHaveLength(4)
   expect(tree.snapshot().error).toBeUndefined()
 })
 
 test('never more than four folders are read ahead, and rows that stayed the same are the same', async () => {
   disk = { '': Array.from({ length: 40 }, (_, index) => folder(`f${index}`)) }
   void tree.refresh()
-  waiting.shift()?.()
+  pendingReads.shift()?.()
   await new Promise(resolve => setTimeout(resolve))
-  expect(asked).toHaveLength(5)
+  expect(requestedPaths).toHaveLength(5)
   const before = tree.snapshot()
-  await answer()
-  expect(asked).toHaveLength(41)
+  await finishReads()
+  expect(requestedPaths).toHaveLength(41)
   expect(tree.snapshot()).toBe(before)
 })
 
 test('reading a thousand folders ahead looks at their rows once, not for each of them', async () => {
-  let looks = 0
-  const counted = (name: string): FolderEntry => ({
+  let isDirReads = 0
+  const countingFolder = (name: string): FolderEntry => ({
     name,
     get isDir() {
-      looks++
+      isDirReads++
       return true
     },
   })
-  disk = { '': Array.from({ length: 1000 }, (_, index) => counted(`f${index}`)) }
+  disk = { '': Array.from({ length: 1000 }, (_, index) => countingFolder(`f${index}`)) }
   void tree.refresh()
-  await answer()
-  expect(asked).toHaveLength(1001)
-  expect(looks).toBeLessThan(20_000)
+  await finishReads()
+  expect(requestedPaths).toHaveLength(1001)
+  expect(isDirReads).toBeLessThan(20_000)
 })

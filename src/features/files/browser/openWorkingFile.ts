@@ -2,7 +2,7 @@
 import { router } from 'expo-router'
 import { isImage, openImages } from '@/features/media/openFile'
 import type { FileScope } from '@/tarn/conversation/types'
-import { fileNameOf } from '@/tarn/files/kinds'
+import { fileNameOf } from '@/tarn/files/fileKind'
 import type { FileRouteParams } from '@/tarn/files/openTarget'
 
 export function openWorkingFile(
@@ -10,7 +10,7 @@ export function openWorkingFile(
   path: string,
   line?: number,
 ): void {
-  openNamedFile({
+  openFileFromRouteParams({
     path,
     ...(projectId && { projectId }),
     ...(worktreePath && { worktreePath }),
@@ -20,7 +20,7 @@ export function openWorkingFile(
 }
 
 /** Which one is meant is found out by whoever reads it. */
-export function openNamedFile(params: FileRouteParams): void {
+export function openFileFromRouteParams(params: FileRouteParams): void {
   const { line: _, ...ref } = params
   const file = { id: ref.path, name: fileNameOf(ref.path), ref }
   if (isImage(file)) openImages([file], 0)

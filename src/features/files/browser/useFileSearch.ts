@@ -1,29 +1,29 @@
 // Files of a folder whose name or content fits what is typed.
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
-import type { FoundFiles } from '@/tarn/methods/files'
-import type { WorkingFolder } from '@/tarn/methods/git'
-import { useAfterPause } from '@/ui/useAfterPause'
+import type { FileSearchResult } from '@/tarn/methods/files'
+import type { ProjectOrWorktree } from '@/tarn/methods/git'
+import { useDebounced } from '@/ui/useDebounced'
 
-const PAUSE_MS = 150
-const NOTHING: FoundFiles = { results: [], matches: [] }
+const DEBOUNCE_MS = 150
+const NO_RESULTS: FileSearchResult = { results: [], matches: [] }
 
-interface FileSearch extends FoundFiles {
+interface FileSearch extends FileSearchResult {
   searching: boolean
   error: string | null
   refresh: () => Promise<void>
 }
 
 /** The hits of the last word stay until those of the next are there. */
-export function useFileSearch(folder: WorkingFolder, text: string): FileSearch {
-  const typed = text.trim()
-  const query = useAfterPause(typed, PAUSE_MS)
+export function useFileSearch(folder: ProjectOrWorktree, text: string): FileSearch {
+  const input = text.trim()
+  const query = useDebounced(input, DEBOUNCE_MS)
   const { data, error, refresh } = useRemote('project.search', query === '' ? null : { ...folder, query })
-  const [last, setLast] = useState(NOTHING)
-  if (data && data !== last) setLast(data)
-  const isCurrent = query === typed
+  const [lastResults, setLastResults] = useState(NO_RESULTS)
+  if (data && data !== lastResults) setLastResults(data)
+  const isCurrent = query === input
   return {
-    ...(data ?? (error && isCurrent ? NOTHING : last)),
+    ...(data ?? (error && isCurrent ? NO_RESULTS : lastResults)),
     searching: !isCurrent || (data === null && error === null),
     error: isCurrent ? error : null,
     refresh,

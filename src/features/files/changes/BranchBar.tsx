@@ -2,24 +2,24 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
-import type { GitStatusSummary, WorkingFolder } from '@/tarn/methods/git'
+import type { GitStatusSummary, ProjectOrWorktree } from '@/tarn/methods/git'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { BranchSheet } from './BranchSheet'
-import { branchWords, remoteWords } from './branchWords'
-import type { ProjectGit } from './useProjectGit'
+import { remoteStatusText, translateBranchText } from './branchText'
+import type { ProjectGitState } from './useProjectGit'
 
 interface BranchBarProps {
-  folder: WorkingFolder
+  folder: ProjectOrWorktree
   status: GitStatusSummary
-  git: ProjectGit
+  git: ProjectGitState
   /** Another branch is checked out. */
-  onSwitched: () => Promise<unknown>
+  onBranchChanged: () => Promise<unknown>
 }
 
-export function BranchBar({ folder, status, git, onSwitched }: BranchBarProps) {
+export function BranchBar({ folder, status, git, onBranchChanged }: BranchBarProps) {
   const styles = useStyles()
   const language = useLanguage()
   const { ink, inkHint } = useColors()
@@ -29,7 +29,7 @@ export function BranchBar({ folder, status, git, onSwitched }: BranchBarProps) {
       <Pressable
         testID="changes-branch-button"
         role="button"
-        aria-label={status.branch || branchWords(language, 'switch')}
+        aria-label={status.branch || translateBranchText(language, 'switch')}
         hitSlop={space.xs}
         onPress={() => {
           haptics.selection()
@@ -44,7 +44,7 @@ export function BranchBar({ folder, status, git, onSwitched }: BranchBarProps) {
         <Icon name="chevronDown" size={sizes.iconSm} color={inkHint} />
       </Pressable>
       <AppText variant="secondary" tone="inkSecondary" numberOfLines={1} style={styles.standing}>
-        {remoteWords(status, language)}
+        {remoteStatusText(status, language)}
       </AppText>
       <BranchSheet
         open={open}
@@ -52,7 +52,7 @@ export function BranchBar({ folder, status, git, onSwitched }: BranchBarProps) {
         folder={folder}
         git={git}
         status={status}
-        onSwitched={onSwitched}
+        onBranchChanged={onBranchChanged}
       />
     </View>
   )

@@ -1,73 +1,73 @@
 import { useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useRemote } from '@/features/connection/useRemote'
-import { useKeptText } from '@/features/sessions/keptFields'
+import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useLanguage } from '@/i18n'
 import type { BranchRecord } from '@/tarn/adapter/branchLists'
-import type { GitStatusSummary, WorkingFolder } from '@/tarn/methods/git'
+import type { GitStatusSummary, ProjectOrWorktree } from '@/tarn/methods/git'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
-import { useAsShown, useNewsSince } from '@/ui/consent/useAsShown'
+import { useFreezeKey, useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { PageSheet } from '@/ui/sheets/PageSheet'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { branchWords } from './branchWords'
-import type { ProjectGit } from './useProjectGit'
+import { translateBranchText } from './branchText'
+import type { ProjectGitState } from './useProjectGit'
 
 interface BranchSheetProps {
   open: boolean
   onClose: () => void
-  folder: WorkingFolder
-  git: Pick<ProjectGit, 'run'>
+  folder: ProjectOrWorktree
+  git: Pick<ProjectGitState, 'run'>
   /** Of the branch that is checked out. All that the sheet does is for what stood there when it opened. */
   status: GitStatusSummary
   /** Another one is by now, or something of it has changed. Resolves once that is shown. */
-  onSwitched: () => Promise<unknown>
+  onBranchChanged: () => Promise<unknown>
 }
 
-export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: BranchSheetProps) {
+export function BranchSheet({ open, onClose, folder, git, status, onBranchChanged }: BranchSheetProps) {
   const language = useLanguage()
   const { inkSecondary } = useColors()
   const { data, error, loading, refresh } = useRemote('project.branches', open ? folder : null)
   // Once it is there it stays while it is read anew, as after a tunnel: somebody looks through it.
-  const [isListed, setListed] = useState(false)
-  if (open ? !isListed && data && !loading : isListed) setListed(open)
+  const [hasLoaded, setHasLoaded] = useState(false)
+  if (open ? !hasLoaded && data && !loading : hasLoaded) setHasLoaded(open)
   const { busy, run } = useOneAtATime()
-  const { since, showNews } = useNewsSince(open, onSwitched)
+  const { freezeKey, refreshFrozenValues } = useFreezeKey(open, onBranchChanged)
   // How far it is from its remote, the page says, as it is now.
-  const seen = { ...status, branch: useAsShown(status.branch, since) ?? status.branch }
-  const [newName, setNewName, takeSent] = useKeptText(
+  const seenStatus = { ...status, branch: useFrozenValue(status.branch, freezeKey) ?? status.branch }
+  const [newName, setNewName, removeSent] = useFieldDraft(
     `branch:${folder.projectId}:${folder.worktreePath ?? ''}`,
   )
 
-  const change = (action: 'checkout' | 'createBranch', branch: string) => {
+  const changeBranch = (action: 'checkout' | 'createBranch', branch: string) => {
     if (!branch.trim()) return
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     const isNew = action === 'createBranch'
-    const title = branchWords(language, isNew ? 'notCreated' : 'notSwitched')
+    const title = translateBranchText(language, isNew ? 'notCreated' : 'notSwitched')
     void run(
       failure => {
         tell(title, failure)
         void refresh()
-        void showNews()
+        void refreshFrozenValues()
       },
       async () => {
-        await git.run({ action, branch, seen })
+        await git.run({ action, branch, seen: seenStatus })
         if (isNew) {
           haptics.success()
-          takeSent(branch)
+          removeSent(branch)
         } else haptics.selection()
-        goOn(onClose)
-        void showNews()
+        ifStillHere(onClose)
+        void refreshFrozenValues()
       },
     )
   }
@@ -75,48 +75,48 @@ export function BranchSheet({ open, onClose, folder, git, status, onSwitched }: 
     <PageSheet
       open={open}
       onClose={onClose}
-      title={branchWords(language, 'branches')}
+      title={translateBranchText(language, 'branches')}
       maxHeight="78%"
       testID="changes-branch-sheet"
     >
-      <NewBranch
+      <NewBranchForm
         name={newName}
-        onName={setNewName}
+        onNameChange={setNewName}
         busy={busy}
-        onCreate={() => change('createBranch', newName)}
+        onCreate={() => changeBranch('createBranch', newName)}
       />
-      {loading && !isListed ? (
+      {loading && !hasLoaded ? (
         <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xl }} />
       ) : error ? (
-        <Missing reason={error} onRetry={refresh} />
+        <MissingContentNotice reason={error} onRetry={refresh} />
       ) : data && data.branches.length > 0 ? (
         <ChoiceCard>
           {data.branches.map(branch => (
-            <Branch
+            <BranchRow
               key={branch.name}
               branch={branch}
               disabled={busy}
-              onPress={() => change('checkout', branch.name)}
+              onPress={() => changeBranch('checkout', branch.name)}
             />
           ))}
         </ChoiceCard>
       ) : (
         <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
-          {branchWords(language, 'none')}
+          {translateBranchText(language, 'none')}
         </AppText>
       )}
     </PageSheet>
   )
 }
 
-interface NewBranchProps {
+interface NewBranchFormProps {
   name: string
-  onName: (name: string) => void
+  onNameChange: (name: string) => void
   busy: boolean
   onCreate: () => void
 }
 
-function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
+function NewBranchForm({ name, onNameChange, busy, onCreate }: NewBranchFormProps) {
   const styles = useStyles()
   const language = useLanguage()
   const disabled = busy || name.trim() === ''
@@ -124,9 +124,9 @@ function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
     <View style={styles.new}>
       <AppTextInput
         value={name}
-        onChangeText={onName}
-        placeholder={branchWords(language, 'newName')}
-        accessibilityLabel={branchWords(language, 'newName')}
+        onChangeText={onNameChange}
+        placeholder={translateBranchText(language, 'newName')}
+        accessibilityLabel={translateBranchText(language, 'newName')}
         editable={!busy}
         autoCapitalize="none"
         autoCorrect={false}
@@ -136,9 +136,9 @@ function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
       />
       <PillButton
         tall
-        look="strong"
-        label={branchWords(language, 'createShort')}
-        spoken={branchWords(language, 'create')}
+        variant="strong"
+        label={translateBranchText(language, 'createShort')}
+        accessibilityLabel={translateBranchText(language, 'create')}
         busy={busy}
         disabled={disabled}
         onPress={onCreate}
@@ -147,23 +147,23 @@ function NewBranch({ name, onName, busy, onCreate }: NewBranchProps) {
   )
 }
 
-interface BranchProps {
+interface BranchRowProps {
   branch: BranchRecord
   disabled: boolean
   onPress: () => void
 }
 
-function Branch({ branch: { name, current = false, isDefault }, disabled, onPress }: BranchProps) {
+function BranchRow({ branch: { name, current = false, isDefault }, disabled, onPress }: BranchRowProps) {
   const styles = useStyles()
   const language = useLanguage()
   const { accent, ink } = useColors()
-  const spoken = useSpokenValue(isDefault ? branchWords(language, 'default') : undefined)
+  const spoken = useAccessibilityValue(isDefault ? translateBranchText(language, 'default') : undefined)
   return (
     <RowButton
       role="radio"
       aria-checked={current}
       aria-label={name}
-      {...spoken.row}
+      {...spoken.rowProps}
       disabled={disabled || current}
       onPress={onPress}
       style={styles.branch}
@@ -173,8 +173,8 @@ function Branch({ branch: { name, current = false, isDefault }, disabled, onPres
         {name}
       </AppText>
       {isDefault && (
-        <AppText {...spoken.value} variant="caption" tone="inkSecondary">
-          {branchWords(language, 'default')}
+        <AppText {...spoken.valueProps} variant="caption" tone="inkSecondary">
+          {translateBranchText(language, 'default')}
         </AppText>
       )}
       {current && <Icon name="check" size={sizes.icon} color={accent} />}

@@ -2,35 +2,35 @@
 import { Redirect, router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { chatPlace } from '@/features/sessions/chatPlace'
-import { UnknownPlace } from '@/features/sessions/UnknownPlace'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { UnknownProjectRedirect } from '@/features/sessions/UnknownProjectRedirect'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { useColors } from '@/ui/theme/theme'
 import { ChangesView } from './ChangesView'
 
 export function ChangesRoute() {
-  const { projectId = '', worktreePath } = useAddressParams<Record<string, string>>()
-  const projects = useInWorkspace(workspace => workspace.routeProjects)
+  const { projectId = '', worktreePath } = useRouteParams<Record<string, string>>()
+  const projects = useWorkspaceSelector(workspace => workspace.routeProjects)
   const project = chatPlace(projects, projectId)
-  if (!project) return <UnknownPlace instead="/" />
+  if (!project) return <UnknownProjectRedirect redirectTo="/" />
   if (project.container) return <Redirect href="/" />
-  return <Changes project={project} worktreePath={worktreePath} />
+  return <ChangesScreen project={project} worktreePath={worktreePath} />
 }
 
-function Changes({ project, worktreePath }: { project: Project; worktreePath?: string }) {
+function ChangesScreen({ project, worktreePath }: { project: Project; worktreePath?: string }) {
   const t = useT()
   const { paper } = useColors()
   const header = use(HeaderHeightContext) ?? 0
   const folder = { projectId: project.id, ...(worktreePath && { worktreePath }) }
-  const changes = useReading('project.changes', folder)
+  const changes = usePolledQuery('project.changes', folder)
   return (
     <SheetLayout top={header}>
       <Stack.Screen
@@ -41,7 +41,7 @@ function Changes({ project, worktreePath }: { project: Project; worktreePath?: s
               {changes.data?.branch || project.branch || project.name}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerLeft: () => <BackOrCloseButton onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButton
               icon="explorer"

@@ -1,36 +1,36 @@
 // The git screen of a folder: what changed, what of it is staged, the branch, and the next step.
 import { useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { useConnected } from '@/features/connection/useConnection'
-import type { PageReading } from '@/features/connection/useReading'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import type { PolledQueryResult } from '@/features/connection/usePolledQuery'
 import { PageBottomBlur, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import type { WorkingFile, WorkingFolder } from '@/tarn/methods/git'
+import type { ProjectOrWorktree, WorkingTreeFile } from '@/tarn/methods/git'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { BranchBar } from './BranchBar'
 import { CommitSheet } from './CommitSheet'
 import { FileChange } from './FileChange'
-import { type NextStep, nextStep } from './nextStep'
+import { type NextGitStep, nextGitStep } from './nextGitStep'
 import { Section } from './Section'
-import { isStaged, useStaging } from './staging'
 import { useProjectGit } from './useProjectGit'
+import { isFullyStaged, useStaging } from './useStaging'
 
-const NO_FILES: WorkingFile[] = []
-const NONE: ReadonlyMap<string, WorkingFile> = new Map()
+const NO_FILES: WorkingTreeFile[] = []
+const NO_VIEWED_FILES: ReadonlyMap<string, WorkingTreeFile> = new Map()
 const ACTION_HEIGHT = 50
 
 interface ChangesViewProps {
-  folder: WorkingFolder
-  changes: PageReading<'project.changes'>
+  folder: ProjectOrWorktree
+  changes: PolledQueryResult<'project.changes'>
 }
 
 export function ChangesView({ folder, changes }: ChangesViewProps) {
@@ -39,32 +39,32 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const { data } = changes
   const error = changes.error && plainFailure(changes.error)
   const git = useProjectGit(folder)
-  const { files, rows, busy, stage, stageAll } = useStaging(
+  const { files, getRows, busy, stage, stageAll } = useStaging(
     data?.files ?? NO_FILES,
-    !useConnected() || changes.error !== null,
+    !useIsComputerConnected() || changes.error !== null,
     git.run,
     changes.refresh,
   )
-  const [commits, setCommits] = useState(false)
+  const [isCommitSheetOpen, setCommitSheetOpen] = useState(false)
   /** The files whose diffs were opened, as they were then. */
-  const [read, setRead] = useState(NONE)
-  const [staged, others] = [rows(true), rows(false)]
+  const [viewedFiles, setViewedFiles] = useState(NO_VIEWED_FILES)
+  const [staged, others] = [getRows(true), getRows(false)]
   // A file that was changed again after it was staged goes into the commit as it was then.
   const inCommit = files.filter(file => file.staged)
   // What is not known yet is not empty: nothing is offered that rests on it.
-  const step = data && nextStep(files.length, inCommit.length, git.data)
+  const step = data && nextGitStep(files.length, inCommit.length, git.data)
   const reload = () => {
-    setRead(NONE)
+    setViewedFiles(NO_VIEWED_FILES)
     return Promise.all([changes.refresh(), git.refresh()])
   }
 
-  const drawn = (list: readonly WorkingFile[]) =>
+  const renderRows = (list: readonly WorkingTreeFile[]) =>
     list.map(file => (
       <FileChange
         key={file.relative}
         file={file}
-        onToggle={() => stage(file, !isStaged(file))}
-        onOpen={() => setRead(new Map([...read, [file.relative, file]]))}
+        onToggle={() => stage(file, !isFullyStaged(file))}
+        onOpen={() => setViewedFiles(new Map([...viewedFiles, [file.relative, file]]))}
       />
     ))
   return (
@@ -74,17 +74,17 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           gap: space.xl,
           paddingTop: pageTop + space.xxl,
           paddingBottom: step ? dockBottom + ACTION_HEIGHT + space.xl : bareBottom,
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
         }}
       >
-        {git.data && <BranchBar folder={folder} status={git.data} git={git} onSwitched={reload} />}
+        {git.data && <BranchBar folder={folder} status={git.data} git={git} onBranchChanged={reload} />}
         {staged.length > 0 && (
           <Section
             title={t('Staged Changes')}
             count={staged.length}
             action={{ icon: 'minus', label: t('Unstage All'), onPress: () => stageAll(false) }}
           >
-            {drawn(staged)}
+            {renderRows(staged)}
           </Section>
         )}
         {others.length > 0 && (
@@ -93,10 +93,10 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
             count={others.length}
             action={{ icon: 'add', label: t('Stage All'), onPress: () => stageAll(true) }}
           >
-            {drawn(others)}
+            {renderRows(others)}
           </Section>
         )}
-        {!data && error && <Missing reason={error} onRetry={reload} />}
+        {!data && error && <MissingContentNotice reason={error} onRetry={reload} />}
         {files.length === 0 && (data || !error) && (
           <View>
             <Section title={t('Changes')} count={0} loading={!data} />
@@ -105,23 +105,23 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
         )}
       </ScrollView>
       {step ? (
-        <StepButton
+        <NextStepButton
           step={step}
           busy={busy}
-          onPress={() => (step.stagesAll ? stageAll(true) : setCommits(true))}
+          onPress={() => (step.stagesAll ? stageAll(true) : setCommitSheetOpen(true))}
         />
       ) : (
         <PageBottomBlur />
       )}
       {data && (
         <CommitSheet
-          open={commits}
-          onClose={() => setCommits(false)}
+          open={isCommitSheetOpen}
+          onClose={() => setCommitSheetOpen(false)}
           draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
           git={git}
           staged={inCommit}
           changed={files}
-          read={read}
+          viewedFiles={viewedFiles}
           onChanged={reload}
         />
       )}
@@ -129,13 +129,13 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   )
 }
 
-interface StepButtonProps {
-  step: NextStep
+interface NextStepButtonProps {
+  step: NextGitStep
   busy: boolean
   onPress: () => void
 }
 
-function StepButton({ step: { icon, label }, busy, onPress }: StepButtonProps) {
+function NextStepButton({ step: { icon, label }, busy, onPress }: NextStepButtonProps) {
   const { paper, ink } = useColors()
   const { dockBottom } = useSessionInsets()
   return (

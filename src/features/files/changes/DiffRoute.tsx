@@ -5,34 +5,34 @@ import { View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
 import { useT } from '@/i18n'
 import type { DiffLine } from '@/tarn/files/unifiedPatch'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle, HeaderBlur, HeaderButton } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
-import { useWrapPreference } from '@/ui/navigation/wrapPreference'
+import { useWrapPreference } from '@/ui/navigation/lineWrapPreference'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { AppText } from '@/ui/text/AppText'
-import { AsWritten } from '@/ui/text/Text'
+import { VerbatimText } from '@/ui/text/Text'
 import { useColors } from '@/ui/theme/theme'
 import { type CodeRow, CodeView } from '../CodeView'
-import { FileNotice } from '../previews/FileNotice'
+import { FilePreviewNotice } from '../previews/FilePreviewNotice'
 import { splitPath } from '../splitPath'
-import { ChangedLineCounts, STATUS_LETTER } from './counts'
-import { handedDiff } from './handedDiffs'
-import { useColoredLines } from './useColoredLines'
+import { ChangedLineCounts, STATUS_LETTER } from './ChangedLineCounts'
+import { cachedDiff } from './diffCache'
+import { useHighlightedDiff } from './useHighlightedDiff'
 
 const NO_LINES: DiffLine[] = []
 
 export function DiffRoute() {
   const t = useT()
-  const { id = '' } = useAddressParams<{ id?: string }>()
+  const { id = '' } = useRouteParams<{ id?: string }>()
   // Held for as long as the screen stands, whatever is opened meanwhile.
-  const [file] = useState(() => handedDiff(id))
+  const [file] = useState(() => cachedDiff(id))
   const [wrap, toggleWrap] = useWrapPreference(true)
   const { add, del, status } = useDiffTheme()
   const lines = file?.lines ?? NO_LINES
-  const runs = useColoredLines(lines, file?.relative ?? '').map(line => line.runs)
+  const runs = useHighlightedDiff(lines, file?.relative ?? '').map(line => line.runs)
   const rows = lines.map(({ kind, text, oldNumber, newNumber }): CodeRow => {
-    if (kind === 'hunk') return { number: null, text, hunk: true }
+    if (kind === 'hunk') return { number: null, text, isHunkHeader: true }
     if (kind === 'add') return { number: newNumber, text, sign: '+', tone: add }
     if (kind === 'del') return { number: oldNumber, text, sign: '−', tone: del }
     return { number: newNumber, text, sign: ' ' }
@@ -51,11 +51,11 @@ export function DiffRoute() {
                 </AppText>
               )}
               {dir || '/'}
-              <AsWritten>{'\u00a0 '}</AsWritten>
+              <VerbatimText>{'\u00a0 '}</VerbatimText>
               {file && <ChangedLineCounts file={file} />}
             </CodeHeaderTitle>
           ),
-          headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+          headerLeft: () => <BackOrCloseButton onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButton
               icon="wrap"
@@ -69,7 +69,7 @@ export function DiffRoute() {
       {file ? (
         <CodeView rows={rows} runs={runs} wrap={wrap} resetKey={file.relative} />
       ) : (
-        <FileNotice message={t('This diff is no longer available. Open it again from Changes.')} />
+        <FilePreviewNotice message={t('This diff is no longer available. Open it again from Changes.')} />
       )}
       <HeaderBlur color={useColors().sheet} />
     </View>

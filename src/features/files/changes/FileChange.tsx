@@ -3,28 +3,28 @@ import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
 import { useT } from '@/i18n'
-import type { WorkingFile } from '@/tarn/methods/git'
+import type { WorkingTreeFile } from '@/tarn/methods/git'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { splitPath } from '../splitPath'
-import { ChangedLineCounts, STATUS_LETTER } from './counts'
-import { handDiff } from './handedDiffs'
-import { isStaged } from './staging'
-import { wholeDiff } from './wholeDiff'
+import { buildDiffLines } from './buildDiffLines'
+import { ChangedLineCounts, STATUS_LETTER } from './ChangedLineCounts'
+import { cacheDiff } from './diffCache'
+import { isFullyStaged } from './useStaging'
 
-interface StageBoxProps {
-  file: WorkingFile
+interface StageCheckboxProps {
+  file: WorkingTreeFile
   onToggle: () => void
 }
 
-interface FileChangeProps extends StageBoxProps {
+interface FileChangeProps extends StageCheckboxProps {
   /** Its diff is looked at. */
   onOpen: () => void
 }
@@ -36,19 +36,19 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
   const { inkHint } = useColors()
   const { name, dir } = splitPath(file.relative)
   const letter = STATUS_LETTER[file.status]
-  const spoken = useSpokenValue(`+${file.additions} -${file.deletions} ${letter}`)
+  const accessibility = useAccessibilityValue(`+${file.additions} -${file.deletions} ${letter}`)
   const hasDiff = file.lines.length > 0 || Boolean(file.became || file.movedFrom)
   const open = () => {
     onOpen()
-    router.push({ pathname: '/diff', params: { id: handDiff({ ...file, lines: wholeDiff(file) }) } })
+    router.push({ pathname: '/diff', params: { id: cacheDiff({ ...file, lines: buildDiffLines(file) }) } })
   }
   return (
     <View style={styles.row}>
-      <StageBox file={file} name={name} onToggle={onToggle} />
+      <StageCheckbox file={file} name={name} onToggle={onToggle} />
       <RowButton
         role="button"
         aria-label={file.relative}
-        {...spoken.row}
+        {...accessibility.rowProps}
         disabled={!hasDiff}
         onPress={open}
         style={styles.file}
@@ -62,7 +62,7 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
             {dir || '/'}
           </AppText>
         </View>
-        <View {...spoken.value} style={styles.changed}>
+        <View {...accessibility.valueProps} style={styles.changed}>
           <AppText variant="caption" style={tabularNums}>
             <ChangedLineCounts file={file} />
           </AppText>
@@ -76,42 +76,44 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
   )
 }
 
-function StageBox({ file, name, onToggle }: StageBoxProps & { name: string }) {
+function StageCheckbox({ file, name, onToggle }: StageCheckboxProps & { name: string }) {
   const t = useT()
   const styles = useStyles()
   const { paper } = useColors()
-  const whole = isStaged(file)
+  const isChecked = isFullyStaged(file)
   return (
     <Pressable
       role="checkbox"
-      aria-checked={whole || (file.staged && 'mixed')}
-      aria-label={whole ? t('Unstage {name}', { name }) : t('Stage {name}', { name })}
+      aria-checked={isChecked || (file.staged && 'mixed')}
+      aria-label={isChecked ? t('Unstage {name}', { name }) : t('Stage {name}', { name })}
       onPress={() => {
         haptics.selection()
         onToggle()
       }}
-      style={({ pressed }) => [styles.touch, pressed && PRESSED]}
+      style={({ pressed }) => [styles.touch, pressed && PRESSED_STYLE]}
     >
       <View style={[styles.box, file.staged && styles.checked]}>
-        {file.staged && <Icon name={whole ? 'check' : 'minus'} size={12} color={paper} strokeWidth={2.5} />}
+        {file.staged && (
+          <Icon name={isChecked ? 'check' : 'minus'} size={12} color={paper} strokeWidth={2.5} />
+        )}
       </View>
     </Pressable>
   )
 }
 
-const BOX = 20
+const CHECKBOX_SIZE = 20
 
 const useStyles = themedStyles(colors => ({
   row: { flexDirection: 'row', alignItems: 'center' },
   touch: {
-    width: space.xl + BOX + space.md,
+    width: space.xl + CHECKBOX_SIZE + space.md,
     minHeight: sizes.row + space.md,
     justifyContent: 'center',
     paddingLeft: space.xl,
   },
   box: {
-    width: BOX,
-    height: BOX,
+    width: CHECKBOX_SIZE,
+    height: CHECKBOX_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
     borderWidth: 1.5,

@@ -5,9 +5,9 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
-import { formatCount } from './counts'
+import { formatCount } from './ChangedLineCounts'
 
-export interface SectionProps {
+export interface GitChangesSectionProps {
   title: string
   count: number
   action?: { icon: IconName; label: string; onPress: () => void }
@@ -15,7 +15,7 @@ export interface SectionProps {
   children?: ReactNode
 }
 
-export function Section({ title, count, action, loading = false, children }: SectionProps) {
+export function Section({ title, count, action, loading = false, children }: GitChangesSectionProps) {
   const styles = useStyles()
   const { ink, inkSecondary } = useColors()
   return (

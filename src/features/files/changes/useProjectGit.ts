@@ -1,27 +1,27 @@
 // What a folder's git says and does, for the screens of changes.
-import { makeCommandId } from '@/features/connection/thisPhone'
+import { makeCommandId } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
-import { type PageReading, useReading } from '@/features/connection/useReading'
+import { type PolledQueryResult, usePolledQuery } from '@/features/connection/usePolledQuery'
 import type { GitAction, GitActionResult } from '@/tarn/git/gitActions'
-import type { WorkingFolder } from '@/tarn/methods/git'
+import type { ProjectOrWorktree } from '@/tarn/methods/git'
 
 /** Resolves when git is done, however long that takes; a failure reaches the caller. */
-export type RunGit = (action: GitAction) => Promise<GitActionResult>
+export type RunGitAction = (action: GitAction) => Promise<GitActionResult>
 
-export interface ProjectGit extends Pick<PageReading<'project.git'>, 'data' | 'error'> {
+export interface ProjectGitState extends Pick<PolledQueryResult<'project.git'>, 'data' | 'error'> {
   refresh: () => Promise<unknown>
-  run: RunGit
+  run: RunGitAction
 }
 
-export function useProjectGit(folder: WorkingFolder): ProjectGit {
+export function useProjectGit(folder: ProjectOrWorktree): ProjectGitState {
   const { command } = useConnection()
-  const run: RunGit = async action => {
+  const run: RunGitAction = async action => {
     const id = makeCommandId()
     for (;;) {
-      const reply = await command('project.gitAction', { ...folder, ...action }, id)
-      if (!reply.pending) return reply
+      const response = await command('project.gitAction', { ...folder, ...action }, id)
+      if (!response.pending) return response
     }
   }
-  const { data, error, refresh } = useReading('project.git', folder)
+  const { data, error, refresh } = usePolledQuery('project.git', folder)
   return { data, error, refresh, run }
 }

@@ -3,21 +3,21 @@ import { router, Stack } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { agreeToPreview, isPreviewAgreed } from '@/features/media/agreedPreviews'
+import { allowLocalPreview, isLocalPreviewAllowed } from '@/features/media/allowedLocalPreviews'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
-import { addressName } from '@/i18n/names'
+import { readableUrl } from '@/i18n/names'
 import { WebFrame } from '@/platform/webFrame'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { useAppActive } from '@/ui/activity/appActive'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
-import { leaveScreen, useLeaveOnce } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
-import { PageIsAway } from '@/ui/PageIsAway'
+import { HiddenWebPageNotice } from '@/ui/HiddenWebPageNotice'
+import { leaveScreen, useLeaveScreenWhen } from '@/ui/navigation/leaveScreen'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import {
   elevation,
   RADIUS_CURVE,
@@ -29,11 +29,11 @@ import {
   useScheme,
 } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { PageIsComing } from '../DocumentView'
-import { fallbackOriginLabel } from './originLabel'
+import { PageLoadingSpinner } from '../DocumentView'
+import { fallbackOriginLabel } from './fallbackOriginLabel'
 
 export function LocalPreviewRoute() {
-  const params = useAddressParams()
+  const params = useRouteParams()
   const [url = '', title = '', threadId = ''] = [params.url, params.title, params.threadId].map(text =>
     text?.trim(),
   )
@@ -42,107 +42,107 @@ export function LocalPreviewRoute() {
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop', ...(threadId && { threadId }) } })
   // A link from outside may name any site, and the computer would ask it in its own name.
   const isLocal = isLoopbackUrl(url)
-  const isAgreed = useAgreed(url, isLocal)
+  const isAllowed = usePreviewPermission(url, isLocal)
   const {
     data: session,
     error,
     loading,
     retry,
-  } = useMediaCommand('media.localPreviewSession', isLocal && isAgreed ? { url } : null)
-  const [reloads, setReloads] = useState(0)
+  } = useMediaCommand('media.localPreviewSession', isLocal && isAllowed ? { url } : null)
+  const [reloadCount, setReloadCount] = useState(0)
   /** Which of them is there. */
-  const [loaded, setLoaded] = useState(-1)
-  const [broken, setBroken] = useState(false)
-  const failed = !isLocal || error !== null || broken
+  const [loadedReloadCount, setLoadedReloadCount] = useState(-1)
+  const [hasPageFailed, setHasPageFailed] = useState(false)
+  const failed = !isLocal || error !== null || hasPageFailed
   const origin = session?.originLabel || fallbackOriginLabel(url)
 
   /** The address holds for a while, and no longer than the computer's app runs. */
   const tryAgain = () => {
-    setBroken(false)
-    setReloads(reloads + 1)
+    setHasPageFailed(false)
+    setReloadCount(reloadCount + 1)
     retry()
   }
   const isActive = useAppActive()
-  const endsAt = useRef(Number.POSITIVE_INFINITY)
+  const expiresAt = useRef(Number.POSITIVE_INFINITY)
   useEffect(() => {
     const end = Date.parse(session?.expiresAt ?? '')
     // To a clock that is ahead of the computer's, each address would have ended before it came.
-    endsAt.current = end > Date.now() ? end : Number.POSITIVE_INFINITY
+    expiresAt.current = end > Date.now() ? end : Number.POSITIVE_INFINITY
   }, [session])
-  const renew = useStableCallback(() => {
-    if (endsAt.current < Date.now()) tryAgain()
+  const reloadIfExpired = useStableCallback(() => {
+    if (expiresAt.current < Date.now()) tryAgain()
   })
   // Whoever takes the phone up again after that would follow links that lead nowhere.
   useEffect(() => {
-    if (isActive) renew()
-  }, [isActive, renew])
+    if (isActive) reloadIfExpired()
+  }, [isActive, reloadIfExpired])
   return (
     <>
       <Stack.Screen options={{ headerShown: false }} />
-      <Stage
+      <PreviewLayout
         bar={
-          <Bar
+          <PreviewBar
             text={title ? `${origin} · ${title}` : origin}
             {...{ failed, loading }}
             onRefresh={tryAgain}
-            onScreen={openScreen}
+            onOpenScreen={openScreen}
           />
         }
       >
         {failed ? (
-          <Unreached origin={origin} onRetry={tryAgain} onScreen={openScreen} />
+          <UnreachableNotice origin={origin} onRetry={tryAgain} onOpenScreen={openScreen} />
         ) : (
           <>
             <WebFrame
               // Another round begins with a view of its own.
-              key={reloads}
+              key={reloadCount}
               page={session && { uri: session.url }}
               title={title || origin}
               scripts
-              whileTyping={<PageIsAway />}
+              typingFallback={<HiddenWebPageNotice />}
               onLoad={() => {
-                setLoaded(reloads)
+                setLoadedReloadCount(reloadCount)
                 // Also where a link has just led nowhere.
-                renew()
+                reloadIfExpired()
               }}
-              onError={() => setBroken(true)}
+              onError={() => setHasPageFailed(true)}
             />
-            {!session && isAgreed && <Opening />}
+            {!session && isAllowed && <OpeningNotice />}
             {/* Many a server builds a page only once somebody asks for it. */}
-            {session && loaded !== reloads && <PageIsComing />}
+            {session && loadedReloadCount !== reloadCount && <PageLoadingSpinner />}
           </>
         )}
-      </Stage>
+      </PreviewLayout>
     </>
   )
 }
 
 /** A link from elsewhere waits for the user's yes. Without it the page is left. */
-function useAgreed(url: string, isLocal: boolean): boolean {
+function usePreviewPermission(url: string, isLocal: boolean): boolean {
   const t = useT()
-  const [agreedTo, setAgreedTo] = useState(() => (isPreviewAgreed(url) ? url : null))
-  const isAgreed = agreedTo === url
+  const [allowedUrl, setAllowedUrl] = useState(() => (isLocalPreviewAllowed(url) ? url : null))
+  const isAllowed = allowedUrl === url
   const [isRefused, setIsRefused] = useState(false)
-  useLeaveOnce(isRefused)
-  const answer = useStableCallback(async () => {
+  useLeaveScreenWhen(isRefused)
+  const askUser = useStableCallback(async () => {
     const question = {
       title: t('Open this page using your computer?'),
       message: t('This link leads to {address}. Your computer will load the page and show it here.', {
-        address: addressName(url),
+        address: readableUrl(url),
       }),
       confirm: t('Open'),
     }
     if (!(await ask(question))) return setIsRefused(true)
-    agreeToPreview(url)
-    setAgreedTo(url)
+    allowLocalPreview(url)
+    setAllowedUrl(url)
   })
   useEffect(() => {
-    if (isLocal && !isAgreed) void answer()
-  }, [isLocal, isAgreed, answer])
-  return isAgreed
+    if (isLocal && !isAllowed) void askUser()
+  }, [isLocal, isAllowed, askUser])
+  return isAllowed
 }
 
-function Stage({ bar, children }: { bar: React.ReactNode; children: React.ReactNode }) {
+function PreviewLayout({ bar, children }: { bar: React.ReactNode; children: React.ReactNode }) {
   const { top } = useSafeAreaInsets()
   const { paper } = useColors()
   return (
@@ -153,20 +153,20 @@ function Stage({ bar, children }: { bar: React.ReactNode; children: React.ReactN
   )
 }
 
-interface BarProps {
+interface PreviewBarProps {
   text: string
   failed: boolean
   loading: boolean
   onRefresh: () => void
-  onScreen: () => void
+  onOpenScreen: () => void
 }
 
-function Bar({ text, failed, loading, onRefresh, onScreen }: BarProps) {
+function PreviewBar({ text, failed, loading, onRefresh, onOpenScreen }: PreviewBarProps) {
   const t = useT()
   const styles = useStyles()
   const { danger, warning, success } = useColors()
   // On an upright phone the words would take the place of the address.
-  const isRoomy = useWindowDimensions().width >= 480
+  const hasRoomForLabel = useWindowDimensions().width >= 480
   return (
     <View style={styles.bar}>
       <CircleButton icon="back" label={t('Back')} onPress={leaveScreen} />
@@ -177,16 +177,16 @@ function Bar({ text, failed, loading, onRefresh, onScreen }: BarProps) {
         </AppText>
       </View>
       <CircleButton icon="refresh" label={t('Refresh')} onPress={onRefresh} />
-      {isRoomy ? (
-        <PillButton tall icon="computer" label={t('Computer screen')} onPress={onScreen} />
+      {hasRoomForLabel ? (
+        <PillButton tall icon="computer" label={t('Computer screen')} onPress={onOpenScreen} />
       ) : (
-        <CircleButton icon="computer" label={t('Computer screen')} onPress={onScreen} />
+        <CircleButton icon="computer" label={t('Computer screen')} onPress={onOpenScreen} />
       )}
     </View>
   )
 }
 
-function Opening() {
+function OpeningNotice() {
   const t = useT()
   const styles = useStyles()
   return (
@@ -197,13 +197,13 @@ function Opening() {
   )
 }
 
-interface UnreachedProps {
+interface UnreachableNoticeProps {
   origin: string
   onRetry: () => void
-  onScreen: () => void
+  onOpenScreen: () => void
 }
 
-function Unreached({ origin, onRetry, onScreen }: UnreachedProps) {
+function UnreachableNotice({ origin, onRetry, onOpenScreen }: UnreachableNoticeProps) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -217,12 +217,12 @@ function Unreached({ origin, onRetry, onScreen }: UnreachedProps) {
         </AppText>
         <PillButton
           tall
-          look="strong"
+          variant="strong"
           label={t('Try again')}
           onPress={onRetry}
           style={{ marginTop: space.md }}
         />
-        <PillButton tall label={t('Computer screen')} onPress={onScreen} />
+        <PillButton tall label={t('Computer screen')} onPress={onOpenScreen} />
       </View>
     </View>
   )

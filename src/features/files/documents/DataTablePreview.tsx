@@ -3,16 +3,16 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocSheet } from '@/tarn/files/docPreview'
-import { SheetTabs } from '@/ui/table/SheetTabs'
-import { Table, type TableMeasures } from '@/ui/table/Table'
+import { SpreadsheetTabs } from '@/ui/table/SpreadsheetTabs'
+import { Table, type TableDimensions } from '@/ui/table/Table'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
-const MEASURES: TableMeasures = { column: 148, row: 38, lines: 2, headerLines: 1 }
+const MEASURES: TableDimensions = { columnWidth: 148, minRowHeight: 38, maxLines: 2, maxHeaderLines: 1 }
 
 /** Where a header's fade ends. */
-const BELOW_HEADER = 16
+const HEADER_FADE_HEIGHT = 16
 
 interface DataTablePreviewProps {
   headers?: readonly string[]
@@ -42,9 +42,9 @@ export function DataTablePreview(props: DataTablePreviewProps) {
   const columns = titles.length > 0 ? titles : (shown[0] ?? []).map((_, column) => String(column + 1))
   const isEmpty = columns.length === 0 && shown.length === 0
   return (
-    <View style={{ flex: 1, paddingTop: top && top + BELOW_HEADER, paddingBottom: bottom }}>
+    <View style={{ flex: 1, paddingTop: top && top + HEADER_FADE_HEIGHT, paddingBottom: bottom }}>
       {props.sheets && props.sheets.length > 1 && (
-        <SheetTabs sheets={props.sheets} selected={index} onSelect={setSelected} />
+        <SpreadsheetTabs sheets={props.sheets} selected={index} onSelect={setSelected} />
       )}
       {isEmpty ? (
         <View style={styles.empty}>

@@ -3,21 +3,21 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { inMiddle, space, widths } from '@/ui/theme/theme'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import { centeredColumnStyle, space, widths } from '@/ui/theme/theme'
 
-export interface Insets {
+export interface DocumentPadding {
   /** Default 0. */
   top?: number
   bottom?: number
 }
 
-export function DocumentPage({ top = 0, bottom = 0, children }: Insets & { children: ReactNode }) {
+export function DocumentPage({ top = 0, bottom = 0, children }: DocumentPadding & { children: ReactNode }) {
   return (
     <ScrollView
       tabIndex={0}
       contentContainerStyle={{
-        ...inMiddle(widths.chat),
+        ...centeredColumnStyle(widths.chat),
         gap: space.md,
         paddingHorizontal: space.xl,
         // Clear of a header’s fade.
@@ -30,7 +30,7 @@ export function DocumentPage({ top = 0, bottom = 0, children }: Insets & { child
   )
 }
 
-export function Nothing({ children }: { children: string }) {
+export function EmptyDocumentNotice({ children }: { children: string }) {
   return (
     <AppText tone="muted" style={[CENTERED_TEXT, { paddingVertical: space.xxxl }]}>
       {children}
@@ -38,7 +38,7 @@ export function Nothing({ children }: { children: string }) {
   )
 }
 
-export function Bullet({ level = 0, children }: { level?: number; children: string }) {
+export function DocumentBulletPoint({ level = 0, children }: { level?: number; children: string }) {
   return (
     <View style={{ flexDirection: 'row', paddingLeft: 14 * Math.min(4, Math.max(0, level)) }}>
       <AppText variant="reply" tone="inkSecondary" style={{ width: 14 }}>

@@ -1,11 +1,11 @@
 // Draws a document as the computer has read it.
 import type { DocPreview } from '@/tarn/files/docPreview'
 import { DataTablePreview } from './DataTablePreview'
-import type { Insets } from './DocumentPage'
+import type { DocumentPadding } from './DocumentPage'
 import { SlidesPreview } from './SlidesPreview'
 import { WordPreview } from './WordPreview'
 
-export function LocalDocPreviewView({ doc, ...insets }: Insets & { doc: DocPreview }) {
+export function LocalDocPreviewView({ doc, ...insets }: DocumentPadding & { doc: DocPreview }) {
   const { kind, title, blocks, sheets, slides, headers, rows, totalRows } = doc
   switch (kind) {
     case 'word':

@@ -5,17 +5,19 @@ import type { DocSlide } from '@/tarn/files/docPreview'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
-import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'
+import { DocumentBulletPoint, type DocumentPadding, DocumentPage, EmptyDocumentNotice } from './DocumentPage'
 
-export function SlidesPreview({ slides, ...insets }: Insets & { slides: readonly DocSlide[] }) {
+export function SlidesPreview({ slides, ...insets }: DocumentPadding & { slides: readonly DocSlide[] }) {
   const t = useT()
   return (
     <DocumentPage {...insets}>
-      {slides.length === 0 && <Nothing>{t('This presentation has no slides yet.')}</Nothing>}
+      {slides.length === 0 && (
+        <EmptyDocumentNotice>{t('This presentation has no slides yet.')}</EmptyDocumentNotice>
+      )}
       <Rows>
-        {slides.map((slide, place) => (
+        {slides.map((slide, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
-          <Slide key={place} slide={slide} number={slide.index ?? place + 1} />
+          <Slide key={index} slide={slide} number={slide.index ?? index + 1} />
         ))}
       </Rows>
     </DocumentPage>
@@ -44,9 +46,9 @@ function Slide({ slide, number }: { slide: DocSlide; number: number }) {
         </AppText>
       )}
       <Rows>
-        {bullets.map((bullet, place) => (
+        {bullets.map((bullet, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a point has no other name than its place
-          <Bullet key={place}>{bullet}</Bullet>
+          <DocumentBulletPoint key={index}>{bullet}</DocumentBulletPoint>
         ))}
       </Rows>
       {notes && (

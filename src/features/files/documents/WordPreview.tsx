@@ -6,9 +6,9 @@ import { Rows } from '@/ui/lists/Rows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
-import { Bullet, DocumentPage, type Insets, Nothing } from './DocumentPage'
+import { DocumentBulletPoint, type DocumentPadding, DocumentPage, EmptyDocumentNotice } from './DocumentPage'
 
-interface WordPreviewProps extends Insets {
+interface WordPreviewProps extends DocumentPadding {
   title?: string
   blocks: readonly DocBlock[]
 }
@@ -22,7 +22,7 @@ export function WordPreview({ title, blocks, ...insets }: WordPreviewProps) {
           {title}
         </AppText>
       )}
-      {blocks.length === 0 && <Nothing>{t('This document is empty.')}</Nothing>}
+      {blocks.length === 0 && <EmptyDocumentNotice>{t('This document is empty.')}</EmptyDocumentNotice>}
       <Rows>
         {blocks.map((block, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
@@ -38,7 +38,8 @@ function Block({ block }: { block: DocBlock }) {
   if (type === 'table' && rows) return <WordTable rows={rows} />
   const text = block.text ?? block.items?.join('\n') ?? ''
   if (!text) return null
-  if (type === 'bullet' || type === 'list-item') return <Bullet level={level}>{text}</Bullet>
+  if (type === 'bullet' || type === 'list-item')
+    return <DocumentBulletPoint level={level}>{text}</DocumentBulletPoint>
   if (type !== 'heading') {
     return (
       <AppText selectable variant="reply">

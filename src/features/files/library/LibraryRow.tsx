@@ -4,34 +4,34 @@ import { View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { isImage } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { NamedBy } from '@/features/media/useMediaSource'
+import { FileMentionIdContext } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
 import { fileCaption } from '@/tarn/files/fileCaption'
-import { fileKind } from '@/tarn/files/kinds'
-import type { LibraryRow as LibraryEntry } from '@/tarn/words/library'
+import { fileKind } from '@/tarn/files/fileKind'
+import type { LibraryRow as LibraryEntry } from '@/tarn/words/fileLibrary'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { CardPart, type CardPlace } from '@/ui/lists/CardPart'
+import { type CardRowPosition, ListCardRow } from '@/ui/lists/ListCardRow'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import type { ChoiceSection } from '@/ui/menus/choices'
-import { useSpokenValue } from '@/ui/spokenValue'
+import type { ChoiceSection } from '@/ui/menus/menuChoices'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 
-export const LIBRARY_ROW = 64
-const PICTURE = 44
+export const LIBRARY_ROW_HEIGHT = 64
+const IMAGE_SIZE = 44
 
-interface LibraryRowProps extends CardPlace {
+interface LibraryRowProps extends CardRowPosition {
   entry: LibraryEntry
   height: number
-  actions: (entry: LibraryEntry) => ChoiceSection[]
+  getActions: (entry: LibraryEntry) => ChoiceSection[]
   onOpen: (entry: LibraryEntry) => void
 }
 
 export const LibraryRow = memo(function LibraryRow({
   entry,
   height,
-  actions,
+  getActions,
   onOpen,
   ...place
 }: LibraryRowProps) {
@@ -40,31 +40,37 @@ export const LibraryRow = memo(function LibraryRow({
   const { muted, warning } = useColors()
   const { name, available, favorite } = entry
   const caption = available ? fileCaption(entry) : t('Not on this computer')
-  const spoken = useSpokenValue(caption)
+  const spoken = useAccessibilityValue(caption)
   return (
-    <CardPart {...place} lineFrom={place.first ? undefined : space.lg + PICTURE + space.lg}>
+    <ListCardRow {...place} dividerInset={place.first ? undefined : space.lg + IMAGE_SIZE + space.lg}>
       <View style={[styles.row, { height }]}>
         <RowButton
           role="button"
           aria-label={name}
-          {...spoken.row}
+          {...spoken.rowProps}
           disabled={!available}
           aria-disabled={!available}
           onPress={() => onOpen(entry)}
           style={styles.file}
         >
           {available && isImage(entry) ? (
-            <NamedBy value={String(entry.updatedAt)}>
+            <FileMentionIdContext value={String(entry.updatedAt)}>
               <RemoteImage mediaRef={entry.ref} label={name} style={styles.picture} />
-            </NamedBy>
+            </FileMentionIdContext>
           ) : (
-            <FileBadge kind={fileKind(name, entry.mimeType)} size={PICTURE} />
+            <FileBadge kind={fileKind(name, entry.mimeType)} size={IMAGE_SIZE} />
           )}
           <View style={{ flex: 1 }}>
             <AppText variant="uiMedium" numberOfLines={1} ellipsizeMode="middle">
               {name}
             </AppText>
-            <AppText {...spoken.value} variant="caption" tone="muted" numberOfLines={1} style={tabularNums}>
+            <AppText
+              {...spoken.valueProps}
+              variant="caption"
+              tone="muted"
+              numberOfLines={1}
+              style={tabularNums}
+            >
               {caption}
             </AppText>
           </View>
@@ -73,19 +79,19 @@ export const LibraryRow = memo(function LibraryRow({
         <ChoiceMenu
           label={t('Actions for {name}', { name })}
           title={name}
-          sections={actions(entry)}
+          sections={getActions(entry)}
           style={styles.menu}
         >
           <Icon name="more" size={sizes.icon} color={muted} />
         </ChoiceMenu>
       </View>
-    </CardPart>
+    </ListCardRow>
   )
 })
 
 const useStyles = themedStyles(() => ({
   row: { flexDirection: 'row', alignItems: 'stretch' },
   file: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.lg, paddingLeft: space.lg },
-  picture: { width: PICTURE, height: PICTURE, borderRadius: radii.card, ...RADIUS_CURVE },
+  picture: { width: IMAGE_SIZE, height: IMAGE_SIZE, borderRadius: radii.card, ...RADIUS_CURVE },
   menu: { width: sizes.row, alignItems: 'center', justifyContent: 'center' },
 }))

@@ -4,9 +4,9 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { openFile } from '@/features/media/openFile'
-import { keptText } from '@/features/sessions/keptFields'
+import { fieldDraft } from '@/features/sessions/fieldDrafts'
 import { t, useLanguage } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import {
@@ -14,27 +14,27 @@ import {
   type LibraryRow as LibraryEntry,
   type LibraryFilter,
   type LibraryFolderRow,
-} from '@/tarn/words/library'
+} from '@/tarn/words/fileLibrary'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
 import { PillButton } from '@/ui/forms/PillButton'
 import { List } from '@/ui/lists/List'
-import type { ChoiceItem, ChoiceSection } from '@/ui/menus/choices'
+import type { ChoiceItem, ChoiceSection } from '@/ui/menus/menuChoices'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN, SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
+import { SETTINGS_PAGE_COLUMN_STYLE, SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { space, useColors } from '@/ui/theme/theme'
-import { FilterChips } from './FilterChips'
-import { renamedFile } from './fileNames'
-import { LIBRARY_ROW, LibraryRow } from './LibraryRow'
-import { type ChangeLibrary, useLibrary } from './useLibrary'
+import { keepExtension } from './keepExtension'
+import { LibraryFilterChips } from './LibraryFilterChips'
+import { LIBRARY_ROW_HEIGHT, LibraryRow } from './LibraryRow'
+import { type ChangeFileLibrary, useFileLibrary } from './useFileLibrary'
 
 const NO_FILES: LibraryEntry[] = []
 const NO_FOLDERS: LibraryFolderRow[] = []
 
-const EMPTY = {
+const EMPTY_TEXTS = {
   all: () =>
     t(
       'Nothing in the library yet. Files you attach, and files agents save or generate on your computer, show up here.',
@@ -50,32 +50,33 @@ export function LibraryScreen() {
   const { bottom } = useSafeAreaInsets()
   const header = use(HeaderHeightContext) ?? 0
   const top = use(SettingsOpaqueHeaderContext) ? 20 : header + space.lg
-  const { library, error, refreshing, sync, change } = useLibrary()
-  const [chosen, choose] = useState<LibraryFilter>({ kind: 'all' })
+  const { library, error, refreshing, sync, change } = useFileLibrary()
+  const [selectedFilter, setSelectedFilter] = useState<LibraryFilter>({ kind: 'all' })
   const { items, folders } = library ?? { items: NO_FILES, folders: NO_FOLDERS }
-  const folder = chosen.kind === 'folder' ? folders.find(({ id }) => id === chosen.id) : undefined
+  const folder =
+    selectedFilter.kind === 'folder' ? folders.find(({ id }) => id === selectedFilter.id) : undefined
   // A folder may have been deleted meanwhile.
-  const filter: LibraryFilter = chosen.kind === 'folder' && !folder ? { kind: 'all' } : chosen
+  const filter: LibraryFilter = selectedFilter.kind === 'folder' && !folder ? { kind: 'all' } : selectedFilter
   const rows = filterLibrary(items, filter)
-  const height = LIBRARY_ROW * useFontScale()
-  const actions = (entry: LibraryEntry) => actionsFor(entry, folders, change)
+  const height = LIBRARY_ROW_HEIGHT * useFontScale()
+  const getActions = (entry: LibraryEntry) => buildFileActions(entry, folders, change)
 
-  const head = (
+  const listHeader = (
     <View style={{ gap: space.lg, paddingBottom: space.lg }}>
       {library && (
-        <FilterChips
+        <LibraryFilterChips
           filter={filter}
           folders={folders}
-          hasTrash={filter.kind === 'trash' || items.some(({ trashed }) => trashed)}
-          onChoose={choose}
-          onNewFolder={() => void newFolder(change)}
+          shouldShowTrash={filter.kind === 'trash' || items.some(({ trashed }) => trashed)}
+          onSelect={setSelectedFilter}
+          onNewFolder={() => void createFolder(change)}
         />
       )}
       {folder && (
         <View style={{ flexDirection: 'row', gap: space.md }}>
           <PillButton label={t('Rename folder')} onPress={() => void renameFolder(folder, change)} />
           <PillButton
-            look="danger"
+            variant="danger"
             label={t('Delete folder')}
             onPress={() => void deleteFolder(folder, change)}
           />
@@ -93,7 +94,7 @@ export function LibraryScreen() {
           height={height}
           first={index === 0}
           last={index === rows.length - 1}
-          actions={actions}
+          getActions={getActions}
           // A swipe leads to no picture that is elsewhere.
           onOpen={entry =>
             openFile(
@@ -106,17 +107,17 @@ export function LibraryScreen() {
       initialNumToRender={12}
       windowSize={3}
       showsVerticalScrollIndicator={false}
-      contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: top, paddingBottom: bottom + 40 }}
-      ListHeaderComponent={head}
+      contentContainerStyle={{ ...SETTINGS_PAGE_COLUMN_STYLE, paddingTop: top, paddingBottom: bottom + 40 }}
+      ListHeaderComponent={listHeader}
       ListEmptyComponent={
         library ? (
-          <Note>{EMPTY[filter.kind]()}</Note>
+          <CenteredNote>{EMPTY_TEXTS[filter.kind]()}</CenteredNote>
         ) : error ? (
-          <Missing reason={error} onRetry={sync} />
+          <MissingContentNotice reason={error} onRetry={sync} />
         ) : (
           <View style={{ alignItems: 'center', paddingTop: space.xxxl }}>
             <ActivityIndicator color={muted} />
-            <Note>{t('Reading the library from your computer…')}</Note>
+            <CenteredNote>{t('Reading the library from your computer…')}</CenteredNote>
           </View>
         )
       }
@@ -128,7 +129,7 @@ export function LibraryScreen() {
   )
 }
 
-function Note({ children }: { children: ReactNode }) {
+function CenteredNote({ children }: { children: ReactNode }) {
   return (
     <AppText
       tone="muted"
@@ -139,10 +140,10 @@ function Note({ children }: { children: ReactNode }) {
   )
 }
 
-function actionsFor(
+function buildFileActions(
   entry: LibraryEntry,
   folders: readonly LibraryFolderRow[],
-  change: ChangeLibrary,
+  change: ChangeFileLibrary,
 ): ChoiceSection[] {
   const { favorite, folderId, trashed } = entry
   const ids = [entry.id]
@@ -166,7 +167,7 @@ function actionsFor(
   }
   const move = (to: string | null) => () =>
     void change("Couldn't move the file", command => command('library.move', { ids, folderId: to }))
-  const elsewhere = folders
+  const moveItems = folders
     .filter(({ id }) => id !== folderId)
     .map(({ id, title }): ChoiceItem => {
       return { label: t('Move to {folder}', { folder: title }), icon: 'folder', onPress: move(id) }
@@ -184,7 +185,7 @@ function actionsFor(
       { label: t('Rename'), icon: 'edit', onPress: () => void renameFile(entry, change) },
     ],
     [
-      ...elsewhere,
+      ...moveItems,
       ...(folderId ? [{ label: t('Remove from folder'), icon: 'minus' as const, onPress: move(null) }] : []),
     ],
     [
@@ -199,55 +200,59 @@ function actionsFor(
   ]
 }
 
-async function renameFile({ id, name }: LibraryEntry, change: ChangeLibrary): Promise<void> {
-  const words = keptText(`file name:${id}`)
-  const typed = await promptText({ title: t('Rename file'), initial: name, confirm: t('Rename'), words })
+async function renameFile({ id, name }: LibraryEntry, change: ChangeFileLibrary): Promise<void> {
+  const draft = fieldDraft(`file name:${id}`)
+  const typed = await promptText({ title: t('Rename file'), initial: name, confirm: t('Rename'), draft })
   if (!typed) return
-  const title = renamedFile(name, typed)
+  const title = keepExtension(name, typed)
   if (title === name) return
   await change("Couldn't rename the file", async command => {
     await command('library.rename', { id, title })
-    words.takeAnswer(typed)
+    draft.removeAnswer(typed)
   })
 }
 
-async function deleteFile(file: LibraryEntry, change: ChangeLibrary): Promise<void> {
-  const sure = await ask({
+async function deleteFile(file: LibraryEntry, change: ChangeFileLibrary): Promise<void> {
+  const isConfirmed = await ask({
     title: t('Delete “{name}” forever?', { name: file.name }),
     message: t('This file will be permanently deleted from your computer.'),
     confirm: t('Delete forever'),
     destructive: true,
   })
-  if (sure) await change("Couldn't delete the file", command => command('library.delete', { seen: [file] }))
+  if (isConfirmed)
+    await change("Couldn't delete the file", command => command('library.delete', { seen: [file] }))
 }
 
-async function newFolder(change: ChangeLibrary): Promise<void> {
-  const words = keptText('new folder')
-  const title = await promptText({ title: t('New folder'), confirm: t('Create'), words })
+async function createFolder(change: ChangeFileLibrary): Promise<void> {
+  const draft = fieldDraft('new folder')
+  const title = await promptText({ title: t('New folder'), confirm: t('Create'), draft })
   if (!title) return
   await change("Couldn't create the folder", async command => {
     await command('library.createFolder', { title })
-    words.takeAnswer(title)
+    draft.removeAnswer(title)
   })
 }
 
-async function renameFolder({ id, title: initial }: LibraryFolderRow, change: ChangeLibrary): Promise<void> {
-  const words = keptText(`folder name:${id}`)
-  const title = await promptText({ title: t('Rename folder'), initial, confirm: t('Rename'), words })
+async function renameFolder(
+  { id, title: initial }: LibraryFolderRow,
+  change: ChangeFileLibrary,
+): Promise<void> {
+  const draft = fieldDraft(`folder name:${id}`)
+  const title = await promptText({ title: t('Rename folder'), initial, confirm: t('Rename'), draft })
   if (!title) return
   await change("Couldn't rename the folder", async command => {
     await command('library.renameFolder', { id, title })
-    words.takeAnswer(title)
+    draft.removeAnswer(title)
   })
 }
 
-async function deleteFolder(folder: LibraryFolderRow, change: ChangeLibrary): Promise<void> {
-  const sure = await ask({
+async function deleteFolder(folder: LibraryFolderRow, change: ChangeFileLibrary): Promise<void> {
+  const isConfirmed = await ask({
     title: t('Delete folder “{name}”?', { name: folder.title }),
     message: t('Files inside the folder stay in All files.'),
     confirm: t('Delete folder'),
     destructive: true,
   })
-  if (sure)
+  if (isConfirmed)
     await change("Couldn't delete the folder", command => command('library.deleteFolder', { seen: folder }))
 }

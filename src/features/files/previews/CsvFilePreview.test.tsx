@@ -14,8 +14,8 @@ test.each([
   const host = document.createElement('div')
   const root = createRoot(host)
   const file = { id: 'tides', name: 'tides.csv', ref: { attachmentId: 'tides' } }
-  const shown = { file, truncated, inlineText: 'day,tide\nmon,high', error: null, retry: () => {} }
-  await act(async () => root.render(<CsvFilePreview {...shown} />))
+  const props = { file, truncated, inlineText: 'day,tide\nmon,high', error: null, retry: () => {} }
+  await act(async () => root.render(<CsvFilePreview {...props} />))
   expect(host.textContent).toBe(words)
   await act(async () => root.unmount())
 })

@@ -2,14 +2,14 @@
 import { parseDelimitedGrid } from '@tarn/shared/delimitedText'
 import { useMemo } from 'react'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
-import { isOnDisk, type MediaFile } from '@/tarn/files/mediaRef'
+import { isOnComputerDisk, type MediaFile } from '@/tarn/files/mediaRef'
 import { DataTablePreview } from '../documents/DataTablePreview'
-import type { Insets } from '../documents/DocumentPage'
+import type { DocumentPadding } from '../documents/DocumentPage'
 import { LocalDocPreviewView } from '../documents/LocalDocPreviewView'
-import { FileNotice } from './FileNotice'
+import { FilePreviewNotice } from './FilePreviewNotice'
 import { PreviewLoader } from './PreviewLoader'
 
-interface CsvFilePreviewProps extends Insets {
+interface CsvFilePreviewProps extends DocumentPadding {
   file: MediaFile
   /** The loaded text. */
   inlineText?: string
@@ -23,13 +23,13 @@ interface CsvFilePreviewProps extends Insets {
 export function CsvFilePreview(props: CsvFilePreviewProps) {
   const { file, inlineText, truncated, error, retry, ...insets } = props
   const isPartial = truncated || (inlineText === undefined && Boolean(error))
-  const whole = useMediaCommand(
+  const completePreview = useMediaCommand(
     'media.localDocPreview',
-    isPartial && isOnDisk(file.ref) ? { ref: file.ref } : null,
+    isPartial && isOnComputerDisk(file.ref) ? { ref: file.ref } : null,
   )
   const grid = useMemo(() => (inlineText === undefined ? null : parseDelimitedGrid(inlineText)), [inlineText])
-  if (whole.data) return <LocalDocPreviewView doc={whole.data} {...insets} />
-  if (whole.loading) return <PreviewLoader />
+  if (completePreview.data) return <LocalDocPreviewView doc={completePreview.data} {...insets} />
+  if (completePreview.loading) return <PreviewLoader />
   if (grid) return <DataTablePreview {...grid} truncated={truncated} {...insets} />
-  return error ? <FileNotice message={error} onRetry={retry} /> : <PreviewLoader />
+  return error ? <FilePreviewNotice message={error} onRetry={retry} /> : <PreviewLoader />
 }

@@ -3,16 +3,16 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useConnected } from '@/features/connection/useConnection'
-import { RemotePlayer } from '@/features/media/InlineVideoCard'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { RemoteMediaPlayer } from '@/features/media/InlineVideoCard'
 import { openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useMediaSource } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
-import { type FileKind, fileKind } from '@/tarn/files/kinds'
-import { isOnDisk, type MediaFile } from '@/tarn/files/mediaRef'
-import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { type FileKind, fileKind } from '@/tarn/files/fileKind'
+import { isOnComputerDisk, type MediaFile } from '@/tarn/files/mediaRef'
+import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
 import { DocumentView } from '../DocumentView'
 import { LocalDocPreviewView } from '../documents/LocalDocPreviewView'
 import { FileSummary } from './FileSummary'
@@ -27,7 +27,7 @@ interface PreviewProps {
 
 type Preview = (props: PreviewProps) => React.ReactNode
 
-const BY_KIND: Partial<Record<FileKind, Preview>> = {
+const PREVIEWS_BY_KIND: Partial<Record<FileKind, Preview>> = {
   html: PagePreview,
   pdf: PdfFilePreview,
   word: StructuredDocPreview,
@@ -41,54 +41,54 @@ const BY_KIND: Partial<Record<FileKind, Preview>> = {
 
 /** `kind` is what the file proved to be: one that is no text may have the name of one. */
 export function FilePreview({ file, kind }: PreviewProps) {
-  const named = /\.xlsm$/i.test(file.name) ? 'excel' : fileKind(file.name)
-  const Shown = BY_KIND[kind] ?? BY_KIND[named] ?? FileSummary
-  return <Shown file={file} kind={kind} />
+  const kindByName = /\.xlsm$/i.test(file.name) ? 'excel' : fileKind(file.name)
+  const PreviewComponent = PREVIEWS_BY_KIND[kind] ?? PREVIEWS_BY_KIND[kindByName] ?? FileSummary
+  return <PreviewComponent file={file} kind={kind} />
 }
 
-function useRoom() {
+function usePreviewInsets() {
   return { top: use(HeaderHeightContext) ?? 0, bottom: useSafeAreaInsets().bottom }
 }
 
 function PagePreview({ file }: PreviewProps) {
-  return <HtmlFilePreview file={file} top={useRoom().top} />
+  return <HtmlFilePreview file={file} top={usePreviewInsets().top} />
 }
 
 function PdfFilePreview({ file, kind }: PreviewProps) {
-  const { top } = useRoom()
-  const question = isOnDisk(file.ref) ? { ref: file.ref } : null
-  const { data, error, loading, retry } = useMediaCommand('media.localPdfViewer', question)
+  const { top } = usePreviewInsets()
+  const params = isOnComputerDisk(file.ref) ? { ref: file.ref } : null
+  const { data, error, loading, retry } = useMediaCommand('media.localPdfViewer', params)
   if (loading) return <PreviewLoader />
   if (!data) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
   return <DocumentView page={{ uri: data.uri }} title={file.name} top={top} enableScripts />
 }
 
 function StructuredDocPreview({ file, kind }: PreviewProps) {
-  const room = useRoom()
-  const question = isOnDisk(file.ref) ? { ref: file.ref } : null
-  const { data, error, loading, retry } = useMediaCommand('media.localDocPreview', question)
+  const insets = usePreviewInsets()
+  const params = isOnComputerDisk(file.ref) ? { ref: file.ref } : null
+  const { data, error, loading, retry } = useMediaCommand('media.localDocPreview', params)
   if (loading) return <PreviewLoader />
   if (!data) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
-  return <LocalDocPreviewView doc={data} {...room} />
+  return <LocalDocPreviewView doc={data} {...insets} />
 }
 
-function useSource({ ref }: MediaFile, asFile = false) {
-  const connected = useConnected()
+function useReloadableSource({ ref }: MediaFile, asLocalCopy = false) {
+  const connected = useIsComputerConnected()
   const [reload, setReload] = useState(0)
-  const { source, error } = useMediaSource(ref, reload, asFile)
+  const { source, error } = useMediaSource(ref, reload, asLocalCopy)
   return { source, error: connected ? error : null, retry: () => setReload(reload + 1) }
 }
 
 function ImagePreview({ file, kind }: PreviewProps) {
   const t = useT()
-  const { top, bottom } = useRoom()
-  const { source, error, retry } = useSource(file, true)
+  const { top, bottom } = usePreviewInsets()
+  const { source, error, retry } = useReloadableSource(file, true)
   if (error !== null)
     return <FileSummary file={file} kind={kind} note={t("Couldn't load this image")} onRetry={retry} />
   if (!source) return <PreviewLoader />
   return (
     <Pressable
-      {...PICTURE_BUTTON}
+      {...IMAGE_BUTTON_ROLE}
       aria-label={t('View full screen')}
       onPress={() => openImages([file], 0)}
       style={{ flex: 1, paddingTop: top, paddingBottom: bottom }}
@@ -99,14 +99,14 @@ function ImagePreview({ file, kind }: PreviewProps) {
 }
 
 function MediaPreview({ file, kind }: PreviewProps) {
-  const { top, bottom } = useRoom()
+  const { top, bottom } = usePreviewInsets()
   const { open } = useOpenInSystem(file)
-  const { source, error, retry } = useSource(file)
+  const { source, error, retry } = useReloadableSource(file)
   if (error !== null) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
   if (!source) return <PreviewLoader />
   return (
     <View style={{ flex: 1, justifyContent: 'center', paddingTop: top, paddingBottom: bottom + 12 }}>
-      <RemotePlayer file={file} audio={kind === 'audio'} onOpenInSystem={open} />
+      <RemoteMediaPlayer file={file} audio={kind === 'audio'} onOpenInSystem={open} />
     </View>
   )
 }

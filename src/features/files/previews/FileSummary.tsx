@@ -4,13 +4,13 @@ import { FileBadge } from '@/features/media/FileBadge'
 import { useMediaInfo } from '@/features/media/useMediaInfo'
 import { useT } from '@/i18n'
 import { fileCaption } from '@/tarn/files/fileCaption'
-import type { FileKind } from '@/tarn/files/kinds'
+import type { FileKind } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOpenInSystem } from './useOpenInSystem'
 
@@ -29,9 +29,9 @@ export function FileSummary({ file, kind, note, onRetry }: FileSummaryProps) {
   const { paper } = useColors()
   const info = useMediaInfo(file)
   const { open, opening } = useOpenInSystem(file)
-  const isGone = info?.missing === true
+  const isMissing = info?.missing === true
   // A picture that was moved away is of a kind that the computer sends.
-  const why = note ?? (isGone && t("Your computer can't send this kind of file to the phone."))
+  const reason = note ?? (isMissing && t("Your computer can't send this kind of file to the phone."))
   return (
     <ScrollView alwaysBounceVertical={false} contentContainerStyle={styles.page}>
       <FileBadge kind={kind} size={84} />
@@ -41,12 +41,12 @@ export function FileSummary({ file, kind, note, onRetry }: FileSummaryProps) {
       <AppText variant="secondary" tone="muted" style={tabularNums}>
         {fileCaption({ ...file, mimeType: file.mimeType ?? info?.mimeType }, info?.size)}
       </AppText>
-      {why && (
+      {reason && (
         <AppText variant="secondary" tone="muted" style={styles.note}>
-          {why}
+          {reason}
         </AppText>
       )}
-      {!isGone && (
+      {!isMissing && (
         <>
           {note && onRetry && <PillButton tall label={t('Try again')} onPress={onRetry} />}
           <Pressable

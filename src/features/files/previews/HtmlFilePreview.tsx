@@ -1,6 +1,6 @@
 // How a page looks: as the computer serves it, or made from its text.
 import { useMediaCommand } from '@/features/media/useMediaCommand'
-import { isOnDisk, type MediaFile } from '@/tarn/files/mediaRef'
+import { isOnComputerDisk, type MediaFile } from '@/tarn/files/mediaRef'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
 import { DocumentView } from '../DocumentView'
 import { FileSummary } from './FileSummary'
@@ -17,11 +17,11 @@ interface HtmlFilePreviewProps {
 export function HtmlFilePreview({ file, inlineHtml, top }: HtmlFilePreviewProps) {
   const { data, error, loading, retry } = useMediaCommand(
     'media.localHtmlPreview',
-    isOnDisk(file.ref) ? { ref: file.ref } : null,
+    isOnComputerDisk(file.ref) ? { ref: file.ref } : null,
   )
   if (loading) return <PreviewLoader />
-  const shown = { title: file.name, top, enableScripts: true }
-  if (data) return <DocumentView page={{ uri: data.uri }} {...shown} />
+  const viewProps = { title: file.name, top, enableScripts: true }
+  if (data) return <DocumentView page={{ uri: data.uri }} {...viewProps} />
   if (inlineHtml === undefined) return <FileSummary file={file} kind="html" note={error} onRetry={retry} />
-  return <DocumentView page={{ html: buildSandboxedAppHtml(inlineHtml) ?? inlineHtml }} {...shown} />
+  return <DocumentView page={{ html: buildSandboxedAppHtml(inlineHtml) ?? inlineHtml }} {...viewProps} />
 }

@@ -5,9 +5,9 @@ import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
-import { PRESSED } from '@/ui/pressed'
-import { ProjectGlyph, tinted } from '@/ui/projects/ProjectGlyph'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
+import { ProjectGlyph, projectTintColors } from '@/ui/projects/ProjectGlyph'
 import {
   filterProjectIcons,
   normalizeProjectColor,
@@ -16,21 +16,30 @@ import {
 } from '@/ui/projects/projectAppearance'
 import { SearchField } from '@/ui/search/SearchField'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { disc, RADIUS_CURVE, radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import {
+  centeredCircleStyle,
+  centeredSquareStyle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 
-export interface ProjectLook {
+export interface ProjectAppearance {
   /** As it is stored; null for the usual one. */
   icon: string | null
   /** "#" and six digits; null for none of its own. */
   color: string | null
 }
 
-interface ProjectIconColorPickerModalProps extends ProjectLook {
+interface ProjectIconColorPickerModalProps extends ProjectAppearance {
   open: boolean
-  onSelect: (look: ProjectLook) => void
+  onSelect: (appearance: ProjectAppearance) => void
   onClose: () => void
 }
 
@@ -46,16 +55,24 @@ export function ProjectIconColorPickerModal(props: ProjectIconColorPickerModalPr
       onClose={onClose}
       maxHeight="82%"
       title={t('Project appearance')}
-      headerLeft={<LeaveButton onPress={onClose} />}
+      headerLeft={<BackOrCloseButton onPress={onClose} />}
       headerRight={<ProjectGlyph icon={icon} color={color} size={28} />}
     >
-      <ScrollView style={[sheetContent.scroll, styles.body]} contentContainerStyle={sheetContent.page}>
+      <ScrollView
+        style={[sheetContentStyles.scroll, styles.body]}
+        contentContainerStyle={sheetContentStyles.page}
+      >
         <Section title={t('Color')}>
-          <Colors chosen={color} onChoose={chosen => onSelect({ icon, color: chosen })} />
+          <ColorOptions selectedColor={color} onChoose={chosen => onSelect({ icon, color: chosen })} />
         </Section>
         <Section title={t('Icon')}>
           <SearchField value={query} onChangeText={setQuery} placeholder={t('Search icons…')} />
-          <Icons query={query} icon={icon} color={color} onChoose={id => onSelect({ icon: id, color })} />
+          <IconOptions
+            query={query}
+            icon={icon}
+            color={color}
+            onChoose={id => onSelect({ icon: id, color })}
+          />
         </Section>
       </ScrollView>
     </BottomSheet>
@@ -73,17 +90,17 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
   )
 }
 
-const choose = (act: () => void) => () => {
+const withHaptics = (action: () => void) => () => {
   haptics.selection()
-  act()
+  action()
 }
 
-interface ColorsProps {
-  chosen: string | null
+interface ColorOptionsProps {
+  selectedColor: string | null
   onChoose: (color: string | null) => void
 }
 
-function Colors({ chosen, onChoose }: ColorsProps) {
+function ColorOptions({ selectedColor, onChoose }: ColorOptionsProps) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -91,16 +108,20 @@ function Colors({ chosen, onChoose }: ColorsProps) {
       <Pressable
         role="radio"
         aria-label={t('Default color')}
-        aria-checked={chosen === null}
-        onPress={choose(() => onChoose(null))}
-        style={({ pressed }) => [styles.pill, chosen === null && styles.chosenPill, pressed && PRESSED]}
+        aria-checked={selectedColor === null}
+        onPress={withHaptics(() => onChoose(null))}
+        style={({ pressed }) => [
+          styles.pill,
+          selectedColor === null && styles.chosenPill,
+          pressed && PRESSED_STYLE,
+        ]}
       >
         <AppText variant="secondary" tone="ink">
           {t('Default')}
         </AppText>
       </Pressable>
       {PROJECT_COLOR_SWATCHES.map(swatch => {
-        const isChosen = chosen?.toLowerCase() === swatch.hex
+        const isChosen = selectedColor?.toLowerCase() === swatch.hex
         return (
           <Pressable
             key={swatch.id}
@@ -108,11 +129,11 @@ function Colors({ chosen, onChoose }: ColorsProps) {
             aria-label={t(swatch.label)}
             aria-checked={isChosen}
             hitSlop={space.sm}
-            onPress={choose(() => onChoose(swatch.hex))}
+            onPress={withHaptics(() => onChoose(swatch.hex))}
             style={({ pressed }) => [
               styles.ring,
               isChosen && { borderColor: swatch.hex },
-              pressed && PRESSED,
+              pressed && PRESSED_STYLE,
             ]}
           >
             <View style={[styles.dot, { backgroundColor: swatch.hex }]}>
@@ -125,16 +146,16 @@ function Colors({ chosen, onChoose }: ColorsProps) {
   )
 }
 
-interface IconsProps extends ProjectLook {
+interface IconOptionsProps extends ProjectAppearance {
   query: string
   onChoose: (id: string) => void
 }
 
-function Icons({ query, icon, color, onChoose }: IconsProps) {
+function IconOptions({ query, icon, color, onChoose }: IconOptionsProps) {
   const t = useT()
   const styles = useStyles()
   const { ink, inkSecondary, surface } = useColors()
-  const current = resolveProjectIconName(icon)
+  const selectedIcon = resolveProjectIconName(icon)
   const options = filterProjectIcons(query)
   if (options.length === 0)
     return (
@@ -142,24 +163,28 @@ function Icons({ query, icon, color, onChoose }: IconsProps) {
         {t('No matching icons')}
       </AppText>
     )
-  const chosenLook = {
-    backgroundColor: color ? tinted.fill(color) : surface,
+  const selectedStyle = {
+    backgroundColor: color ? projectTintColors.fill(color) : surface,
     borderColor: color ?? ink,
   }
   return (
     <View role="radiogroup" aria-label={t('Icon')} style={styles.icons}>
       {options.map(option => {
-        const isChosen = option.icon === current
+        const isChosen = option.icon === selectedIcon
         return (
           <View key={option.id} style={styles.place}>
             <Pressable
               role="radio"
               aria-label={t(option.label)}
               aria-checked={isChosen}
-              onPress={choose(() => onChoose(option.id))}
-              style={({ pressed }) => [styles.cell, isChosen && chosenLook, pressed && PRESSED]}
+              onPress={withHaptics(() => onChoose(option.id))}
+              style={({ pressed }) => [styles.cell, isChosen && selectedStyle, pressed && PRESSED_STYLE]}
             >
-              <Icon name={option.icon} size={20} color={isChosen ? chosenLook.borderColor : inkSecondary} />
+              <Icon
+                name={option.icon}
+                size={20}
+                color={isChosen ? selectedStyle.borderColor : inkSecondary}
+              />
             </Pressable>
           </View>
         )
@@ -182,12 +207,12 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
   },
   chosenPill: { borderColor: colors.ink },
-  ring: { ...disc(32), borderWidth: 2, borderColor: 'transparent' },
-  dot: disc(24),
+  ring: { ...centeredCircleStyle(32), borderWidth: 2, borderColor: 'transparent' },
+  dot: centeredCircleStyle(24),
   icons: { flexDirection: 'row', flexWrap: 'wrap', rowGap: space.md, marginHorizontal: -space.sm },
   place: { width: `${100 / 6}%`, alignItems: 'center' },
   cell: {
-    ...square(sizes.row),
+    ...centeredSquareStyle(sizes.row),
     borderRadius: radii.card,
     borderWidth: 1.5,
     borderColor: 'transparent',

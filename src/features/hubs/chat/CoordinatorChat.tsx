@@ -6,54 +6,54 @@ import { ChatScreen } from '@/features/chat/screen/ChatScreen'
 import { useOutgoing, useQueued } from '@/features/sessions/outgoing'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { openConversationFromPage } from '@/features/shell/navigate'
-import { UnderUserMessage } from '@/features/transcript/contexts'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { UserMessageFooterContext } from '@/features/transcript/contexts'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { ProjectSettingsSheet } from '../settings/ProjectSettingsSheet'
-import { settingsData } from '../settings/settingsData'
-import type { Hub } from '../useHub'
+import { toProjectSettingsData } from '../settings/toProjectSettingsData'
+import type { UseHubResult } from '../useHub'
 import { HubMenu } from './HubMenu'
-import { useHubPlace } from './hubPlace'
-import { OverviewButton } from './OverviewButton'
-import { HubGreeting, StarterDock } from './StarterPrompts'
-import type { HubFace } from './useHubFace'
+import { HubOverviewButton } from './HubOverviewButton'
+import { HubGreeting, StarterPromptsAboveComposer } from './StarterPrompts'
+import type { HubIdentity } from './useHubIdentity'
+import { useHubProject } from './useHubProject'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
-import { useWorkLines } from './workLines/useWorkLines'
+import { useWorkLineStore } from './workLines/useWorkLineStore'
 
 interface CoordinatorChatProps {
   hubId: string
-  hub: Hub
-  face: HubFace
+  hub: UseHubResult
+  identity: HubIdentity
 }
 
-export function CoordinatorChat({ hubId, hub, face }: CoordinatorChatProps) {
+export function CoordinatorChat({ hubId, hub, identity }: CoordinatorChatProps) {
   const router = useRouter()
   const [settingsOpen, setSettingsOpen] = useState(false)
-  const { overview, refresh, onNews } = hub
-  const { name, icon, color, goal, chatId } = face
-  const lines = useWorkLines(hubId, chatId, onNews)
-  const work = useMemo(
+  const { overview, refresh, onHubChange } = hub
+  const { name, icon, color, goal, chatId } = identity
+  const workLineStore = useWorkLineStore(hubId, chatId, onHubChange)
+  const workLinesContext = useMemo(
     () =>
-      lines && {
-        lines,
+      workLineStore && {
+        lines: workLineStore,
         open: ({ workerThreadId, title }: { workerThreadId?: string; title: string }) => {
           if (!workerThreadId) return
           const params = { hubId, threadId: workerThreadId, title }
           openConversationFromPage({ pathname: '/hub-chat/[hubId]', params })
         },
       },
-    [lines, hubId],
+    [workLineStore, hubId],
   )
   // The transcript is drawn again whenever this is another one.
   const greeting = useMemo(
     () => <HubGreeting name={name} icon={icon} color={color} goal={goal} chatId={chatId} />,
     [name, icon, color, goal, chatId],
   )
-  const begins = useBegins(chatId)
+  const isAwaitingFirstMessage = useIsAwaitingFirstMessage(chatId)
   return (
-    <ProjectWorkLinesContext value={work}>
-      <UnderUserMessage value={ProjectWorkLines}>
+    <ProjectWorkLinesContext value={workLinesContext}>
+      <UserMessageFooterContext value={ProjectWorkLines}>
         <ChatScreen
-          project={useHubPlace(hubId, name, color)}
+          project={useHubProject(hubId, name, color)}
           sessionId={chatId}
           title={name}
           center={
@@ -68,32 +68,32 @@ export function CoordinatorChat({ hubId, hub, face }: CoordinatorChatProps) {
               />
             ) : undefined
           }
-          headerAction={<OverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />}
+          headerAction={<HubOverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />}
           greeting={greeting}
-          aboveComposer={begins ? <StarterDock chatId={chatId} /> : undefined}
+          aboveComposer={isAwaitingFirstMessage ? <StarterPromptsAboveComposer chatId={chatId} /> : undefined}
         />
-      </UnderUserMessage>
-      <FromFirstOpening open={settingsOpen}>
+      </UserMessageFooterContext>
+      <MountOnFirstOpen open={settingsOpen}>
         {() => (
           <ProjectSettingsSheet
             open={settingsOpen}
-            data={settingsData(hubId, overview)}
+            data={toProjectSettingsData(hubId, overview)}
             error={hub.error}
             onClose={() => setSettingsOpen(false)}
             onUpdated={refresh}
             onDeleted={() => router.replace('/hubs')}
           />
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </ProjectWorkLinesContext>
   )
 }
 
 /** Only the coordinator has spoken, and it waits for nothing but a first word of the user. */
-function useBegins(chatId: string): boolean {
+function useIsAwaitingFirstMessage(chatId: string): boolean {
   const { busy, question } = useConversation(chatId, false)
   const { turns } = useConversationTurns(chatId)
-  const unsent = useOutgoing(chatId).length + useQueued(chatId).length
-  const isSaid = turns.some(({ items }) => items.some(({ type }) => type === 'user'))
-  return turns.length > 0 && !isSaid && unsent === 0 && !busy && !question
+  const unsentCount = useOutgoing(chatId).length + useQueued(chatId).length
+  const hasUserMessage = turns.some(({ items }) => items.some(({ type }) => type === 'user'))
+  return turns.length > 0 && !hasUserMessage && unsentCount === 0 && !busy && !question
 }

@@ -4,14 +4,14 @@ import { useT } from '@/i18n'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import type { ChoiceItem } from '@/ui/menus/choices'
+import type { ChoiceItem } from '@/ui/menus/menuChoices'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { useHubMenu } from '../useHubMenu'
-import type { HubFace } from './useHubFace'
+import { useHubMenuItems } from '../useHubMenuItems'
+import type { HubIdentity } from './useHubIdentity'
 
-interface HubMenuProps extends Pick<HubFace, 'name' | 'icon' | 'color'> {
+interface HubMenuProps extends Pick<HubIdentity, 'name' | 'icon' | 'color'> {
   hubId: string
   onSettings: () => void
   /** Its name is another one now. */
@@ -23,8 +23,8 @@ export function HubMenu({ hubId, name, icon, color, onSettings, onRenamed }: Hub
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const router = useRouter()
-  const { pin, rename, notifications } = useHubMenu({ id: hubId, name }, onRenamed)
-  const own: ChoiceItem[] = [
+  const { pin, rename, notifications } = useHubMenuItems({ id: hubId, name }, onRenamed)
+  const hubItems: ChoiceItem[] = [
     {
       label: t('Overview'),
       icon: 'tasks',
@@ -35,7 +35,7 @@ export function HubMenu({ hubId, name, icon, color, onSettings, onRenamed }: Hub
     rename,
   ]
   return (
-    <ChoiceMenu label={name} popoverWidth={232} sections={[own, notifications]}>
+    <ChoiceMenu label={name} popoverWidth={232} sections={[hubItems, notifications]}>
       <LiquidView innerStyle={styles.trigger}>
         <ProjectGlyph icon={icon} color={color} size={24} />
         <AppText variant="secondary" tone="ink" numberOfLines={1} style={styles.name}>

@@ -2,40 +2,40 @@
 // the coordinator has spoken.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useAboutChat } from '@/features/sessions/aboutChat'
-import { sayInChat } from '@/features/sessions/useChatMessages'
+import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
+import { sendMessageToChat } from '@/features/sessions/useChatMessageControls'
 import { useConversation } from '@/features/sessions/useConversation'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { getLanguage, useT } from '@/i18n'
-import { useKeyboardMotion } from '@/platform/keyboard'
+import { useKeyboardAnimation } from '@/platform/keyboard'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_CUT_TEXT, CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT, CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextStyles'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { HUB_STARTER_PROMPTS, type HubStarter } from './hubStarters'
-import type { HubFace } from './useHubFace'
+import { HUB_STARTER_PROMPTS, type HubStarterPrompt } from './hubStarterPrompts'
+import type { HubIdentity } from './useHubIdentity'
 
 interface StarterPromptsProps {
   chatId: string
   /** Default: always. */
-  isSeen?: () => boolean
+  isVisible?: () => boolean
 }
 
-function StarterPrompts({ chatId, isSeen }: StarterPromptsProps) {
+function StarterPrompts({ chatId, isVisible }: StarterPromptsProps) {
   const t = useT()
   const styles = useStyles()
   const { accent } = useColors()
   const status = useConversation(chatId, false)
-  const { busy, run } = useOneAtATime({ about: useAboutChat(chatId) })
+  const { busy, run } = useOneAtATime({ trackTitle: useTrackChatTitle(chatId) })
   const [sentId, setSentId] = useState<string | null>(null)
-  const send = ({ id, prompt }: HubStarter) =>
+  const send = ({ id, prompt }: HubStarterPrompt) =>
     run(t('Couldn’t send prompt'), async () => {
       setSentId(id)
       haptics.selection()
-      await sayInChat(chatId, status, prompt[getLanguage()], [])
+      await sendMessageToChat(chatId, status, prompt[getLanguage()], [])
     })
   return (
     <View style={styles.pills}>
@@ -45,9 +45,9 @@ function StarterPrompts({ chatId, isSeen }: StarterPromptsProps) {
           role="button"
           aria-disabled={busy}
           disabled={busy}
-          hitSlop={(sizes.touch - PILL) / 2}
+          hitSlop={(sizes.touch - PILL_HEIGHT) / 2}
           onPress={() => {
-            if (isSeen?.() !== false) void send(starter)
+            if (isVisible?.() !== false) void send(starter)
           }}
           style={({ pressed }) => [
             styles.pill,
@@ -66,7 +66,7 @@ function StarterPrompts({ chatId, isSeen }: StarterPromptsProps) {
 }
 
 /** Stands above the composer of a chat in which the coordinator alone has spoken. */
-export function StarterDock({ chatId }: { chatId: string }) {
+export function StarterPromptsAboveComposer({ chatId }: { chatId: string }) {
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, paddingBottom: space.lg }}>
       <StarterPrompts chatId={chatId} />
@@ -75,15 +75,15 @@ export function StarterDock({ chatId }: { chatId: string }) {
 }
 
 /** Stands in a hub's chat in which nothing was said yet. */
-export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
+export function HubGreeting({ chatId, name, icon, color, goal }: HubIdentity) {
   const t = useT()
   const styles = useStyles()
-  const { progress } = useKeyboardMotion()
+  const { progress } = useKeyboardAnimation()
   return (
     <GreetingPage>
       <View style={styles.greeting}>
         <ProjectGlyph icon={icon} color={color} size={48} />
-        <AppText variant="title" tone="ink" role="heading" numberOfLines={2} style={CENTERED_CUT_TEXT}>
+        <AppText variant="title" tone="ink" role="heading" numberOfLines={2} style={CENTERED_TRUNCATED_TEXT}>
           {name}
         </AppText>
         <AppText tone="inkSecondary" style={[CENTERED_TEXT, styles.goal]}>
@@ -93,13 +93,13 @@ export function HubGreeting({ chatId, name, icon, color, goal }: HubFace) {
             : ' '}
         </AppText>
         {/* Under an open keyboard the greeting can't be seen, though it can be touched. */}
-        <StarterPrompts chatId={chatId} isSeen={() => progress.get() < 0.5} />
+        <StarterPrompts chatId={chatId} isVisible={() => progress.get() < 0.5} />
       </View>
     </GreetingPage>
   )
 }
 
-const PILL = 38
+const PILL_HEIGHT = 38
 
 const useStyles = themedStyles(colors => ({
   greeting: { alignItems: 'center', alignSelf: 'center', gap: space.lg, maxWidth: 420 },
@@ -109,7 +109,7 @@ const useStyles = themedStyles(colors => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.sm,
-    minHeight: PILL,
+    minHeight: PILL_HEIGHT,
     paddingHorizontal: space.lg,
     borderRadius: radii.pill,
     borderWidth: 1,

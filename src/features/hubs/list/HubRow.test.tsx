@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { type Hub, hub } from '@/tarn/hubs/hubs'
+import { type Hub, hubShape } from '@/tarn/hubs/hubs'
 import { HubRow } from './HubRow'
 
 vi.mock('./useHubRowMenu', () => ({ useHubRowMenu: () => [] }))
@@ -16,8 +16,8 @@ test.each([
 ] as const)('a screen reader reads what a project row shows: %s, %o', async (mode, state, read) => {
   const host = document.createElement('div')
   const root = createRoot(host)
-  const row = { pinned: false, mode, age: '4m', onOpen: vi.fn(), onChanged: vi.fn() }
-  const season = hub({ id: 'season', name: 'Season', ...state }) as Hub
+  const row = { pinned: false, notificationMode: mode, age: '4m', onOpen: vi.fn(), onChanged: vi.fn() }
+  const season = hubShape({ id: 'season', name: 'Season', ...state }) as Hub
   await act(async () => root.render(<HubRow hub={season} {...row} />))
   const ids = host.querySelector('[aria-label="Season"]')!.getAttribute('aria-describedby')!.split(' ')
   const described = ids.map(id => host.querySelector(`[id="${id}"]`)!)

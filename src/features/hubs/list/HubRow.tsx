@@ -6,21 +6,21 @@ import {
   shouldShowProjectUnreadBadge,
 } from '@/features/projects/projectPreferences'
 import { useT } from '@/i18n'
-import { hubStanding } from '@/tarn/adapter/standing'
+import { hubActivityStatus } from '@/tarn/adapter/activityStatus'
 import type { Hub } from '@/tarn/hubs/hubs'
+import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
-import { spokenRow, useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
-import { disc, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { centeredCircleStyle, RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useHubRowMenu } from './useHubRowMenu'
 
 interface HubRowProps {
   hub: Hub
   pinned: boolean
-  mode: ProjectNotificationMode
+  notificationMode: ProjectNotificationMode
   /** How long ago something happened in it; empty where that is not known. */
   age: string
   onOpen: (hub: Hub) => void
@@ -29,18 +29,25 @@ interface HubRowProps {
 }
 
 /** Drawn again only when something that it shows changed. */
-export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onChanged }: HubRowProps) {
+export const HubRow = memo(function HubRow({
+  hub,
+  pinned,
+  notificationMode,
+  age,
+  onOpen,
+  onChanged,
+}: HubRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint, inkSecondary, warning, accent } = useColors()
   const sections = useHubRowMenu(hub, onChanged)
-  const needsYou = hubStanding(hub) === 'waiting'
+  const needsYou = hubActivityStatus(hub) === 'waiting'
   const state = needsYou ? t('Needs you') : hub.pausedAt ? t('Paused') : age
-  const showsDot = shouldShowProjectUnreadBadge(mode, needsYou, hub.working)
-  const spokenState = useSpokenValue(state)
+  const showsDot = shouldShowProjectUnreadBadge(notificationMode, needsYou, hub.working)
+  const spokenState = useAccessibilityValue(state)
   // The dot of a project that needs the user says the same as its state.
   const work = showsDot && !needsYou ? t('Working…') : undefined
-  const spokenWork = useSpokenValue(work)
+  const spokenWork = useAccessibilityValue(work)
   return (
     <View style={styles.row}>
       <RowButton
@@ -57,11 +64,11 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
               {hub.name}
             </AppText>
             {pinned && <Icon name="pinFilled" size={13} color={inkHint} />}
-            {mode === 'muted' && <Icon name="minus" size={13} color={inkHint} />}
+            {notificationMode === 'muted' && <Icon name="minus" size={13} color={inkHint} />}
           </View>
           {state !== '' && (
             <AppText
-              {...spokenState.value}
+              {...spokenState.valueProps}
               variant="secondary"
               tone={needsYou || hub.pausedAt ? 'warning' : 'inkSecondary'}
               numberOfLines={1}
@@ -72,7 +79,7 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
         </View>
         {showsDot && (
           <View
-            {...spokenWork.value}
+            {...spokenWork.valueProps}
             aria-label={work}
             style={[styles.dot, { backgroundColor: needsYou ? warning : accent }]}
           />
@@ -87,7 +94,7 @@ export const HubRow = memo(function HubRow({ hub, pinned, mode, age, onOpen, onC
   )
 })
 
-const MORE = 34
+const MENU_BUTTON_SIZE = 34
 
 const useStyles = themedStyles(colors => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
@@ -107,5 +114,5 @@ const useStyles = themedStyles(colors => ({
   line: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
   name: { flexShrink: 1 },
   dot: { width: 8, height: 8, borderRadius: 4 },
-  more: { ...disc(MORE), backgroundColor: colors.fillSecondary },
+  more: { ...centeredCircleStyle(MENU_BUTTON_SIZE), backgroundColor: colors.fillSecondary },
 }))

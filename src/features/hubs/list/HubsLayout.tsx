@@ -9,13 +9,15 @@ export function HubsLayout() {
   const t = useT()
   const colors = useColors()
   const title = t('Projects (coordinated)')
-  const asList = sheetScreenLayout(colors.sheet)
+  const listLayout = sheetScreenLayout(colors.sheet)
   // Its tabs stand right under the header.
-  const underTabs = sheetScreenLayout(colors.sheet, { fadeBelow: 0 })
+  const overviewLayout = sheetScreenLayout(colors.sheet, { fadeBelow: 0 })
   return (
     <Stack
       screenOptions={modalStackOptions(colors)}
-      screenLayout={({ route, children }) => (route.name === '[hubId]' ? underTabs : asList)({ children })}
+      screenLayout={({ route, children }) =>
+        (route.name === '[hubId]' ? overviewLayout : listLayout)({ children })
+      }
     >
       <Stack.Screen name="index" options={{ ...TAB_PAGE_HEADER, title, headerTitleAlign: 'center' }} />
       <Stack.Screen name="[hubId]" options={{ title: t('Overview') }} />

@@ -4,27 +4,27 @@ import { router, useIsFocused } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useState } from 'react'
 import { View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { usePinnedProjectIds, useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import { dismissByDrag } from '@/platform/dismissByDrag'
+import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import type { Hub } from '@/tarn/hubs/hubs'
 import { Segments } from '@/ui/choices/Segments'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
-import { useTopFor } from '@/ui/lists/useTopFor'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { useScrollTopOnSearch } from '@/ui/lists/useScrollTopOnSearch'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space } from '@/ui/theme/theme'
-import { relativeTime } from '@/ui/time/timeWords'
-import { useMinute } from '@/ui/time/useMinute'
+import { relativeTime } from '@/ui/time/timeLabels'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { filterAndSortHubs, type HubFilter } from './filterAndSortHubs'
+import { HubListBottomBar, useHubListBottomBarHeight } from './HubListBottomBar'
 import { HubRow } from './HubRow'
-import { HubsDock, useDockRoom } from './HubsDock'
-import { type HubFilter, shownHubs } from './shownHubs'
 import { useHubs } from './useHubs'
 
 export function HubsScreen() {
@@ -34,15 +34,15 @@ export function HubsScreen() {
   const { modeOf } = useProjectNotificationPrefs()
   const [filter, setFilter] = useState<HubFilter>('all')
   const [search, setSearch] = useState<string | null>(null)
-  const now = useMinute()
+  const now = useComputerTime()
   const headerHeight = useContext(HeaderHeightContext) ?? 0
-  const room = useDockRoom()
+  const dockHeight = useHubListBottomBarHeight()
 
   const query = search ?? ''
-  const rows = hubs ? shownHubs(hubs, { filter, query, isPinned }) : NONE
-  const changed = useStableCallback(refresh)
-  const list = useTopFor<Hub>(query)
-  const open = useStableCallback(({ id: hubId }: Hub) => {
+  const rows = hubs ? filterAndSortHubs(hubs, { filter, query, isPinned }) : NO_HUBS
+  const refreshList = useStableCallback(refresh)
+  const list = useScrollTopOnSearch<Hub>(query)
+  const openHub = useStableCallback(({ id: hubId }: Hub) => {
     haptics.selection()
     openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
   })
@@ -53,9 +53,13 @@ export function HubsScreen() {
         data={rows}
         keyExtractor={({ id }) => id}
         showsVerticalScrollIndicator={false}
-        keyboardDismissMode={dismissByDrag}
+        keyboardDismissMode={KEYBOARD_DISMISS_MODE}
         style={{ flex: 1 }}
-        contentContainerStyle={{ ...PAGE_COLUMN, paddingTop: headerHeight + space.lg, paddingBottom: room }}
+        contentContainerStyle={{
+          ...SETTINGS_PAGE_COLUMN_STYLE,
+          paddingTop: headerHeight + space.lg,
+          paddingBottom: dockHeight,
+        }}
         ListHeaderComponent={
           <View style={{ paddingBottom: space.lg }}>
             <Segments
@@ -72,15 +76,15 @@ export function HubsScreen() {
         }
         ListEmptyComponent={
           error && !hubs?.length ? (
-            <Missing reason={error} onRetry={refresh} />
+            <MissingContentNotice reason={error} onRetry={refresh} />
           ) : hubs ? (
             <AppText tone="inkSecondary" style={[CENTERED_TEXT, { paddingVertical: space.xxxl }]}>
-              {query.trim() ? t('No projects match (coordinated)') : t(EMPTY[filter])}
+              {query.trim() ? t('No projects match (coordinated)') : t(EMPTY_TEXTS[filter])}
             </AppText>
           ) : (
             <View style={{ gap: space.md }}>
-              {[0, 1, 2, 3].map(place => (
-                <SkeletonCard key={place} hasAvatar />
+              {[0, 1, 2, 3].map(index => (
+                <SkeletonCard key={index} hasAvatar />
               ))}
             </View>
           )
@@ -89,21 +93,21 @@ export function HubsScreen() {
           <HubRow
             hub={hub}
             pinned={isPinned(hub.id)}
-            mode={modeOf(hub.id)}
+            notificationMode={modeOf(hub.id)}
             age={hub.updatedAt ? relativeTime(hub.updatedAt, now) : ''}
-            onOpen={open}
-            onChanged={changed}
+            onOpen={openHub}
+            onChanged={refreshList}
           />
         )}
       />
-      <HubsDock search={search} onSearch={setSearch} onNew={() => router.push('/hubs/new')} />
+      <HubListBottomBar search={search} onSearch={setSearch} onNew={() => router.push('/hubs/new')} />
     </View>
   )
 }
 
-const NONE: Hub[] = []
+const NO_HUBS: Hub[] = []
 
-const EMPTY = {
+const EMPTY_TEXTS = {
   all: 'No projects yet (coordinated)',
   pinned: 'No pinned projects',
   archived: 'No archived projects',

@@ -5,38 +5,38 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { useKeptForm } from '@/features/sessions/keptForms'
-import { useSaveNewest } from '@/features/sessions/saveNewest'
-import { FOOT_ROOM, PageFoot } from '@/features/shell/frame/PageFoot'
+import { useFormDraft } from '@/features/sessions/formDrafts'
+import { useSaveUntilUnchanged } from '@/features/sessions/saveUntilUnchanged'
+import { PAGE_FOOTER_HEIGHT, PageFooter } from '@/features/shell/frame/PageFooter'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import { dismissByDrag } from '@/platform/dismissByDrag'
+import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import { nullable, optional, record, text } from '@/tarn/shapes/shapes'
-import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
+import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfiguration'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { ProjectIconColorPickerModal } from '../appearance/ProjectIconColorPickerModal'
-import { changeNewHub, type NewHub } from './newHub'
+import { type NewHubForm, updateNewHub } from './updateNewHub'
 
-const hubShape = record({
+const hubFormShape = record({
   name: optional(text),
   instructions: optional(text),
   icon: nullable(text),
   color: nullable(text),
 })
-const NEW_HUB: NewHub = {
+const EMPTY_FORM: NewHubForm = {
   name: '',
   instructions: '',
   icon: 'layers',
@@ -46,45 +46,45 @@ const NEW_HUB: NewHub = {
 export function NewHubScreen() {
   const t = useT()
   const { command, refresh } = useConnection()
-  const { form, change, takeSent } = useKeptForm('new project', hubShape, NEW_HUB)
+  const { form, change, removeSent } = useFormDraft('new project', hubFormShape, EMPTY_FORM)
   const { name, instructions, icon, color } = form
-  const look = { icon, color }
-  const [choosing, setChoosing] = useState(false)
+  const appearance = { icon, color }
+  const [isPickerOpen, setIsPickerOpen] = useState(false)
   const { busy, run } = useOneAtATime()
   const instructionsField = useRef<TextInputHandle>(null)
   const headerHeight = useContext(HeaderHeightContext) ?? 0
 
-  const saveForm = useSaveNewest(() => form)
+  const saveForm = useSaveUntilUnchanged(() => form)
   /** The project, once it is there: all that is saved later is changed in it. */
-  const made = useRef<{ hubId: string; form: NewHub }>(null)
+  const createdHub = useRef<{ hubId: string; form: NewHubForm }>(null)
 
-  const save = async (form: NewHub) => {
+  const save = async (form: NewHubForm) => {
     const { name, instructions, icon, color } = form
-    if (made.current) {
-      await changeNewHub(command, made.current, form)
-      made.current.form = form
+    if (createdHub.current) {
+      await updateNewHub(command, createdHub.current, form)
+      createdHub.current.form = form
       return
     }
-    const wanted = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
-    const { hubId, isAsWished } = await command('projectHubs.create', wanted)
+    const params = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
+    const { hubId, isAsWished } = await command('projectHubs.create', params)
     // A look that didn't take is set by the next saving, if there is one.
-    made.current = { hubId, form: isAsWished ? form : { ...form, icon: null, color: null } }
+    createdHub.current = { hubId, form: isAsWished ? form : { ...form, icon: null, color: null } }
   }
   const create = async () => {
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     const saved = await saveForm(save)
-    if (!saved || !made.current) return
-    const { hubId, form } = made.current
-    const isAsWished = form === saved
-    made.current = null
-    takeSent(saved)
+    if (!saved || !createdHub.current) return
+    const { hubId, form } = createdHub.current
+    const isComplete = form === saved
+    createdHub.current = null
+    removeSent(saved)
     await refresh()
     haptics.success()
-    goOn(() => {
+    ifStillHere(() => {
       leaveScreen()
       openConversationFromPage({ pathname: '/hub-chat/[hubId]', params: { hubId } })
     })
-    if (!isAsWished)
+    if (!isComplete)
       tell(
         t('Some changes weren’t saved'),
         t(
@@ -92,9 +92,9 @@ export function NewHubScreen() {
         ),
       )
   }
-  const sayFailure = (failure: unknown) =>
+  const reportSaveFailure = (failure: unknown) =>
     reportFailure(
-      made.current ? t('Couldn’t save project settings') : t('Couldn’t create the project'),
+      createdHub.current ? t('Couldn’t save project settings') : t('Couldn’t create the project'),
       failure,
     )
   const title = t('New project (coordinated)')
@@ -104,13 +104,13 @@ export function NewHubScreen() {
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
           gap: space.xxl,
           paddingTop: headerHeight + space.xl,
           paddingBottom: space.xl,
         }}
-        bottomOffset={FOOT_ROOM}
-        keyboardDismissMode={dismissByDrag}
+        bottomOffset={PAGE_FOOTER_HEIGHT}
+        keyboardDismissMode={KEYBOARD_DISMISS_MODE}
         showsVerticalScrollIndicator={false}
       >
         <View style={{ flexDirection: 'row', alignItems: 'flex-end', gap: space.lg }}>
@@ -119,11 +119,11 @@ export function NewHubScreen() {
             aria-label={t('Project appearance')}
             onPress={() => {
               haptics.selection()
-              setChoosing(true)
+              setIsPickerOpen(true)
             }}
-            style={({ pressed }) => pressed && PRESSED}
+            style={({ pressed }) => pressed && PRESSED_STYLE}
           >
-            <ProjectGlyph {...look} size={sizes.row} />
+            <ProjectGlyph {...appearance} size={sizes.row} />
           </Pressable>
           <View style={{ flex: 1 }}>
             <FormField
@@ -149,20 +149,20 @@ export function NewHubScreen() {
           prose
         />
       </KeyboardAvoidScroll>
-      <PageFoot>
+      <PageFooter>
         <PrimaryButton
           tall
           label={t('Create project')}
           busy={busy}
           disabled={!name.trim()}
-          onPress={() => void run(sayFailure, create)}
+          onPress={() => void run(reportSaveFailure, create)}
         />
-      </PageFoot>
+      </PageFooter>
       <ProjectIconColorPickerModal
-        {...look}
-        open={choosing}
+        {...appearance}
+        open={isPickerOpen}
         onSelect={change}
-        onClose={() => setChoosing(false)}
+        onClose={() => setIsPickerOpen(false)}
       />
     </View>
   )

@@ -4,24 +4,24 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
 import type { Hub } from '@/tarn/hubs/hubs'
 import { ask, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/promptState'
+import { promptText } from '@/ui/dialogs/textPromptState'
 import { haptics } from '@/ui/haptics'
-import type { ChoiceSection } from '@/ui/menus/choices'
+import type { ChoiceSection } from '@/ui/menus/menuChoices'
 import { useDeleteHub } from '../useDeleteHub'
-import { useHubMenu } from '../useHubMenu'
+import { useHubMenuItems } from '../useHubMenuItems'
 
 export function useHubRowMenu(hub: Hub, onChanged: () => Promise<void>): ChoiceSection[] {
   const t = useT()
   const { command } = useConnection()
   const deleteHub = useDeleteHub()
   const { id: hubId, name, archivedAt } = hub
-  const { pin, rename, notifications } = useHubMenu(hub, onChanged)
+  const { pin, rename, notifications } = useHubMenuItems(hub, onChanged)
 
-  const run = async (failed: string, act: () => Promise<unknown>) => {
+  const run = async (errorTitle: string, action: () => Promise<unknown>) => {
     try {
-      await act()
+      await action()
     } catch (failure) {
-      return reportFailure(failed, failure)
+      return reportFailure(errorTitle, failure)
     }
     haptics.success()
     onChanged()
@@ -31,13 +31,13 @@ export function useHubRowMenu(hub: Hub, onChanged: () => Promise<void>): ChoiceS
       command(archivedAt ? 'projectHubs.unarchive' : 'projectHubs.archive', { hubId }),
     )
   const remove = async () => {
-    const isSure = await ask({
+    const isConfirmed = await ask({
       title: t('Delete project?'),
       message: t('Deleting “{name}” permanently removes this project coordinator.', { name }),
       confirm: t('Continue'),
       destructive: true,
     })
-    if (!isSure) return
+    if (!isConfirmed) return
     const confirmName = await promptText({
       title: t('Type “{name}” to confirm', { name }),
       placeholder: name,

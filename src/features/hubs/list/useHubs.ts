@@ -1,48 +1,51 @@
 // The hubs of the paired computer, for every list of them.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { adapterFor, computerMemory } from '@/features/connection/thisPhone'
+import { adapterFor, computerStores } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
-import type { Command } from '@/tarn/methods/vocabulary'
-import { HubList, type KnownHubs } from './hubList'
+import type { RunCommand } from '@/tarn/methods/command'
+import { HubListLoader, type HubListState } from './hubListLoader'
 
-const lists = new WeakMap<TarnAdapter, HubList>()
+const hubLists = new WeakMap<TarnAdapter, HubListLoader>()
 
-function listOf(adapter: TarnAdapter, command: Command, computerId: string): HubList {
-  const known =
-    lists.get(adapter) ??
-    new HubList({
+function hubListOf(adapter: TarnAdapter, command: RunCommand, computerId: string): HubListLoader {
+  const hubList =
+    hubLists.get(adapter) ??
+    new HubListLoader({
       read: async () => (await command('projectHubs.list', { includeArchived: true })).hubs,
       onChange: listener => adapter.live.onShell(listener),
-      memory: computerMemory.of(computerId),
+      computerStore: computerStores.of(computerId),
       clock: adapter.phone.clock,
     })
-  lists.set(adapter, known)
-  return known
+  hubLists.set(adapter, hubList)
+  return hubList
 }
 
-const nowhere: Pick<HubList, 'snapshot' | 'subscribe' | 'refresh'> = {
-  snapshot: () => UNKNOWN,
+const NO_HUB_LIST: Pick<HubListLoader, 'snapshot' | 'subscribe' | 'refresh'> = {
+  snapshot: () => INITIAL_STATE,
   subscribe: () => () => {},
   refresh: async () => {},
 }
-const UNKNOWN: KnownHubs = { hubs: null, error: null }
+const INITIAL_STATE: HubListState = { hubs: null, error: null }
 
-export interface Hubs extends KnownHubs {
+export interface UseHubsResult extends HubListState {
   /** Never rejects. */
   refresh: () => Promise<void>
 }
 
-/** They stay current while they are `shown`. */
-export function useHubs(shown = true): Hubs {
+/** They stay current while they are `isVisible`. */
+export function useHubs(isVisible = true): UseHubsResult {
   const { pairing, connected, command } = useConnection()
-  const known = useMemo(
-    () => pairing && listOf(adapterFor(pairing), command, pairing.desktop.fingerprint),
+  const hubList = useMemo(
+    () => pairing && hubListOf(adapterFor(pairing), command, pairing.desktop.fingerprint),
     [pairing, command],
   )
-  useEffect(() => (connected && shown ? known?.follow() : undefined), [connected, shown, known])
-  const { snapshot, subscribe, refresh } = known ?? nowhere
+  useEffect(
+    () => (connected && isVisible ? hubList?.loadAndWatchChanges() : undefined),
+    [connected, isVisible, hubList],
+  )
+  const { snapshot, subscribe, refresh } = hubList ?? NO_HUB_LIST
   const { hubs, error } = useSyncExternalStore(subscribe, snapshot, snapshot)
-  return { hubs, error: useWhyMissing(hubs !== null, error), refresh }
+  return { hubs, error: useMissingContentReason(hubs !== null, error), refresh }
 }

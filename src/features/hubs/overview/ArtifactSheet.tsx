@@ -2,15 +2,15 @@
 import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
 import { useWindowDimensions, View } from 'react-native'
-import { EmbeddedSpaceItems } from '@/features/space/viewer/SpaceItemViewer'
+import { EmbeddedSpaceItemViewer } from '@/features/space/viewer/SpaceItemViewer'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { HubArtifact } from './artifacts'
+import type { HubArtifact } from './hubArtifacts'
 
-const HEIGHT = 620
-const MOST_OF_WINDOW = 0.92
+const CONTENT_HEIGHT = 620
+const MAX_WINDOW_SHARE = 0.92
 /** Of the sheet's own handle. */
-const HANDLE = 20
+const HANDLE_HEIGHT = 20
 
 interface ArtifactSheetProps {
   artifacts: readonly HubArtifact[]
@@ -34,12 +34,17 @@ export function ArtifactSheet(props: ArtifactSheetProps) {
       open={openedId !== null && artifacts.length > 0}
       onClose={onClose}
       label={opened?.title}
-      maxHeight={`${100 * MOST_OF_WINDOW}%`}
+      maxHeight={`${100 * MAX_WINDOW_SHARE}%`}
     >
       {/* Less above a keyboard. */}
-      <View style={{ height: Math.min(HEIGHT, window.height * MOST_OF_WINDOW - HANDLE), flexShrink: 1 }}>
+      <View
+        style={{
+          height: Math.min(CONTENT_HEIGHT, window.height * MAX_WINDOW_SHARE - HANDLE_HEIGHT),
+          flexShrink: 1,
+        }}
+      >
         {openedId !== null && (
-          <EmbeddedSpaceItems
+          <EmbeddedSpaceItemViewer
             artifacts={artifacts}
             initialId={openedId}
             sourceThreadId={coordinatorThreadId || undefined}

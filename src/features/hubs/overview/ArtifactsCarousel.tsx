@@ -2,16 +2,16 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
-import { timeOf } from '@/tarn/tools/payload'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import { parseIsoTime } from '@/tarn/tools/payloadValues'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import type { PressState } from '@/ui/choices/RowButton'
 import { List } from '@/ui/lists/List'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
-import { panel, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
-import { relativeTime } from '@/ui/time/timeWords'
-import type { HubArtifact } from './artifacts'
-import { SectionHeader } from './rows'
+import { panelBoxStyle, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeLabels'
+import type { HubArtifact } from './hubArtifacts'
+import { SectionHeader } from './hubOverviewRowViews'
 
 interface ArtifactsCarouselProps {
   artifacts: readonly HubArtifact[]
@@ -39,35 +39,35 @@ export function ArtifactsCarousel({ artifacts, now, onOpen }: ArtifactsCarouselP
           showsHorizontalScrollIndicator={false}
           style={{ flexGrow: 0, marginHorizontal: -sizes.screenPadding }}
           contentContainerStyle={{ gap: space.md, paddingHorizontal: sizes.screenPadding }}
-          renderItem={({ item }) => <Card artifact={item} now={now} onPress={() => onOpen(item)} />}
+          renderItem={({ item }) => <ArtifactCard artifact={item} now={now} onPress={() => onOpen(item)} />}
         />
       )}
     </View>
   )
 }
 
-interface CardProps {
+interface ArtifactCardProps {
   artifact: HubArtifact
   now: number
   onPress: () => void
 }
 
-function Card({ artifact: { title, source, updatedAt }, now, onPress }: CardProps) {
+function ArtifactCard({ artifact: { title, source, updatedAt }, now, onPress }: ArtifactCardProps) {
   const t = useT()
   const styles = useStyles()
-  const at = timeOf(updatedAt)
+  const at = parseIsoTime(updatedAt)
   const place = source === 'library' ? t('Library') : t('Space')
   const age = at === 0 ? '' : relativeTime(at, now)
-  const spoken = useSpokenValue(spokenTogether(t, place, age))
+  const spoken = useAccessibilityValue(joinAccessibilityLabel(t, place, age))
   return (
     <Pressable
       role="button"
       aria-label={title}
-      {...spoken.row}
+      {...spoken.rowProps}
       onPress={onPress}
       style={({ pressed, hovered }: PressState) => [styles.card, (pressed || hovered) && styles.lit]}
     >
-      <View {...spoken.value} style={styles.head}>
+      <View {...spoken.valueProps} style={styles.head}>
         <View style={styles.pill}>
           <AppText variant="captionMedium" tone="inkSecondary">
             {place}
@@ -87,7 +87,13 @@ function Card({ artifact: { title, source, updatedAt }, now, onPress }: CardProp
 }
 
 const useStyles = themedStyles(colors => ({
-  card: { width: 158, minHeight: 82, gap: space.md, padding: space.lg, ...panel(colors, radii.cardGroup) },
+  card: {
+    width: 158,
+    minHeight: 82,
+    gap: space.md,
+    padding: space.lg,
+    ...panelBoxStyle(colors, radii.cardGroup),
+  },
   lit: { backgroundColor: colors.fillHover },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.sm },
   pill: {

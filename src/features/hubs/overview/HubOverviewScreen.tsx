@@ -4,11 +4,11 @@ import { router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import { FloatingSearch, SEARCH_BAND } from '@/features/shell/frame/FloatingSearch'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import { FLOATING_SEARCH_FIELD_HEIGHT, FloatingSearchField } from '@/features/shell/frame/FloatingSearchField'
 import { SheetLayout, useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { openLibraryItem } from '@/features/tarnbots/profile/openLibraryItem'
@@ -19,44 +19,50 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List, type ListHandle } from '@/ui/lists/List'
 import { HeaderButton } from '@/ui/navigation/headerPieces'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
-import { useIsLow } from '@/ui/windowShape'
+import { useComputerTime } from '@/ui/time/useComputerTime'
+import { useIsShortWindow } from '@/ui/windowShape'
 import { ProjectSettingsSheet } from '../settings/ProjectSettingsSheet'
-import { settingsData } from '../settings/settingsData'
+import { toProjectSettingsData } from '../settings/toProjectSettingsData'
 import { useHub } from '../useHub'
 import { ArtifactSheet } from './ArtifactSheet'
 import { ArtifactsCarousel } from './ArtifactsCarousel'
-import { artifactsByThread, type HubArtifact, hubArtifacts } from './artifacts'
-import { HubFacts } from './HubFacts'
-import { type OverviewRow, type OverviewTab, overviewRows } from './overviewRows'
-import { Empty, LibraryRow, ProjectOverviewLoadingSkeleton, PullRow, SectionHeader } from './rows'
-import type { OverviewThread } from './sections'
+import { HubStatusChips } from './HubStatusChips'
+import { collectHubArtifacts, groupArtifactsByThread, type HubArtifact } from './hubArtifacts'
+import { buildHubOverviewRows, type HubOverviewRow, type HubOverviewTab } from './hubOverviewRows'
+import {
+  EmptyListText,
+  LibraryRow,
+  ProjectOverviewLoadingSkeleton,
+  PullRow,
+  SectionHeader,
+} from './hubOverviewRowViews'
+import type { HubOverviewThread } from './hubThreadSections'
 import { TabStrip } from './TabStrip'
 import { ThreadRow } from './ThreadRow'
-import { useHubSources } from './useHubSources'
+import { useHubArtifactSources } from './useHubArtifactSources'
 
-const SEARCH_PLACEHOLDERS: Record<OverviewTab, TextKey> = {
+const SEARCH_PLACEHOLDERS: Record<HubOverviewTab, TextKey> = {
   threads: 'Search threads',
   library: 'Search library',
   pulls: 'Search pull requests',
 }
-const NOTHING_YET: Record<OverviewTab, TextKey> = {
+const EMPTY_TEXTS: Record<HubOverviewTab, TextKey> = {
   threads: 'No threads yet',
   library: 'Nothing here yet.',
   pulls: 'No pull requests yet',
 }
 
-const LIST_TOP = space.lg
+const LIST_PADDING_TOP = space.lg
 
 export function HubOverviewScreen() {
-  const { hubId = '' } = useAddressParams<{ hubId?: string }>()
+  const { hubId = '' } = useRouteParams<{ hubId?: string }>()
   return (
     <SheetLayout top={useContext(HeaderHeightContext) ?? 0}>
       <Overview key={hubId} hubId={hubId} />
@@ -66,37 +72,39 @@ export function HubOverviewScreen() {
 
 function Overview({ hubId }: { hubId: string }) {
   const t = useT()
-  const now = useMinute()
+  const now = useComputerTime()
   const { connected, command } = useConnection()
-  const { overview, isGone, error, refresh, onNews } = useHub(hubId, { withEveryChat: true })
+  const { overview, isGone, error, refresh, onHubChange } = useHub(hubId, { refreshOnListChanges: true })
   // Nothing can be done any more with what was known of one that is gone.
   const hub = isGone ? null : overview
-  const { pages, outputs, library, refresh: refreshSources } = useHubSources(hubId, onNews)
+  const { pages, outputs, library, refresh: refreshSources } = useHubArtifactSources(hubId, onHubChange)
   const files = library.data?.files ?? []
 
-  const [tab, setTab] = useState<OverviewTab>('threads')
+  const [tab, setTab] = useState<HubOverviewTab>('threads')
   const [query, setQuery] = useState('')
-  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
-  const { list, measureAbove } = useFoundInSight(query)
+  const [collapsedKeys, setCollapsedKeys] = useState<ReadonlySet<string>>(new Set())
+  const { list, measureAbove } = useScrollToResults(query)
   const [openedId, setOpenedId] = useState<string | null>(null)
-  const [showsSettings, setShowsSettings] = useState(false)
+  const [isSettingsOpen, setIsSettingsOpen] = useState(false)
 
   const artifacts = hub
-    ? hubArtifacts({
+    ? collectHubArtifacts({
         hub,
         pages: pages.data?.pages ?? [],
         outputs: outputs.data?.outputs ?? [],
         files,
       })
     : []
-  const byThread = artifactsByThread(artifacts)
+  const byThread = groupArtifactsByThread(artifacts)
   const isLoaded = hub !== null && (tab !== 'library' || library.data !== null)
-  const rows = isLoaded ? overviewRows({ tab, threads: hub.threads, files, query, folded }) : []
+  const rows = isLoaded
+    ? buildHubOverviewRows({ tab, threads: hub.threads, files, query, collapsedKeys })
+    : []
 
-  const readAgain = async () => {
+  const refreshAll = async () => {
     await Promise.all([refresh(), refreshSources()])
   }
-  const togglePin = async ({ id: threadId, pinned }: OverviewThread) => {
+  const togglePin = async ({ id: threadId, pinned }: HubOverviewThread) => {
     haptics.selection()
     // One that can't be pinned now stays as it is shown.
     await command('projectHubs.pinThread', { threadId, pinned: !pinned }).then(refresh, () => {})
@@ -107,17 +115,17 @@ function Overview({ hubId }: { hubId: string }) {
     openLibraryItem(file, { tarnbotId: hubId, root: library.data?.root ?? '', items: files })
   const openSettings = () => {
     haptics.selection()
-    setShowsSettings(true)
+    setIsSettingsOpen(true)
   }
   const openArtifact = ({ id }: HubArtifact) => {
     haptics.selection()
     setOpenedId(id)
   }
 
-  const ofTab = { threads: pages.error ?? outputs.error, library: library.error, pulls: null }[tab]
-  const whyMissing = useWhyMissing(isLoaded, error ?? ofTab)
-  const fault = isGone ? error : whyMissing
-  const toHubs = () => router.replace('/hubs')
+  const tabError = { threads: pages.error ?? outputs.error, library: library.error, pulls: null }[tab]
+  const missingReason = useMissingContentReason(isLoaded, error ?? tabError)
+  const errorText = isGone ? error : missingReason
+  const openHubList = () => router.replace('/hubs')
   const { pageTop, dockBottom } = useSessionInsets()
   return (
     <View style={{ flex: 1, paddingTop: pageTop }}>
@@ -137,8 +145,8 @@ function Overview({ hubId }: { hubId: string }) {
             { tab: 'library', label: t('Library') },
             { tab: 'pulls', label: 'PR' },
           ]}
-          chosen={tab}
-          onChoose={next => {
+          selectedTab={tab}
+          onSelect={next => {
             setTab(next)
             setQuery('')
           }}
@@ -155,32 +163,34 @@ function Overview({ hubId }: { hubId: string }) {
         showsVerticalScrollIndicator={false}
         style={{ flex: 1 }}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
-          paddingTop: LIST_TOP,
-          paddingBottom: dockBottom + SEARCH_BAND + space.xl,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
+          paddingTop: LIST_PADDING_TOP,
+          paddingBottom: dockBottom + FLOATING_SEARCH_FIELD_HEIGHT + space.xl,
         }}
         ListHeaderComponent={
           <View onLayout={measureAbove} style={{ gap: space.lg }}>
-            {fault && !isGone && !isLoaded && <Missing reason={fault} onRetry={readAgain} />}
-            {fault && (isGone || isLoaded) && (
-              <Fault reason={fault}>
-                {isGone ? (
-                  <PillButton label={t('Projects (coordinated)')} onPress={toHubs} />
-                ) : (
-                  connected && <PillButton label={t('Try again')} onPress={() => void readAgain()} />
-                )}
-              </Fault>
+            {errorText && !isGone && !isLoaded && (
+              <MissingContentNotice reason={errorText} onRetry={refreshAll} />
             )}
-            {!isLoaded && !fault && <ProjectOverviewLoadingSkeleton />}
-            {hub && isLoaded && !hub.fault && <HubFacts hub={hub} onUsage={openSettings} />}
+            {errorText && (isGone || isLoaded) && (
+              <ErrorWithAction reason={errorText}>
+                {isGone ? (
+                  <PillButton label={t('Projects (coordinated)')} onPress={openHubList} />
+                ) : (
+                  connected && <PillButton label={t('Try again')} onPress={() => void refreshAll()} />
+                )}
+              </ErrorWithAction>
+            )}
+            {!isLoaded && !errorText && <ProjectOverviewLoadingSkeleton />}
+            {hub && isLoaded && !hub.fault && <HubStatusChips hub={hub} onUsage={openSettings} />}
             {tab === 'threads' && artifacts.length > 0 && (
               <ArtifactsCarousel artifacts={artifacts} now={now} onOpen={openArtifact} />
             )}
           </View>
         }
         ListEmptyComponent={
-          isLoaded && !fault ? (
-            <Empty>{query.trim() ? t('Nothing matches.') : t(NOTHING_YET[tab])}</Empty>
+          isLoaded && !errorText ? (
+            <EmptyListText>{query.trim() ? t('Nothing matches.') : t(EMPTY_TEXTS[tab])}</EmptyListText>
           ) : undefined
         }
         renderItem={({ item: row }) => {
@@ -191,7 +201,7 @@ function Overview({ hubId }: { hubId: string }) {
               <SectionHeader
                 label={`${t(title)} ${count}`}
                 open={row.isOpen}
-                onPress={() => setFolded(toggled(folded, row.key))}
+                onPress={() => setCollapsedKeys(toggleKey(collapsedKeys, row.key))}
               />
             )
           }
@@ -213,11 +223,11 @@ function Overview({ hubId }: { hubId: string }) {
         }}
       />
       {!isGone && (
-        <FloatingSearch
+        <FloatingSearchField
           value={query}
           onChangeText={setQuery}
           placeholder={t(SEARCH_PLACEHOLDERS[tab])}
-          ground="sheet"
+          background="sheet"
         />
       )}
       <ArtifactSheet
@@ -225,39 +235,39 @@ function Overview({ hubId }: { hubId: string }) {
         openedId={openedId}
         coordinatorThreadId={hub?.coordinatorThreadId ?? ''}
         onClose={() => setOpenedId(null)}
-        onSavedToSpace={() => void readAgain()}
+        onSavedToSpace={() => void refreshAll()}
       />
-      <FromFirstOpening open={showsSettings}>
+      <MountOnFirstOpen open={isSettingsOpen}>
         {() => (
           <ProjectSettingsSheet
-            open={showsSettings && !isGone}
-            data={settingsData(hubId, overview)}
+            open={isSettingsOpen && !isGone}
+            data={toProjectSettingsData(hubId, overview)}
             error={error}
-            onClose={() => setShowsSettings(false)}
+            onClose={() => setIsSettingsOpen(false)}
             onUpdated={refresh}
-            onDeleted={toHubs}
+            onDeleted={openHubList}
           />
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </View>
   )
 }
 
 /** In a low window, as above a browser's keyboard, what stands above the rows leaves none of them in sight. */
-function useFoundInSight(query: string) {
-  const isLow = useIsLow()
-  const list = useRef<ListHandle<OverviewRow>>(null)
-  const above = useRef(0)
+function useScrollToResults(query: string) {
+  const isLow = useIsShortWindow()
+  const list = useRef<ListHandle<HubOverviewRow>>(null)
+  const resultsOffset = useRef(0)
   useEffect(() => {
-    if (query && isLow) list.current?.scrollToOffset({ offset: above.current, animated: false })
+    if (query && isLow) list.current?.scrollToOffset({ offset: resultsOffset.current, animated: false })
   }, [query, isLow])
   const measureAbove = ({ nativeEvent }: LayoutChangeEvent) => {
-    above.current = LIST_TOP + nativeEvent.layout.height
+    resultsOffset.current = LIST_PADDING_TOP + nativeEvent.layout.height
   }
   return { list, measureAbove }
 }
 
-function toggled(keys: ReadonlySet<string>, key: string): ReadonlySet<string> {
+function toggleKey(keys: ReadonlySet<string>, key: string): ReadonlySet<string> {
   const next = new Set(keys)
   if (!next.delete(key)) next.add(key)
   return next
@@ -275,7 +285,7 @@ function HubTitle({ name, coordinatorIcon, coordinatorColor }: HubOverview) {
 }
 
 /** Why something is missing, and what can be done instead. */
-function Fault({ reason, children }: { reason: string; children: ReactNode }) {
+function ErrorWithAction({ reason, children }: { reason: string; children: ReactNode }) {
   return (
     <View style={{ alignItems: 'flex-start', gap: space.md }}>
       <AppText variant="secondary" tone="deletions">
@@ -288,8 +298,8 @@ function Fault({ reason, children }: { reason: string; children: ReactNode }) {
 
 /** Work in a project of the computer opens as that project's chat, any other within the hub. */
 function useOpenThread(hubId: string) {
-  const projects = useInWorkspace(({ routeProjects }) => routeProjects)
-  return ({ id, projectId, title }: OverviewThread) => {
+  const projects = useWorkspaceSelector(({ routeProjects }) => routeProjects)
+  return ({ id, projectId, title }: HubOverviewThread) => {
     haptics.selection()
     if (projects.some(project => project.id === projectId)) {
       const { pathname, params } = chatHref(projectId, id)

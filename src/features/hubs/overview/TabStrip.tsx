@@ -1,22 +1,22 @@
 // The pages of a hub's overview, under its header.
 import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
-import { inMiddle, radii, sizes, themedStyles, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, radii, sizes, themedStyles, widths } from '@/ui/theme/theme'
 
 interface TabStripProps<Tab extends string> {
   tabs: readonly { tab: Tab; label: string }[]
-  chosen: Tab
-  onChoose: (tab: Tab) => void
+  selectedTab: Tab
+  onSelect: (tab: Tab) => void
 }
 
-export function TabStrip<Tab extends string>({ tabs, chosen, onChoose }: TabStripProps<Tab>) {
+export function TabStrip<Tab extends string>({ tabs, selectedTab, onSelect }: TabStripProps<Tab>) {
   const styles = useStyles()
   return (
     <View role="tablist" style={styles.strip}>
       {tabs.map(({ tab, label }) => {
-        const isChosen = tab === chosen
+        const isChosen = tab === selectedTab
         return (
           <Pressable
             key={tab}
@@ -24,9 +24,9 @@ export function TabStrip<Tab extends string>({ tabs, chosen, onChoose }: TabStri
             aria-selected={isChosen}
             onPress={() => {
               haptics.selection()
-              onChoose(tab)
+              onSelect(tab)
             }}
-            style={({ pressed }) => [styles.tab, pressed && PRESSED]}
+            style={({ pressed }) => [styles.tab, pressed && PRESSED_STYLE]}
           >
             <AppText variant={isChosen ? 'uiMedium' : 'ui'} tone={isChosen ? 'ink' : 'inkSecondary'}>
               {label}
@@ -40,7 +40,7 @@ export function TabStrip<Tab extends string>({ tabs, chosen, onChoose }: TabStri
 }
 
 const useStyles = themedStyles(colors => ({
-  strip: { ...inMiddle(widths.page), flexDirection: 'row' },
+  strip: { ...centeredColumnStyle(widths.page), flexDirection: 'row' },
   tab: { flex: 1, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   bar: {
     position: 'absolute',

@@ -2,33 +2,33 @@
 import { Pressable, View } from 'react-native'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useT } from '@/i18n'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import {
+  centeredSquareStyle,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
-  square,
   tabularNums,
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { relativeTime } from '@/ui/time/timeWords'
+import { relativeTime } from '@/ui/time/timeLabels'
 import { ProjectStatusIcon } from '../ProjectStatusIcon'
-import type { HubArtifact } from './artifacts'
-import { pullOpener } from './openPull'
-import { isQuiet, type OverviewThread } from './sections'
+import { createPullRequestOpener } from './createPullRequestOpener'
+import type { HubArtifact } from './hubArtifacts'
+import { type HubOverviewThread, isInactiveThreadState } from './hubThreadSections'
 
-const MOST_CHIPS = 4
+const MAX_ARTIFACT_CHIPS = 4
 /** More than any line holds. */
 const PREVIEW_LENGTH = 300
 
 interface ThreadRowProps {
-  thread: OverviewThread
+  thread: HubOverviewThread
   /** Newest first. */
   artifacts: readonly HubArtifact[]
   now: number
@@ -44,7 +44,7 @@ export function ThreadRow(props: ThreadRowProps) {
   const styles = useStyles()
   const { accent, muted } = useColors()
   const name = title || t('New chat')
-  const said = plainText(preview.slice(0, PREVIEW_LENGTH))
+  const previewText = plainText(preview.slice(0, PREVIEW_LENGTH))
   return (
     <View>
       {/* Beneath the row's other buttons: one inside another is none to a screen reader. */}
@@ -62,16 +62,20 @@ export function ThreadRow(props: ThreadRowProps) {
         <View style={styles.words}>
           <View style={styles.line}>
             <View aria-hidden style={styles.title}>
-              <AppText variant="uiMedium" tone={isQuiet(state) ? 'inkSecondary' : 'ink'} numberOfLines={1}>
+              <AppText
+                variant="uiMedium"
+                tone={isInactiveThreadState(state) ? 'inkSecondary' : 'ink'}
+                numberOfLines={1}
+              >
                 {name}
               </AppText>
             </View>
             <Pressable
               role="button"
               aria-label={pinned ? t('Unpin') : t('Pin')}
-              hitSlop={(sizes.touch - PIN) / 2}
+              hitSlop={(sizes.touch - PIN_BUTTON_SIZE) / 2}
               onPress={onTogglePin}
-              style={({ pressed }) => [styles.pin, pressed && PRESSED]}
+              style={({ pressed }) => [styles.pin, pressed && PRESSED_STYLE]}
             >
               <Icon name={pinned ? 'pinFilled' : 'pin'} size={12} color={pinned ? accent : muted} />
             </Pressable>
@@ -85,10 +89,10 @@ export function ThreadRow(props: ThreadRowProps) {
               )}
             </View>
           </View>
-          {said !== '' && (
+          {previewText !== '' && (
             <View style={styles.untouched}>
               <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
-                {said}
+                {previewText}
               </AppText>
             </View>
           )}
@@ -99,16 +103,16 @@ export function ThreadRow(props: ThreadRowProps) {
           <View style={styles.elbow} />
           <View style={styles.chips}>
             {pr && (
-              <Attached
+              <OutputChip
                 role="link"
                 icon="branch"
                 label={pr.title}
                 text={t('{n} PR', { n: 1 })}
-                onPress={pullOpener(pr)}
+                onPress={createPullRequestOpener(pr)}
               />
             )}
-            {artifacts.slice(0, MOST_CHIPS).map(artifact => (
-              <Attached
+            {artifacts.slice(0, MAX_ARTIFACT_CHIPS).map(artifact => (
+              <OutputChip
                 key={artifact.id}
                 role="button"
                 icon="file"
@@ -124,7 +128,7 @@ export function ThreadRow(props: ThreadRowProps) {
   )
 }
 
-interface AttachedProps {
+interface OutputChipProps {
   role: 'link' | 'button'
   icon: IconName
   label: string
@@ -132,30 +136,36 @@ interface AttachedProps {
   onPress?: () => void
 }
 
-function Attached({ role, icon, label, text, onPress }: AttachedProps) {
+function OutputChip({ role, icon, label, text, onPress }: OutputChipProps) {
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
-  const spoken = useSpokenValue(text === label ? undefined : text)
+  const spoken = useAccessibilityValue(text === label ? undefined : text)
   return (
     <Pressable
       role={role}
       aria-label={label}
-      {...spoken.row}
+      {...spoken.rowProps}
       disabled={!onPress}
       onPress={onPress}
       hitSlop={space.xs}
-      style={({ pressed }) => [styles.chip, pressed && PRESSED]}
+      style={({ pressed }) => [styles.chip, pressed && PRESSED_STYLE]}
     >
       <Icon name={icon} size={role === 'link' ? 13 : 12} color={role === 'link' ? inkSecondary : accent} />
-      <AppText {...spoken.value} variant="caption" tone="ink" numberOfLines={1} style={{ flexShrink: 1 }}>
+      <AppText
+        {...spoken.valueProps}
+        variant="caption"
+        tone="ink"
+        numberOfLines={1}
+        style={{ flexShrink: 1 }}
+      >
         {text}
       </AppText>
     </Pressable>
   )
 }
 
-const MARK = 20
-const PIN = 28
+const STATUS_ICON_WIDTH = 20
+const PIN_BUTTON_SIZE = 28
 
 const useStyles = themedStyles(colors => ({
   whole: {
@@ -175,18 +185,24 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'box-none',
   },
   untouched: { pointerEvents: 'none' },
-  mark: { width: MARK, height: 22, alignItems: 'center', justifyContent: 'center', pointerEvents: 'none' },
+  mark: {
+    width: STATUS_ICON_WIDTH,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
   words: { flex: 1, minWidth: 0, gap: space.xxs, pointerEvents: 'box-none' },
   line: { flexDirection: 'row', alignItems: 'center', minHeight: 22, pointerEvents: 'box-none' },
   title: { flexShrink: 1, pointerEvents: 'none' },
-  pin: { ...square(PIN), marginVertical: (22 - PIN) / 2 },
+  pin: { ...centeredSquareStyle(PIN_BUTTON_SIZE), marginVertical: (22 - PIN_BUTTON_SIZE) / 2 },
   end: { flexGrow: 1, alignItems: 'flex-end', paddingLeft: space.md, pointerEvents: 'none' },
   dot: { width: 8, height: 8, borderRadius: radii.pill, backgroundColor: colors.accent },
   attached: { flexDirection: 'row', paddingBottom: space.md, pointerEvents: 'box-none' },
   elbow: {
-    width: MARK / 2,
+    width: STATUS_ICON_WIDTH / 2,
     height: 16,
-    marginLeft: MARK / 2 - 1,
+    marginLeft: STATUS_ICON_WIDTH / 2 - 1,
     marginTop: -space.xs,
     borderLeftWidth: 1.5,
     borderBottomWidth: 1.5,

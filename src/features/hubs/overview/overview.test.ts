@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest'
 import type { HubThread } from '@/tarn/hubs/hubs'
-import { artifactsByThread, hubArtifacts } from './artifacts'
-import { pullOpener } from './openPull'
-import { overviewRows } from './overviewRows'
-import type { OverviewThread } from './sections'
+import { createPullRequestOpener } from './createPullRequestOpener'
+import { collectHubArtifacts, groupArtifactsByThread } from './hubArtifacts'
+import { buildHubOverviewRows } from './hubOverviewRows'
+import type { HubOverviewThread } from './hubThreadSections'
 
 const at = (hour: number) => new Date(Date.UTC(2026, 0, 1, hour)).toISOString()
 
-function thread(id: string, state: HubThread['state'], more: Partial<OverviewThread> = {}): OverviewThread {
+function thread(
+  id: string,
+  state: HubThread['state'],
+  more: Partial<HubOverviewThread> = {},
+): HubOverviewThread {
   return { id, title: id, projectId: 'p', state, updatedAt: 0, preview: '', pr: null, pinned: false, ...more }
 }
 const pr = (number: number, state: string) => ({ number, title: `Pull ${number}`, url: '', state })
@@ -29,7 +33,7 @@ test('what a hub made stands in one list, newest first, whatever keeps it', () =
     trashedAt: null,
     createdAt: '',
   }
-  const artifacts = hubArtifacts({
+  const artifacts = collectHubArtifacts({
     hub: {
       coordinatorThreadId: 'own',
       threads: [thread('worker', 'idle')],
@@ -68,14 +72,19 @@ test('what a hub made stands in one list, newest first, whatever keeps it', () =
     relativePath: 'plan.md',
     updatedAt: at(3),
   })
-  expect([...artifactsByThread(artifacts).keys()]).toEqual(['worker', 'own'])
+  expect([...groupArtifactsByThread(artifacts).keys()]).toEqual(['worker', 'own'])
 })
 
 /** Headings with their counts, and under them what isn't folded. */
-const linesOf = (page: Partial<Parameters<typeof overviewRows>[0]>) =>
-  overviewRows({ tab: 'threads', threads, files: [], query: '', folded: new Set(), ...page }).map(row =>
-    'section' in row ? `${row.key} ${row.section.threads.length}` : row.key,
-  )
+const rowKeys = (options: Partial<Parameters<typeof buildHubOverviewRows>[0]>) =>
+  buildHubOverviewRows({
+    tab: 'threads',
+    threads,
+    files: [],
+    query: '',
+    collapsedKeys: new Set(),
+    ...options,
+  }).map(row => ('section' in row ? `${row.key} ${row.section.threads.length}` : row.key))
 const threads = [
   thread('horn', 'idle', { pr: pr(38, 'closed') }),
   thread('lamp', 'working', { preview: 'The Lens is wiped' }),
@@ -84,7 +93,7 @@ const threads = [
 ]
 
 test('threads stand under how they are, what is pinned before them', () => {
-  expect(linesOf({ folded: new Set(['idle']) })).toEqual([
+  expect(rowKeys({ collapsedKeys: new Set(['idle']) })).toEqual([
     'pinned 1',
     'thread:tides',
     'waiting 1',
@@ -93,19 +102,19 @@ test('threads stand under how they are, what is pinned before them', () => {
     'thread:lamp',
     'idle 1',
   ])
-  expect(linesOf({ query: ' LENS ' })).toEqual(['working 1', 'thread:lamp'])
+  expect(rowKeys({ query: ' LENS ' })).toEqual(['working 1', 'thread:lamp'])
 })
 
 test('pull requests are found by their number, and none is left out', () => {
-  expect(linesOf({ tab: 'pulls' })).toEqual([
+  expect(rowKeys({ tab: 'pulls' })).toEqual([
     'pr:open 2',
     'pull:tides',
     'pull:tower',
     'pr:closed 1',
     'pull:horn',
   ])
-  expect(linesOf({ tab: 'pulls', query: '#38' })).toEqual(['pr:closed 1', 'pull:horn'])
-  expect(linesOf({ query: '#38' })).toEqual([])
+  expect(rowKeys({ tab: 'pulls', query: '#38' })).toEqual(['pr:closed 1', 'pull:horn'])
+  expect(rowKeys({ query: '#38' })).toEqual([])
 })
 
 test.each([
@@ -114,5 +123,5 @@ test.each([
   ['javascript:alert(1)', false],
   ['', false],
 ])('a pull request at %s can be opened: %s', (url, opens) => {
-  expect(pullOpener({ url }) !== undefined).toBe(opens)
+  expect(createPullRequestOpener({ url }) !== undefined).toBe(opens)
 })

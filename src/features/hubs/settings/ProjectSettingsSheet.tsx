@@ -1,27 +1,27 @@
 // The settings of one hub, which people know as a project.
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { type TextKey, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
-import { SheetTabs } from '@/ui/table/SheetTabs'
+import { SpreadsheetTabs } from '@/ui/table/SpreadsheetTabs'
 import { space } from '@/ui/theme/theme'
 import { ProjectIconColorPickerModal } from '../appearance/ProjectIconColorPickerModal'
-import { AdvancedTab } from './AdvancedTab'
-import { GeneralTab } from './GeneralTab'
-import { type DocumentPath, MemoryTab } from './MemoryTab'
-import { RepositoriesTab } from './RepositoriesTab'
-import type { ProjectSettingsData } from './settingsData'
-import { UsageTab } from './UsageTab'
+import { HubAdvancedSettingsTab } from './HubAdvancedSettingsTab'
+import { HubGeneralSettingsTab } from './HubGeneralSettingsTab'
+import { type HubMemoryDocumentPath, HubMemoryTab } from './HubMemoryTab'
+import { HubRepositoriesTab } from './HubRepositoriesTab'
+import { HubUsageTab } from './HubUsageTab'
+import type { ProjectSettingsData } from './toProjectSettingsData'
 import { useGeneralForm } from './useGeneralForm'
-import { useHubActions } from './useHubActions'
+import { useHubActionRunner } from './useHubActionRunner'
 
 const TABS = [
   { id: 'general', label: 'General' },
@@ -34,7 +34,7 @@ type Tab = (typeof TABS)[number]['id']
 
 interface ProjectSettingsSheetProps {
   open: boolean
-  /** From `settingsData`. */
+  /** From `toProjectSettingsData`. */
   data: ProjectSettingsData | null
   /** Why there is none. */
   error: string | null
@@ -55,27 +55,33 @@ export function ProjectSettingsSheet({
   const t = useT()
   // All of this outlasts the closing of the sheet: what was typed is there when it is opened again.
   const [tab, setTab] = useState<Tab>('general')
-  const [path, setPath] = useState<DocumentPath>('instructions.md')
+  const [path, setPath] = useState<HubMemoryDocumentPath>('instructions.md')
   const form = useGeneralForm(open, data, onUpdated)
-  const actions = useHubActions()
-  const [picksLook, setPicksLook] = useState(false)
-  const whyMissing = useWhyMissing(data !== null, error)
+  const actions = useHubActionRunner()
+  const [isPickerOpen, setIsPickerOpen] = useState(false)
+  const missingReason = useMissingContentReason(data !== null, error)
 
-  const page = (hub: ProjectSettingsData) => {
+  const renderTab = (hub: ProjectSettingsData) => {
     switch (tab) {
       case 'general':
-        return <GeneralTab shown={{ ...hub, ...form.shown }} form={form} onLook={() => setPicksLook(true)} />
+        return (
+          <HubGeneralSettingsTab
+            settings={{ ...hub, ...form.shown }}
+            form={form}
+            onPickAppearance={() => setIsPickerOpen(true)}
+          />
+        )
       case 'memory':
-        return <MemoryTab hubId={hub.hubId} path={path} onPath={setPath} onUpdated={onUpdated} />
+        return <HubMemoryTab hubId={hub.hubId} path={path} onPathChange={setPath} onUpdated={onUpdated} />
       case 'repos':
-        return <RepositoriesTab data={hub} actions={actions} onUpdated={onUpdated} />
+        return <HubRepositoriesTab data={hub} actions={actions} onUpdated={onUpdated} />
       case 'usage':
-        return <UsageTab usage={hub.contextUsage} />
+        return <HubUsageTab usage={hub.contextUsage} />
       case 'advanced':
-        return <AdvancedTab data={hub} {...{ actions, onClose, onUpdated, onDeleted }} />
+        return <HubAdvancedSettingsTab data={hub} {...{ actions, onClose, onUpdated, onDeleted }} />
     }
   }
-  const shown = data && { ...data, ...form.shown }
+  const settings = data && { ...data, ...form.shown }
   return (
     <>
       <BottomSheet
@@ -83,52 +89,54 @@ export function ProjectSettingsSheet({
         onClose={onClose}
         title={t('Project settings')}
         maxHeight="88%"
-        headerLeft={<LeaveButton onPress={onClose} />}
+        headerLeft={<BackOrCloseButton onPress={onClose} />}
         headerRight={
           data &&
           tab === 'general' && (
-            <PillButton label={t('Save')} look="strong" busy={form.isSaving} onPress={form.save} />
+            <PillButton label={t('Save')} variant="strong" busy={form.isSaving} onPress={form.save} />
           )
         }
       >
         {data ? (
           <>
-            <SheetTabs
+            <SpreadsheetTabs
               sheets={TABS.map(({ label }) => ({ name: t(label) }))}
               selected={TABS.findIndex(({ id }) => id === tab)}
-              onSelect={place => setTab(TABS[place]?.id ?? 'general')}
+              onSelect={index => setTab(TABS[index]?.id ?? 'general')}
             />
             <ScrollView
               key={tab}
-              style={[sheetContent.scroll, styles.scroll]}
-              contentContainerStyle={[sheetContent.page, styles.page]}
+              style={[sheetContentStyles.scroll, styles.scroll]}
+              contentContainerStyle={[sheetContentStyles.page, styles.page]}
             >
-              {page(data)}
+              {renderTab(data)}
             </ScrollView>
           </>
-        ) : whyMissing ? (
-          <View style={sheetContent.page}>
-            <Missing reason={whyMissing} onRetry={onUpdated} />
+        ) : missingReason ? (
+          <View style={sheetContentStyles.page}>
+            <MissingContentNotice reason={missingReason} onRetry={onUpdated} />
           </View>
         ) : (
-          <View style={sheetContent.page}>
+          <View style={sheetContentStyles.page}>
             <SkeletonCard />
             <SkeletonCard />
           </View>
         )}
       </BottomSheet>
-      {shown && (
-        <FromFirstOpening open={picksLook}>
+      {settings && (
+        <MountOnFirstOpen open={isPickerOpen}>
           {() => (
             <ProjectIconColorPickerModal
-              open={picksLook}
-              icon={shown.coordinatorIcon}
-              color={shown.coordinatorColor}
-              onSelect={({ icon, color }) => form.choose({ coordinatorIcon: icon, coordinatorColor: color })}
-              onClose={() => setPicksLook(false)}
+              open={isPickerOpen}
+              icon={settings.coordinatorIcon}
+              color={settings.coordinatorColor}
+              onSelect={({ icon, color }) =>
+                form.editAndSave({ coordinatorIcon: icon, coordinatorColor: color })
+              }
+              onClose={() => setIsPickerOpen(false)}
             />
           )}
-        </FromFirstOpening>
+        </MountOnFirstOpen>
       )}
     </>
   )

@@ -2,42 +2,42 @@
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { EditedForm } from '@/features/sessions/editedForm'
-import { keptValue, ownField } from '@/features/sessions/keptFields'
+import { createJsonDraft, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { editsShape, useEditedForm } from '@/features/sessions/useEditedForm'
 import { type TextKey, t } from '@/i18n'
-import { deliveryAfter } from '@/tarn/link/failures'
+import { deliveryStatus } from '@/tarn/link/failures'
 import type { HubChanges } from '@/tarn/methods/projectHubs'
-import { headOf } from '@/tarn/tools/payload'
+import { firstChars } from '@/tarn/tools/payloadValues'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { ProjectSettingsData } from './settingsData'
+import type { ProjectSettingsData } from './toProjectSettingsData'
 
-export interface GeneralSettings extends Required<Omit<HubChanges, 'modelSelection' | 'goal'>> {
+export interface HubGeneralSettings extends Required<Omit<HubChanges, 'modelSelection' | 'goal'>> {
   goal: string
 }
-type Touched = Partial<GeneralSettings>
+type GeneralEdits = Partial<HubGeneralSettings>
 
-export const GOAL_MAX = 8000
+export const MAX_HUB_GOAL_LENGTH = 8000
 
-const TYPED = new Map<keyof GeneralSettings, TextKey>([
+const TEXT_FIELD_TITLES = new Map<keyof HubGeneralSettings, TextKey>([
   ['name', 'Project name'],
   ['goal', 'Project goal'],
 ])
 
-const KEPT = editsShape('name', 'goal')
+const draftShape = editsShape('name', 'goal')
 
-export interface General {
+export interface HubGeneralSettingsForm {
   /** Lies over what the computer says. */
-  shown: Touched
+  shown: GeneralEdits
   /** What of it isn't saved. */
-  touched: Touched
+  touched: GeneralEdits
   isSaving: boolean
-  type: (fields: Touched) => void
+  edit: (fields: GeneralEdits) => void
   /** With everything else that was touched. */
   save: () => void
   /** For what needs no button. */
-  choose: (fields: Touched) => void
+  editAndSave: (fields: GeneralEdits) => void
 }
 
 /** `known` is what the computer says, if anything is known of the hub. */
@@ -45,48 +45,48 @@ export function useGeneralForm(
   isOpen: boolean,
   known: ProjectSettingsData | null,
   onUpdated: () => Promise<void>,
-): General {
+): HubGeneralSettingsForm {
   const hubId = known?.hubId ?? ''
   const { command } = useConnection()
-  const updated = useStableCallback(onUpdated)
-  const key = ownField(`hub:${hubId}`)
+  const refreshHub = useStableCallback(onUpdated)
+  const key = currentFieldDraftKey(`hub:${hubId}`)
   const form = useMemo(() => {
-    const send = async ({ name, goal, ...chosen }: Touched, seen: Touched) => {
+    const send = async ({ name, goal, ...otherChanges }: GeneralEdits, seen: GeneralEdits) => {
       if (name !== undefined && !name.trim()) {
         tell(t('Project name required'), t('Enter a name before saving.'))
         return false
       }
-      const typed = {
+      const textChanges = {
         ...(name !== undefined && { name: name.trim() }),
-        ...(goal !== undefined && { goal: { text: headOf(goal, GOAL_MAX), seen: seen.goal } }),
+        ...(goal !== undefined && { goal: { text: firstChars(goal, MAX_HUB_GOAL_LENGTH), seen: seen.goal } }),
       }
       try {
-        await command('projectHubs.configure', { hubId, ...chosen, ...typed })
+        await command('projectHubs.configure', { hubId, ...otherChanges, ...textChanges })
       } catch (failure) {
         // Another goal shows before the user is asked which one holds.
-        if (deliveryAfter(failure) === 'refused') await updated()
+        if (deliveryStatus(failure) === 'refused') await refreshHub()
         reportFailure(t('Couldn’t save project settings'), failure)
         return false
       }
       haptics.success()
-      await updated()
+      await refreshHub()
       return true
     }
-    return new EditedForm<GeneralSettings>({
+    return new EditedForm<HubGeneralSettings>({
       send,
-      typed: [...TYPED.keys()],
-      kept: keptValue(key, KEPT),
+      textFields: [...TEXT_FIELD_TITLES.keys()],
+      draft: createJsonDraft(key, draftShape),
     })
-  }, [command, hubId, updated, key])
-  const { touched, shown, isSaving, save } = useEditedForm(form, { isOpen, known, titles: TYPED })
+  }, [command, hubId, refreshHub, key])
+  const { touched, shown, isSaving, save } = useEditedForm(form, { isOpen, known, titles: TEXT_FIELD_TITLES })
   return {
     touched,
     shown,
     isSaving,
-    type: form.touch,
+    edit: form.edit,
     save,
-    choose(fields) {
-      form.touch(fields)
+    editAndSave(fields) {
+      form.edit(fields)
       void form.save({ all: false })
     },
   }

@@ -4,21 +4,21 @@ import { View } from 'react-native'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
-import {
-  MarkdownFileScope,
-  MarkdownGrowing,
-  MarkdownMuted,
-  MarkdownSelectable,
-  type WordFade,
-} from '../contexts'
 import { Inlines } from '../inline/Inlines'
 import { InlineVisualCard, MathDisplay, VurezadBlock } from '../lazyViews'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
+import {
+  IsMarkdownBlockGrowingContext,
+  MarkdownFileScope,
+  MarkdownMuted,
+  MarkdownSelectable,
+  type WordFadeState,
+} from '../markdownContexts'
+import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
 import { Picture } from '../pictures/Picture'
-import { EMPHASIS } from '../styles'
-import { VUREZAD_FENCE_LANGUAGE } from '../text/constants'
-import type { MarkdownBlock, MarkdownInline } from '../text/tree'
-import { wordsEnd } from '../text/words'
+import { VUREZAD_FENCE_LANGUAGE } from '../text/markdownConstants'
+import type { MarkdownBlock, MarkdownInline } from '../text/markdownTree'
+import { wordIndexAfterBlock } from '../text/markdownWords'
 import { parseVisualTreeSource } from '../visuals/parseVisualTree'
 import { CodeBlock } from './CodeBlock'
 import { ListBlock } from './ListBlock'
@@ -27,22 +27,22 @@ import { TableBlock } from './TableBlock'
 
 interface BlockViewProps {
   block: MarkdownBlock
-  fade: WordFade | null
+  fade: WordFadeState | null
   /** The last block of a reply that still streams: its slow parts wait until it stands. */
   deferHighlight?: boolean
 }
 
 export const BlockView = memo(function BlockView({ block, fade, deferHighlight = false }: BlockViewProps) {
   // What a growing list or quote holds grows with it.
-  const growing = use(MarkdownGrowing) || deferHighlight
+  const growing = use(IsMarkdownBlockGrowingContext) || deferHighlight
   return (
-    <MarkdownGrowing value={growing}>
-      <Drawn block={block} fade={fade} deferHighlight={deferHighlight} />
-    </MarkdownGrowing>
+    <IsMarkdownBlockGrowingContext value={growing}>
+      <BlockContent block={block} fade={fade} deferHighlight={deferHighlight} />
+    </IsMarkdownBlockGrowingContext>
   )
 }, sameBlock)
 
-function Drawn({ block, fade, deferHighlight = false }: BlockViewProps): ReactNode {
+function BlockContent({ block, fade, deferHighlight = false }: BlockViewProps): ReactNode {
   const { hairline } = useColors()
   const muted = use(MarkdownMuted)
   switch (block.type) {
@@ -51,10 +51,10 @@ function Drawn({ block, fade, deferHighlight = false }: BlockViewProps): ReactNo
     case 'heading':
       return <Heading level={block.level} inline={block.inline} fade={fade} />
     case 'code':
-      return <Code block={block} deferHighlight={deferHighlight} />
+      return <CodeOrVisual block={block} deferHighlight={deferHighlight} />
     case 'math': {
-      const written = <CodeBlock text={block.tex} language="latex" deferHighlight={deferHighlight} />
-      return <MathDisplay tex={block.tex} muted={muted} fallback={written} whileLoading={written} />
+      const latexCode = <CodeBlock text={block.tex} language="latex" deferHighlight={deferHighlight} />
+      return <MathDisplay tex={block.tex} muted={muted} fallback={latexCode} whileLoading={latexCode} />
     }
     case 'list':
       return <ListBlock list={block} fade={fade} Blocks={Blocks} />
@@ -71,7 +71,7 @@ function Drawn({ block, fade, deferHighlight = false }: BlockViewProps): ReactNo
 
 interface BlocksProps {
   blocks: readonly MarkdownBlock[]
-  fade: WordFade | null
+  fade: WordFadeState | null
   gap?: number
 }
 
@@ -80,8 +80,12 @@ export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
   return (
     <View style={{ gap }}>
       {blocks.map((block, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
-        <BlockView key={i} block={block} fade={fade && wordsEnd(block) > fade.from ? fade : null} />
+        <BlockView
+          // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+          key={i}
+          block={block}
+          fade={fade && wordIndexAfterBlock(block) > fade.from ? fade : null}
+        />
       ))}
     </View>
   )
@@ -89,7 +93,7 @@ export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
 
 interface TextBlockProps {
   inline: readonly MarkdownInline[]
-  fade: WordFade | null
+  fade: WordFadeState | null
 }
 
 function Paragraph({ inline, fade }: TextBlockProps) {
@@ -140,9 +144,9 @@ function Heading({ level, inline, fade }: TextBlockProps & { level: number }) {
   )
 }
 
-const VISUAL_FENCES = new Set(['tarn-visual', 'olvane-visual'])
+const VISUAL_FENCE_LANGUAGES = new Set(['tarn-visual', 'olvane-visual'])
 
-function Code({
+function CodeOrVisual({
   block: { text, lang, open },
   deferHighlight,
 }: {
@@ -150,10 +154,10 @@ function Code({
   deferHighlight: boolean
 }) {
   const key = lang.toLowerCase()
-  const growing = use(MarkdownGrowing) && open === true
+  const growing = use(IsMarkdownBlockGrowingContext) && open === true
   const code = <CodeBlock text={text} language={lang} deferHighlight={deferHighlight} growing={growing} />
   if (!open) {
-    const visualId = VISUAL_FENCES.has(key) ? (text.trim().split('\n', 1)[0] ?? '').trim() : ''
+    const visualId = VISUAL_FENCE_LANGUAGES.has(key) ? (text.trim().split('\n', 1)[0] ?? '').trim() : ''
     if (visualId) return <MarkdownVisualBlock visualId={visualId} />
     if (key === VUREZAD_FENCE_LANGUAGE)
       return <VurezadBlock source={text} fallback={code} whileLoading={code} />
@@ -169,17 +173,17 @@ export function MarkdownVisualBlock({ visualId, title }: { visualId: string; tit
   return <InlineVisualCard visualId={visualId} threadId={threadId} title={title} />
 }
 
-export function sameBlock(before: BlockViewProps, after: BlockViewProps): boolean {
-  if (before.fade !== after.fade || before.deferHighlight !== after.deferHighlight) return false
-  return structuralEqual(before.block, after.block)
+export function sameBlock(previousProps: BlockViewProps, after: BlockViewProps): boolean {
+  if (previousProps.fade !== after.fade || previousProps.deferHighlight !== after.deferHighlight) return false
+  return structuralEqual(previousProps.block, after.block)
 }
 
 const useStyles = themedStyles(colors => ({
   paragraph: { ...typography.reply, color: colors.ink },
   mutedInk: { color: colors.inkSecondary },
   heading: { marginTop: space.xs, color: colors.ink },
-  heading1: { ...typography.replyHeading, fontWeight: EMPHASIS },
-  heading2: { ...typography.replySubheading, fontWeight: EMPHASIS },
-  heading3: { ...typography.reply, fontWeight: EMPHASIS },
+  heading1: { ...typography.replyHeading, fontWeight: EMPHASIS_FONT_WEIGHT },
+  heading2: { ...typography.replySubheading, fontWeight: EMPHASIS_FONT_WEIGHT },
+  heading3: { ...typography.reply, fontWeight: EMPHASIS_FONT_WEIGHT },
   mutedHeading: { ...typography.secondary, color: colors.inkSecondary },
 }))

@@ -2,14 +2,14 @@
 import { type ComponentRef, use, useRef } from 'react'
 import { Pressable, View } from 'react-native'
 import { codeFenceHeader } from '@/features/code/codeFence'
-import { codeSize } from '@/features/code/codeSize'
+import { truncatedCodeLengthLabel } from '@/features/code/truncatedCodeLengthLabel'
 import { useT } from '@/i18n'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { notCopied } from '@/ui/text/notCopied'
 import { Text } from '@/ui/text/Text'
+import { unselectableStyle } from '@/ui/text/unselectableStyle'
 import {
   MAX_FONT_SCALE,
   RADIUS_CURVE,
@@ -20,11 +20,11 @@ import {
   typography,
   useColors,
 } from '@/ui/theme/theme'
-import { useCopied } from '@/ui/useCopied'
-import { MarkdownSelectable } from '../contexts'
+import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
+import { MarkdownSelectable } from '../markdownContexts'
 import { HighlightedCode } from '../search/HighlightedCode'
 import { useCodeColors } from './codeColors'
-import { Sideways } from './Sideways'
+import { WideContentScroll } from './WideContentScroll'
 
 interface CodeBlockProps {
   text: string
@@ -39,34 +39,34 @@ interface CodeBlockProps {
 export function CodeBlock({ text, language, deferHighlight = false, growing = false }: CodeBlockProps) {
   const styles = useStyles()
   const selectable = use(MarkdownSelectable)
-  const place = useRef<ComponentRef<typeof View>>(null)
-  const colors = useCodeColors({ text, language, defer: deferHighlight, growing, place })
+  const viewRef = useRef<ComponentRef<typeof View>>(null)
+  const colors = useCodeColors({ text, language, defer: deferHighlight, growing, viewRef })
   const { label, fileName } = codeFenceHeader(language)
   return (
-    <View ref={place} testID="markdown-code-block" style={styles.card}>
+    <View ref={viewRef} testID="markdown-code-block" style={styles.card}>
       <CopyButton text={text} />
-      <View style={[styles.header, notCopied()]}>
+      <View style={[styles.header, unselectableStyle()]}>
         <FileTypeIcon name={fileName} isDir={false} size={12} />
         <AppText variant="caption" tone="inkHint" numberOfLines={1} style={{ flexShrink: 1 }}>
           {label}
         </AppText>
-        {!growing && <Size text={text} />}
+        {!growing && <LengthHint text={text} />}
       </View>
-      <Sideways contentContainerStyle={styles.scrolled}>
+      <WideContentScroll contentContainerStyle={styles.scrolled}>
         <Text selectable={selectable} maxFontSizeMultiplier={MAX_FONT_SCALE} style={styles.code}>
           <HighlightedCode text={text} lines={colors} />
         </Text>
-      </Sideways>
+      </WideContentScroll>
     </View>
   )
 }
 
-function Size({ text }: { text: string }) {
-  const size = codeSize(text)
+function LengthHint({ text }: { text: string }) {
+  const hint = truncatedCodeLengthLabel(text)
   return (
-    size !== '' && (
+    hint !== '' && (
       <AppText variant="caption" tone="inkHint" numberOfLines={1}>
-        {`· ${size}`}
+        {`· ${hint}`}
       </AppText>
     )
   )
@@ -78,7 +78,7 @@ function CopyButton({ text }: { text: string }) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
-  const { isCopied, copy } = useCopied(text, COPIED_MS)
+  const { isCopied, copy } = useCopyToClipboard(text, COPIED_MS)
   return (
     <Pressable
       role="button"
@@ -92,7 +92,7 @@ function CopyButton({ text }: { text: string }) {
   )
 }
 
-const BESIDE_COPY = sizes.touch + space.xs
+const COPY_BUTTON_SPACE = sizes.touch + space.xs
 
 const useStyles = themedStyles(colors => ({
   card: {
@@ -120,7 +120,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.xs,
     paddingLeft: space.lg,
     paddingTop: space.sm,
-    paddingRight: BESIDE_COPY,
+    paddingRight: COPY_BUTTON_SPACE,
     // As high as the button reaches, or it would cover the first line.
     minHeight: 32,
   },
@@ -128,7 +128,7 @@ const useStyles = themedStyles(colors => ({
     paddingLeft: space.lg,
     paddingTop: space.xs,
     paddingBottom: space.md,
-    paddingRight: BESIDE_COPY,
+    paddingRight: COPY_BUTTON_SPACE,
   },
   code: { ...typography.code, fontFamily: MONO_FONT, color: colors.ink },
 }))

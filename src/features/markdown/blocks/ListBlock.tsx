@@ -5,20 +5,24 @@ import { useT } from '@/i18n'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { notCopied } from '@/ui/text/notCopied'
+import { unselectableStyle } from '@/ui/text/unselectableStyle'
 import { space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
-import { MarkdownMuted, type WordFade } from '../contexts'
-import type { MarkdownBlock, MarkdownList } from '../text/tree'
-import { wordsEnd } from '../text/words'
+import { MarkdownMuted, type WordFadeState } from '../markdownContexts'
+import type { MarkdownBlock, MarkdownList } from '../text/markdownTree'
+import { wordIndexAfterBlock } from '../text/markdownWords'
 
 interface ListBlockProps {
   list: MarkdownList
-  fade: WordFade | null
-  Blocks: DrawsBlocks
+  fade: WordFadeState | null
+  Blocks: BlocksComponent
 }
 
 /** Draws what an item holds. Handed in, because items hold lists. */
-type DrawsBlocks = ComponentType<{ blocks: readonly MarkdownBlock[]; fade: WordFade | null; gap: number }>
+type BlocksComponent = ComponentType<{
+  blocks: readonly MarkdownBlock[]
+  fade: WordFadeState | null
+  gap: number
+}>
 
 export function ListBlock({ list: { items, ordered, start, checked }, fade, Blocks }: ListBlockProps) {
   return (
@@ -29,7 +33,7 @@ export function ListBlock({ list: { items, ordered, start, checked }, fade, Bloc
           key={i}
           blocks={item}
           marker={checked?.[i] ?? (ordered ? `${start + i}.` : '•')}
-          fade={fade && item.some(block => wordsEnd(block) > fade.from) ? fade : null}
+          fade={fade && item.some(block => wordIndexAfterBlock(block) > fade.from) ? fade : null}
           Blocks={Blocks}
         />
       ))}
@@ -41,28 +45,28 @@ interface ItemProps {
   blocks: readonly MarkdownBlock[]
   /** A number, a bullet, or whether a task is done. */
   marker: string | boolean
-  fade: WordFade | null
-  Blocks: DrawsBlocks
+  fade: WordFadeState | null
+  Blocks: BlocksComponent
 }
 
 const Item = memo(function Item({ blocks, marker, fade, Blocks }: ItemProps) {
   const styles = useStyles()
   return (
     <View style={styles.item}>
-      {typeof marker === 'boolean' ? <TaskCheckbox checked={marker} /> : <Marker text={marker} />}
+      {typeof marker === 'boolean' ? <TaskCheckbox checked={marker} /> : <ListMarker text={marker} />}
       <View style={styles.content}>
         <Blocks blocks={blocks} fade={fade} gap={space.md} />
       </View>
     </View>
   )
-}, sameItem)
+}, areItemPropsEqual)
 
-function sameItem(before: ItemProps, after: ItemProps): boolean {
+function areItemPropsEqual(before: ItemProps, after: ItemProps): boolean {
   if (before.fade !== after.fade || before.marker !== after.marker) return false
   return structuralEqual(before.blocks, after.blocks)
 }
 
-function Marker({ text }: { text: string }) {
+function ListMarker({ text }: { text: string }) {
   const styles = useStyles()
   const muted = use(MarkdownMuted)
   return (
@@ -70,7 +74,7 @@ function Marker({ text }: { text: string }) {
       variant="reply"
       tone={muted ? 'inkHint' : 'inkSecondary'}
       // It would be copied as a line of its own.
-      style={[styles.marker, notCopied()]}
+      style={[styles.marker, unselectableStyle()]}
     >
       {text}
     </AppText>

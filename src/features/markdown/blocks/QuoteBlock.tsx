@@ -7,13 +7,13 @@ import { GlyphIcon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { sizes, space, useColors, useScheme } from '@/ui/theme/theme'
-import { EMPHASIS } from '../styles'
-import type { AlertKind } from '../text/tree'
+import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
+import type { AlertKind } from '../text/markdownTree'
 import { ALERT_GLYPHS, alertColor, MARKDOWN_ALERTS } from './alerts'
 
 export function QuoteBlock({ children }: { children: ReactNode }) {
   const { fillActive } = useColors()
-  return <Barred color={fillActive}>{children}</Barred>
+  return <LeftBorderBlock color={fillActive}>{children}</LeftBorderBlock>
 }
 
 export function Alert({ kind, children }: { kind: AlertKind; children: ReactNode }) {
@@ -24,22 +24,22 @@ export function Alert({ kind, children }: { kind: AlertKind; children: ReactNode
   const color = alertColor(tone, colors, scheme)
   const titleColor = readableSpeakerColor(color, colors.surface, colors.ink)
   return (
-    <Barred color={color}>
+    <LeftBorderBlock color={color}>
       <View
         testID={`markdown-alert-${glyph}`}
         style={{ flexDirection: 'row', alignItems: 'center', gap: space.xs }}
       >
         <GlyphIcon descriptor={ALERT_GLYPHS[glyph]} size={sizes.iconSm} color={color} />
-        <AppText variant="reply" style={{ fontWeight: EMPHASIS, color: titleColor }}>
+        <AppText variant="reply" style={{ fontWeight: EMPHASIS_FONT_WEIGHT, color: titleColor }}>
           {phoneWord(ALERT_WORDS[kind], language)}
         </AppText>
       </View>
       {children}
-    </Barred>
+    </LeftBorderBlock>
   )
 }
 
-function Barred({ color, children }: { color: string; children: ReactNode }) {
+function LeftBorderBlock({ color, children }: { color: string; children: ReactNode }) {
   return (
     <View
       style={{ borderLeftWidth: space.xxs, borderLeftColor: color, paddingLeft: space.lg, gap: space.xs }}

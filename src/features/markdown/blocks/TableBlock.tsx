@@ -5,65 +5,71 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 import { Text } from '@/ui/text/Text'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
-import { MarkdownSelectable, type WordFade } from '../contexts'
 import { Inlines } from '../inline/Inlines'
-import { EMPHASIS } from '../styles'
-import { inlineWordsEnd } from '../text/words'
-import { Sideways } from './Sideways'
-import { initialTableWidth, type TableLayout, type TableRows, tableLayout } from './tableLayout'
+import { MarkdownSelectable, type WordFadeState } from '../markdownContexts'
+import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
+import { wordIndexAfterInlines } from '../text/markdownWords'
+import {
+  cachedTableLayout,
+  initialTableWidth,
+  type MarkdownTableLayout,
+  type MarkdownTableRows,
+} from './tableLayout'
+import { WideContentScroll } from './WideContentScroll'
 
 /** Measured widths that differ by less are rounding, not another width. */
-const JITTER = 2
+const ROUNDING_TOLERANCE = 2
 
-export function TableBlock({ rows, fade }: { rows: TableRows; fade: WordFade | null }) {
+export function TableBlock({ rows, fade }: { rows: MarkdownTableRows; fade: WordFadeState | null }) {
   const [available, setAvailable] = useState(initialTableWidth)
-  const layout = tableLayout(rows, available, useFontScale())
+  const layout = cachedTableLayout(rows, available, useFontScale())
   const total = layout.widths.reduce((sum, width) => sum + width, 0)
-  const measure = (width: number) => setAvailable(known => (Math.abs(width - known) > JITTER ? width : known))
+  const measure = (width: number) =>
+    setAvailable(current => (Math.abs(width - current) > ROUNDING_TOLERANCE ? width : current))
   return (
-    <Sideways
-      showsHorizontalScrollIndicator={available > 0 && total > available + JITTER}
+    <WideContentScroll
+      showsHorizontalScrollIndicator={available > 0 && total > available + ROUNDING_TOLERANCE}
       onLayout={event => measure(Math.round(event.nativeEvent.layout.width))}
     >
       <View>
-        {stretchesOf(rows).map((stretch, i) => (
+        {groupRows(rows).map((group, i) => (
           // In a view of its own, a long table is also laid out again at the cost of its last rows.
           // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
           <View key={i}>
-            <Rows
-              rows={stretch}
+            <RowGroup
+              rows={group}
               layout={layout}
               hasHeader={i === 0}
-              fade={fade && stretch.some(row => fadesIn(row, fade)) ? fade : null}
+              fade={fade && group.some(row => hasFadingWords(row, fade)) ? fade : null}
             />
           </View>
         ))}
       </View>
-    </Sideways>
+    </WideContentScroll>
   )
 }
 
 /** Rows that are skipped together while nothing in them changes: a long table grows at the cost of its last ones. */
-const STRETCH = 32
+const ROWS_PER_GROUP = 32
 
-function stretchesOf(rows: TableRows): TableRows[] {
-  return Array.from({ length: Math.ceil(rows.length / STRETCH) }, (_, i) =>
-    rows.slice(i * STRETCH, (i + 1) * STRETCH),
+function groupRows(rows: MarkdownTableRows): MarkdownTableRows[] {
+  return Array.from({ length: Math.ceil(rows.length / ROWS_PER_GROUP) }, (_, i) =>
+    rows.slice(i * ROWS_PER_GROUP, (i + 1) * ROWS_PER_GROUP),
   )
 }
 
-function fadesIn(row: TableRows[number], fade: WordFade): boolean {
-  return row.some(cell => inlineWordsEnd(cell) > fade.from)
+function hasFadingWords(row: MarkdownTableRows[number], fade: WordFadeState): boolean {
+  return row.some(cell => wordIndexAfterInlines(cell) > fade.from)
 }
 
 interface RowsProps {
-  rows: TableRows
-  layout: TableLayout
+  rows: MarkdownTableRows
+  layout: MarkdownTableLayout
   hasHeader: boolean
-  fade: WordFade | null
+  fade: WordFadeState | null
 }
 
-const Rows = memo(function Rows({ rows, layout, hasHeader, fade }: RowsProps) {
+const RowGroup = memo(function RowGroup({ rows, layout, hasHeader, fade }: RowsProps) {
   return rows.map((cells, i) => (
     <Row
       // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
@@ -71,16 +77,16 @@ const Rows = memo(function Rows({ rows, layout, hasHeader, fade }: RowsProps) {
       cells={cells}
       layout={layout}
       isHeader={hasHeader && i === 0}
-      fade={fade && fadesIn(cells, fade) ? fade : null}
+      fade={fade && hasFadingWords(cells, fade) ? fade : null}
     />
   ))
-}, sameProps)
+}, arePropsEqual)
 
 interface RowProps {
-  cells: TableRows[number]
-  layout: TableLayout
+  cells: MarkdownTableRows[number]
+  layout: MarkdownTableLayout
   isHeader: boolean
-  fade: WordFade | null
+  fade: WordFadeState | null
 }
 
 const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade }: RowProps) {
@@ -108,10 +114,10 @@ const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade
       ))}
     </View>
   )
-}, sameProps)
+}, arePropsEqual)
 
 /** A fade is made anew each time it moves, so it is never compared by what it holds. */
-function sameProps<Props extends { fade: WordFade | null }>(before: Props, after: Props): boolean {
+function arePropsEqual<Props extends { fade: WordFadeState | null }>(before: Props, after: Props): boolean {
   return before.fade === after.fade && structuralEqual({ ...before, fade: null }, { ...after, fade: null })
 }
 
@@ -124,7 +130,7 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.lg,
     paddingVertical: space.md,
   },
-  header: { fontWeight: EMPHASIS },
+  header: { fontWeight: EMPHASIS_FONT_WEIGHT },
   // Columns are as wide as plain text wants them: heavier words and capitals may reach into the gap before the next one.
   words: { paddingRight: space.xxs },
   headerOfFigures: { paddingLeft: space.xxs },

@@ -1,82 +1,83 @@
 // The colours of code blocks, remembered: a reply that scrolls back into view is not coloured again.
 import { useState } from 'react'
 import {
-  type ColorRun,
+  type ColoredTextRun,
   codeFenceColours,
+  defaultCodeColor,
   isCodeFenceGrammarWarm,
-  plainCodeColor,
 } from '@/features/code/codeFence'
-import { memoOf } from '@/tarn/memo'
-import { noteOpenWork, openProbeNow } from '@/ui/perf/openProbe'
+import { createMemo } from '@/tarn/memo'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimeProbe'
 import { useScheme } from '@/ui/theme/theme'
-import { useDeferredWork, useWorkWaits, type WorkPlace } from '../slowWork'
+import { type MeasurableRef, useDeferredWork, useIsChatStillOpening } from '../useDeferredWork'
 
-type CodeColors = readonly (readonly ColorRun[])[] | null
+type CodeColors = readonly (readonly ColoredTextRun[])[] | null
 
-const MOST_KEPT = 192
+const MAX_CACHED_BLOCKS = 192
 /** While a chat opens, only so short a text is coloured at once, and only when its grammar is there. */
-const LONGEST_AT_ONCE = 1200
+const MAX_IMMEDIATE_LENGTH = 1200
 
-let known = memoOf<CodeColors | undefined>(MOST_KEPT)
+let cachedColors = createMemo<CodeColors | undefined>(MAX_CACHED_BLOCKS)
 
 export function clearHighlightCache(): void {
-  known = memoOf(MOST_KEPT)
+  cachedColors = createMemo(MAX_CACHED_BLOCKS)
 }
 
-const keyOf = (text: string, language: string, light: boolean) =>
+const cacheKey = (text: string, language: string, light: boolean) =>
   `${light ? 1 : 0}:${language.toLowerCase()}:${text}`
 
-export function cachedCodeFenceColours(text: string, language: string, light: boolean): CodeColors {
+export function cachedCodeFenceColours(text: string, language: string, isLightScheme: boolean): CodeColors {
   if (language === '') return null
-  const colors = known(keyOf(text, language, light), () => {
+  const colors = cachedColors(cacheKey(text, language, isLightScheme), () => {
     const start = openProbeNow()
-    const result = codeFenceColours(text, language, light)
-    const spent = start > 0 ? openProbeNow() - start : 0
-    if (spent >= 1) noteOpenWork('hljs', spent)
+    const result = codeFenceColours(text, language, isLightScheme)
+    const elapsedMs = start > 0 ? openProbeNow() - start : 0
+    if (elapsedMs >= 1) noteOpenWork('hljs', elapsedMs)
     return result
   })
   return colors ?? null
 }
 
-interface ColoredCode {
+interface CodeColorsOptions {
   text: string
   language: string
   /** Stays plain: the text still changes. */
   defer: boolean
   /** Its last lines are still being written. */
   growing: boolean
-  place: WorkPlace
+  viewRef: MeasurableRef
 }
 
 /** Null while the code is drawn plain. */
-export function useCodeColors({ text, language, defer, growing, place }: ColoredCode): CodeColors {
+export function useCodeColors({ text, language, defer, growing, viewRef }: CodeColorsOptions): CodeColors {
   const light = useScheme() === 'light'
-  const begun = useInStrides(text, growing)
-  const colors = useColorsOf(begun, language, defer, light, place)
-  if (colors === null || begun === text) return colors
+  const coloredText = useThrottledText(text, growing)
+  const colors = useDeferredCodeColors(coloredText, language, defer, light, viewRef)
+  if (colors === null || coloredText === text) return colors
   const rest = text.split('\n').slice(colors.length - 1)
-  return [...colors.slice(0, -1), ...rest.map((line): ColorRun[] => [[line, plainCodeColor(light)]])]
+  return [...colors.slice(0, -1), ...rest.map((line): ColoredTextRun[] => [[line, defaultCodeColor(light)]])]
 }
 
 /** Colouring every word of a long block anew would hold up the app; in ever longer strides it costs little. */
-function useInStrides(text: string, growing: boolean): string {
-  const [begun, setBegun] = useState(text)
-  const waits = growing && text.startsWith(begun) && text.length < begun.length * 1.25 + 40
-  if (!waits && begun !== text) setBegun(text)
-  return waits ? begun : text
+function useThrottledText(text: string, growing: boolean): string {
+  const [lastText, setLastText] = useState(text)
+  const shouldWait = growing && text.startsWith(lastText) && text.length < lastText.length * 1.25 + 40
+  if (!shouldWait && lastText !== text) setLastText(text)
+  return shouldWait ? lastText : text
 }
 
-function useColorsOf(
+function useDeferredCodeColors(
   text: string,
   language: string,
   defer: boolean,
   light: boolean,
-  place: WorkPlace,
+  viewRef: MeasurableRef,
 ): CodeColors {
-  const waits = useWorkWaits()
-  const key = keyOf(text, language, light)
+  const shouldDefer = useIsChatStillOpening()
+  const key = cacheKey(text, language, light)
   const color = () => cachedCodeFenceColours(text, language, light)
-  const atOnce = !waits || (text.length <= LONGEST_AT_ONCE && isCodeFenceGrammarWarm(language))
-  const ready = defer || language === '' ? null : atOnce ? color() : known(key, () => undefined)
-  return useDeferredWork(key, ready, color, place) ?? null
+  const isImmediate =
+    !shouldDefer || (text.length <= MAX_IMMEDIATE_LENGTH && isCodeFenceGrammarWarm(language))
+  const ready = defer || language === '' ? null : isImmediate ? color() : cachedColors(key, () => undefined)
+  return useDeferredWork(key, ready, color, viewRef) ?? null
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
+  cachedTableLayout,
   classifyTableCell,
   computeTableColumnWidths,
   estimateTextWidthPx,
-  type TableRows,
-  tableLayout,
+  type MarkdownTableRows,
 } from './tableLayout'
 
 test.each([
@@ -34,8 +34,9 @@ test.each([
   ['a'.repeat(25), 'text'],
 ])('%j is %s', (text, kind) => expect(classifyTableCell(text)).toBe(kind))
 
-const table = (...rows: string[][]): TableRows => rows.map(row => row.map(text => [{ type: 'text', text }]))
-const long = 'some long description of the key that goes on'
+const table = (...rows: string[][]): MarkdownTableRows =>
+  rows.map(row => row.map(text => [{ type: 'text', text }]))
+const longText = 'some long description of the key that goes on'
 
 test.each([
   [
@@ -44,25 +45,30 @@ test.each([
     358,
     [76, 64],
   ],
-  ['an unknown width changes nothing', table(['Key', 'Description'], ['a', long]), 0, [76, 280]],
-  ['running text takes the room that is left', table(['Key', 'Description'], ['a', long]), 600, [76, 524]],
+  ['an unknown width changes nothing', table(['Key', 'Description'], ['a', longText]), 0, [76, 280]],
+  [
+    'running text takes the room that is left',
+    table(['Key', 'Description'], ['a', longText]),
+    600,
+    [76, 524],
+  ],
   [
     'a narrow table shrinks where there is room',
-    table(['abcdefg', long, 'abcdefg'], ['a', long, 'b']),
+    table(['abcdefg', longText, 'abcdefg'], ['a', longText, 'b']),
     300,
     [70, 160, 70],
   ],
-  ['three texts can shrink only so far', table([long, long, long]), 250, [280, 280, 280]],
-  ['four columns scroll', table(['a', 'b', 'c', long]), 300, [76, 76, 76, 280]],
+  ['three texts can shrink only so far', table([longText, longText, longText]), 250, [280, 280, 280]],
+  ['four columns scroll', table(['a', 'b', 'c', longText]), 300, [76, 76, 76, 280]],
 ])('%s', (_name, rows, available, widths) => {
   expect(computeTableColumnWidths(rows, available).widths).toEqual(widths)
 })
 
 test('columns grow with the text of a phone, as far as there is room', () => {
   const rows = table(['Name', 'Value'], ['alpha', '12'])
-  expect(tableLayout(rows, 358, 1.25).widths).toEqual([95, 80])
-  const texts = table(['Key', 'Description'], ['a', long])
-  expect(tableLayout(texts, 300, 1.25).widths).toEqual([87, 212])
+  expect(cachedTableLayout(rows, 358, 1.25).widths).toEqual([95, 80])
+  const texts = table(['Key', 'Description'], ['a', longText])
+  expect(cachedTableLayout(texts, 300, 1.25).widths).toEqual([87, 212])
 })
 
 test('wide characters count more', () => {

@@ -1,14 +1,14 @@
 // Gives the columns of a table their widths by what they hold, without measuring text.
 import { Dimensions } from 'react-native'
 import { sizes, space } from '@/ui/theme/theme'
+import type { MarkdownInline } from '../text/markdownTree'
 import { inlinePlainText } from '../text/plainText'
-import type { MarkdownInline } from '../text/tree'
 
 type CellKind = 'empty' | 'numeric' | 'short' | 'text'
 type ColumnKind = Exclude<CellKind, 'empty'>
-export type TableRows = readonly (readonly (readonly MarkdownInline[])[])[]
+export type MarkdownTableRows = readonly (readonly (readonly MarkdownInline[])[])[]
 
-export interface TableLayout {
+export interface MarkdownTableLayout {
   widths: number[]
   kinds: ColumnKind[]
 }
@@ -19,8 +19,8 @@ const NUMERIC = new RegExp(
 )
 const EMPTY = /^(?:[-–—?]|n\/?a)?$/i
 
-export function classifyTableCell(written: string): CellKind {
-  const text = written.replace(/\s+/g, ' ').trim()
+export function classifyTableCell(cellText: string): CellKind {
+  const text = cellText.replace(/\s+/g, ' ').trim()
   if (EMPTY.test(text)) return 'empty'
   // No figure is longer; a long text would be searched for one in vain.
   if (text.length <= 80 && NUMERIC.test(text)) return 'numeric'
@@ -28,14 +28,14 @@ export function classifyTableCell(written: string): CellKind {
 }
 
 /** Natural widths stay within these; `floor` is the least when a table shrinks to fit. */
-const BOUNDS: Record<ColumnKind, { least: number; most: number; floor: number }> = {
-  numeric: { least: 60, most: 128, floor: 52 },
-  short: { least: 76, most: 168, floor: 64 },
-  text: { least: 136, most: 280, floor: 88 },
+const COLUMN_WIDTHS: Record<ColumnKind, { min: number; max: number; minShrunk: number }> = {
+  numeric: { min: 60, max: 128, minShrunk: 52 },
+  short: { min: 76, max: 168, minShrunk: 64 },
+  text: { min: 136, max: 280, minShrunk: 88 },
 }
 
 /** Wider tables scroll instead. */
-const MOST_SHRINKING_COLUMNS = 3
+const MAX_SHRINKING_COLUMNS = 3
 
 export function estimateTextWidthPx(text: string): number {
   let characters = 0
@@ -48,9 +48,13 @@ interface Column {
   kinds: readonly CellKind[]
 }
 
-function withRow(columns: readonly Column[], row: TableRows[number], isHeader: boolean): readonly Column[] {
-  const missing = row.slice(columns.length).map((): Column => ({ natural: 0, kinds: [] }))
-  return columns.concat(missing).map((column, i) => {
+function addRow(
+  columns: readonly Column[],
+  row: MarkdownTableRows[number],
+  isHeader: boolean,
+): readonly Column[] {
+  const newColumns = row.slice(columns.length).map((): Column => ({ natural: 0, kinds: [] }))
+  return columns.concat(newColumns).map((column, i) => {
     const cell = row[i]
     if (!cell) return column
     const text = inlinePlainText(cell)
@@ -62,35 +66,42 @@ function withRow(columns: readonly Column[], row: TableRows[number], isHeader: b
 }
 
 /** By its first row, what a table that may still grow has been measured to be, up to its last two rows. */
-const measured = new WeakMap<
-  TableRows[number],
-  { columns: readonly Column[]; count: number; last: TableRows[number] | undefined }
+const columnCache = new WeakMap<
+  MarkdownTableRows[number],
+  { columns: readonly Column[]; count: number; last: MarkdownTableRows[number] | undefined }
 >()
 
-function columnsOf(rows: TableRows): readonly Column[] {
+function measureColumns(rows: MarkdownTableRows): readonly Column[] {
   const [header] = rows
   if (!header) return []
-  const known = measured.get(header)
-  const begun = known && rows[known.count - 1] === known.last ? known : { columns: [], count: 0 }
+  const cached = columnCache.get(header)
+  const begun = cached && rows[cached.count - 1] === cached.last ? cached : { columns: [], count: 0 }
   let { columns } = begun
-  for (let at = begun.count; at < rows.length; at++) {
-    if (at > 0 && at === rows.length - 2) measured.set(header, { columns, count: at, last: rows[at - 1] })
-    columns = withRow(columns, rows[at] ?? [], at === 0 && rows.length > 1)
+  for (let rowIndex = begun.count; rowIndex < rows.length; rowIndex++) {
+    if (rowIndex > 0 && rowIndex === rows.length - 2)
+      columnCache.set(header, { columns, count: rowIndex, last: rows[rowIndex - 1] })
+    columns = addRow(columns, rows[rowIndex] ?? [], rowIndex === 0 && rows.length > 1)
   }
   return columns
 }
 
 /** An available width of 0 or less is unknown: the columns keep their natural widths. */
-export function computeTableColumnWidths(rows: TableRows, available: number): TableLayout {
-  const columns = columnsOf(rows)
+export function computeTableColumnWidths(
+  rows: MarkdownTableRows,
+  availableWidth: number,
+): MarkdownTableLayout {
+  const columns = measureColumns(rows)
   const kinds = columns.map(column => columnKind(column.kinds))
   const widths = columns.map(({ natural }, i) => {
-    const { least, most } = BOUNDS[kinds[i]!]
-    return Math.min(Math.max(natural, least), most)
+    const { min, max } = COLUMN_WIDTHS[kinds[i]!]
+    return Math.min(Math.max(natural, min), max)
   })
-  const excess = sum(widths) - available
-  if (available <= 0 || excess === 0) return { widths, kinds }
-  return { widths: excess > 0 ? shrunk(widths, kinds, excess) : grown(widths, kinds, -excess), kinds }
+  const excess = sum(widths) - availableWidth
+  if (availableWidth <= 0 || excess === 0) return { widths, kinds }
+  return {
+    widths: excess > 0 ? shrinkColumns(widths, kinds, excess) : growColumns(widths, kinds, -excess),
+    kinds,
+  }
 }
 
 function sum(numbers: readonly number[]): number {
@@ -102,35 +113,42 @@ function columnKind(cells: readonly CellKind[]): ColumnKind {
   return cells.includes('numeric') && !cells.includes('short') ? 'numeric' : 'short'
 }
 
-function shrunk(widths: readonly number[], kinds: readonly ColumnKind[], excess: number): number[] {
-  const rooms = widths.map((width, i) => Math.max(0, width - BOUNDS[kinds[i]!].floor))
-  const room = sum(rooms)
-  if (widths.length > MOST_SHRINKING_COLUMNS || room < excess) return [...widths]
-  const cuts = rooms.map(own => Math.floor((excess * own) / room))
+function shrinkColumns(widths: readonly number[], kinds: readonly ColumnKind[], excess: number): number[] {
+  const slacks = widths.map((width, i) => Math.max(0, width - COLUMN_WIDTHS[kinds[i]!].minShrunk))
+  const totalSlack = sum(slacks)
+  if (widths.length > MAX_SHRINKING_COLUMNS || totalSlack < excess) return [...widths]
+  const cuts = slacks.map(own => Math.floor((excess * own) / totalSlack))
   let left = excess - sum(cuts)
   // What rounding left over goes to the last column, and only then to the others.
   for (const i of [cuts.length - 1, ...cuts.keys()]) {
-    const more = Math.min(rooms[i]! - cuts[i]!, left)
+    const more = Math.min(slacks[i]! - cuts[i]!, left)
     cuts[i]! += more
     left -= more
   }
   return widths.map((width, i) => width - cuts[i]!)
 }
 
-function grown(widths: readonly number[], kinds: readonly ColumnKind[], spare: number): number[] {
+function growColumns(widths: readonly number[], kinds: readonly ColumnKind[], spare: number): number[] {
   const share = Math.floor(spare / Math.max(1, kinds.filter(kind => kind === 'text').length))
   return widths.map((width, i) => (kinds[i] === 'text' ? width + share : width))
 }
 
-const layouts = new WeakMap<TableRows, { available: number; scale: number; layout: TableLayout }>()
+const layoutCache = new WeakMap<
+  MarkdownTableRows,
+  { available: number; scale: number; layout: MarkdownTableLayout }
+>()
 
 /** `scale` is that of the text. */
-export function tableLayout(rows: TableRows, available: number, scale: number): TableLayout {
-  const known = layouts.get(rows)
-  if (known?.available === available && known.scale === scale) return known.layout
-  const { widths, kinds } = computeTableColumnWidths(rows, available / scale)
-  const layout = { widths: widths.map(width => Math.floor(width * scale)), kinds }
-  layouts.set(rows, { available, scale, layout })
+export function cachedTableLayout(
+  rows: MarkdownTableRows,
+  available: number,
+  fontScale: number,
+): MarkdownTableLayout {
+  const cached = layoutCache.get(rows)
+  if (cached?.available === available && cached.scale === fontScale) return cached.layout
+  const { widths, kinds } = computeTableColumnWidths(rows, available / fontScale)
+  const layout = { widths: widths.map(width => Math.floor(width * fontScale)), kinds }
+  layoutCache.set(rows, { available, scale: fontScale, layout })
   return layout
 }
 

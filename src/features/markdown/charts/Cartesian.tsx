@@ -1,28 +1,32 @@
 // Line, area and bar charts.
 import Svg, { Path, Rect, Text } from 'react-native-svg'
 import { useColors, useScheme, withAlpha } from '@/ui/theme/theme'
-import { type CartesianInput, drawCartesian, type PlacedText } from './cartesianShape'
-import { Cells, Line, Marker, Measured } from './kit'
-import { type AxisStyle, SERIES, useAxis, useVisualColor } from './visualColors'
+import {
+  type CartesianChartInput,
+  layoutCartesianChart,
+  type PositionedChartLabel,
+} from './cartesianChartLayout'
+import { Cells, Line, Marker, Measured } from './chartElements'
+import { type AxisTextStyle, SERIES_COLOR_COUNT, useAxis, useVisualColor } from './visualColors'
 
-type CartesianProps = Omit<CartesianInput, 'width' | 'colors'>
+type CartesianProps = Omit<CartesianChartInput, 'width' | 'colors'>
 
 export function Cartesian(props: CartesianProps) {
-  return <Measured height={props.height}>{width => <Drawing {...props} width={width} />}</Measured>
+  return <Measured height={props.height}>{width => <CartesianSvg {...props} width={width} />}</Measured>
 }
 
-function Drawing(props: CartesianProps & { width: number }) {
+function CartesianSvg(props: CartesianProps & { width: number }) {
   const { width, height, series } = props
   const { content } = useColors()
-  const washOpacity = useScheme() === 'dark' ? 0.07 : 0.04
+  const areaOpacity = useScheme() === 'dark' ? 0.07 : 0.04
   const colorOf = useVisualColor()
   const axis = useAxis()
-  const drawing = drawCartesian({
+  const layout = layoutCartesianChart({
     ...props,
-    colors: series.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES) + 1}`)),
+    colors: series.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES_COLOR_COUNT) + 1}`)),
   })
-  if (!drawing) return null
-  const { plot, gridLines, texts, cells, curves, markers, value } = drawing
+  if (!layout) return null
+  const { plot, gridLines, texts, cells, curves, markers, valueLabel } = layout
   return (
     <Svg width={width} height={height}>
       {gridLines.map(y => (
@@ -36,18 +40,18 @@ function Drawing(props: CartesianProps & { width: number }) {
         />
       ))}
       {texts.map(text => (
-        <Label key={`${text.x} ${text.y}`} {...text} axis={axis} />
+        <ChartLabel key={`${text.x} ${text.y}`} {...text} axis={axis} />
       ))}
       {curves.map(
-        ({ wash, color }, i) =>
-          wash && (
+        ({ areaPath, color }, i) =>
+          areaPath && (
             <Path
               // biome-ignore lint/suspicious/noArrayIndexKey: a series has no other name
               key={i}
-              d={wash}
+              d={areaPath}
               transform={`translate(${plot.x} ${plot.y})`}
               fill={color}
-              fillOpacity={washOpacity}
+              fillOpacity={areaOpacity}
             />
           ),
       )}
@@ -60,12 +64,12 @@ function Drawing(props: CartesianProps & { width: number }) {
         // biome-ignore lint/suspicious/noArrayIndexKey: a series has no other name
         <Marker key={i} x={plot.x + x} y={plot.y + y} color={color} />
       ))}
-      {value && <Label {...value} axis={{ ...axis, fill: withAlpha(content, 0.9) }} />}
+      {valueLabel && <ChartLabel {...valueLabel} axis={{ ...axis, fill: withAlpha(content, 0.9) }} />}
     </Svg>
   )
 }
 
-function Label({ x, y, text, anchor, axis }: PlacedText & { axis: AxisStyle }) {
+function ChartLabel({ x, y, text, anchor, axis }: PositionedChartLabel & { axis: AxisTextStyle }) {
   return (
     <Text {...axis} x={x} y={y} textAnchor={anchor}>
       {text}

@@ -1,15 +1,15 @@
 // Shares of a whole: a ring, what it amounts to in its middle, and a legend beside it.
 import { View } from 'react-native'
 import Svg, { Text } from 'react-native-svg'
-import { numberFormat } from '@/i18n/formats'
+import { createNumberFormatter } from '@/i18n/formats'
 import { BROWSER_FONT } from '@/ui/text/fonts'
 import { useColors, weights } from '@/ui/theme/theme'
-import { Cells } from './kit'
-import { cutLabel, labelWidth } from './labels'
-import { DONUT_CENTER, DONUT_INNER, DONUT_SIZE, donutCells } from './ringShapes'
-import { figure, percent } from './scale'
+import { Cells } from './chartElements'
+import { estimateLabelWidth, truncateLabel } from './chartLabels'
+import { formatCompactNumber, formatPercent } from './chartScale'
+import { DONUT_CENTER, DONUT_INNER_RADIUS, DONUT_SIZE, donutCellPaths } from './ringCells'
 import { VisualText } from './VisualText'
-import { SERIES, useAxis, useVisualColor } from './visualColors'
+import { SERIES_COLOR_COUNT, useAxis, useVisualColor } from './visualColors'
 
 interface DonutSlice {
   label: string
@@ -29,19 +29,19 @@ export function Donut({ slices, label, value }: DonutProps) {
   const { content } = useColors()
   const colorOf = useVisualColor()
   const axis = useAxis()
-  const colors = slices.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES) + 1}`))
+  const colors = slices.map(({ color }, i) => colorOf(color ?? `series${(i % SERIES_COLOR_COUNT) + 1}`))
   const values = slices.map(slice => slice.value)
   const total = values.reduce((sum, one) => sum + Math.max(one, 0), 0)
-  const text = value ?? totalText(total)
+  const text = value ?? formatDonutTotal(total)
   return (
     <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 24, alignItems: 'center' }}>
       {/* In a narrow column the ring is smaller, or its side would be cut off. */}
       <View style={{ width: DONUT_SIZE, maxWidth: '100%', aspectRatio: 1 }}>
         <Svg width="100%" height="100%" viewBox={`0 0 ${DONUT_SIZE} ${DONUT_SIZE}`}>
-          <Cells paths={donutCells(values, colors)} />
+          <Cells paths={donutCellPaths(values, colors)} />
           {label && (
             <Text {...axis} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
-              {cutLabel(label.toUpperCase(), 2 * DONUT_INNER - 10)}
+              {truncateLabel(label.toUpperCase(), 2 * DONUT_INNER_RADIUS - 10)}
             </Text>
           )}
           <Text
@@ -49,7 +49,7 @@ export function Donut({ slices, label, value }: DonutProps) {
             y={DONUT_CENTER + (label ? 12 : 8)}
             textAnchor="middle"
             fontFamily={BROWSER_FONT}
-            fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER - 16) / labelWidth(text, 1)))}
+            fontSize={Math.floor(Math.min(26, (2 * DONUT_INNER_RADIUS - 16) / estimateLabelWidth(text, 1)))}
             fontWeight={weights.title}
             fill={content}
           >
@@ -62,11 +62,11 @@ export function Donut({ slices, label, value }: DonutProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: two slices may be named alike
           <View key={i} style={{ flexDirection: 'row', alignItems: 'center', gap: 8 }}>
             <View style={{ width: 9, height: 9, backgroundColor: colors[i] }} />
-            <VisualText size={12} strength={0.8} numberOfLines={1} style={{ flex: 1 }}>
+            <VisualText size={12} opacity={0.8} numberOfLines={1} style={{ flex: 1 }}>
               {slice.label}
             </VisualText>
-            <VisualText size={12} strength={0.5} mono>
-              {sliceText(slice.value, total)}
+            <VisualText size={12} opacity={0.5} mono>
+              {formatSlice(slice.value, total)}
             </VisualText>
           </View>
         ))}
@@ -75,12 +75,12 @@ export function Donut({ slices, label, value }: DonutProps) {
   )
 }
 
-function sliceText(value: number, total: number): string {
-  return `${figure(value)} · ${percent(total && (value / total) * 100)}`
+function formatSlice(value: number, total: number): string {
+  return `${formatCompactNumber(value)} · ${formatPercent(total && (value / total) * 100)}`
 }
 
-const grouped = numberFormat({ maximumFractionDigits: 0 })
+const formatGrouped = createNumberFormatter({ maximumFractionDigits: 0 })
 
-export function totalText(total: number): string {
-  return Math.abs(total) >= 10_000 ? grouped(total) : figure(total)
+export function formatDonutTotal(total: number): string {
+  return Math.abs(total) >= 10_000 ? formatGrouped(total) : formatCompactNumber(total)
 }

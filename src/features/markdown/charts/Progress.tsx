@@ -2,9 +2,9 @@
 import { View } from 'react-native'
 import Svg from 'react-native-svg'
 import { withAlpha } from '@/ui/theme/theme'
-import { BAR_HEIGHT, progressCells } from './blockShapes'
-import { Cells, Measured } from './kit'
-import { percent } from './scale'
+import { PROGRESS_BAR_HEIGHT, progressCells } from './blockCells'
+import { Cells, Measured } from './chartElements'
+import { formatPercent } from './chartScale'
 import { VisualText } from './VisualText'
 
 interface ProgressProps {
@@ -23,19 +23,19 @@ export function Progress({ label, value, max, detail, tint }: ProgressProps) {
         <VisualText size={13} numberOfLines={1} style={{ flex: 1 }}>
           {label}
         </VisualText>
-        <VisualText size={12} strength={0.55} mono>
-          {percent(filled * 100)}
+        <VisualText size={12} opacity={0.55} mono>
+          {formatPercent(filled * 100)}
         </VisualText>
       </View>
-      <Measured height={BAR_HEIGHT}>
+      <Measured height={PROGRESS_BAR_HEIGHT}>
         {width => (
-          <Svg width={width} height={BAR_HEIGHT}>
+          <Svg width={width} height={PROGRESS_BAR_HEIGHT}>
             <Cells paths={progressCells(filled, width, tint, withAlpha(tint, 0.14))} />
           </Svg>
         )}
       </Measured>
       {detail && (
-        <VisualText size={12} strength={0.55}>
+        <VisualText size={12} opacity={0.55}>
           {detail}
         </VisualText>
       )}

@@ -1,19 +1,19 @@
 // The small line under a figure.
 import Svg from 'react-native-svg'
-import { Cells, Line, Marker, Measured } from './kit'
-import { drawTrend, TREND_HEIGHT } from './trendShape'
+import { Cells, Line, Marker, Measured } from './chartElements'
+import { layoutTrend, TREND_HEIGHT } from './trendLayout'
 
 export function Trend({ values, tint }: { values: readonly number[]; tint: string }) {
   return (
     <Measured height={TREND_HEIGHT}>
       {width => {
-        const drawing = drawTrend(values, width, tint)
-        if (!drawing) return null
+        const layout = layoutTrend(values, width, tint)
+        if (!layout) return null
         return (
           <Svg width={width} height={TREND_HEIGHT}>
-            <Cells paths={drawing.cells} />
-            <Line d={drawing.path} color={tint} x={0} y={0} width={1.5} />
-            <Marker {...drawing.end} color={tint} />
+            <Cells paths={layout.cells} />
+            <Line d={layout.path} color={tint} x={0} y={0} width={1.5} />
+            <Marker {...layout.end} color={tint} />
           </Svg>
         )
       }}

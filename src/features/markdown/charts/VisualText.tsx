@@ -7,13 +7,13 @@ import { MAX_FONT_SCALE, useColors, withAlpha } from '@/ui/theme/theme'
 interface VisualTextProps extends TextProps {
   size: number
   /** How strong the ink is, from 0 to 1. Default 1. */
-  strength?: number
+  opacity?: number
   mono?: boolean
 }
 
-export function VisualText({ size, strength = 1, mono = false, style, ...rest }: VisualTextProps) {
+export function VisualText({ size, opacity = 1, mono = false, style, ...rest }: VisualTextProps) {
   const { content } = useColors()
-  const color = strength === 1 ? content : withAlpha(content, strength)
+  const color = opacity === 1 ? content : withAlpha(content, opacity)
   return (
     <Text
       maxFontSizeMultiplier={MAX_FONT_SCALE}

@@ -5,7 +5,7 @@ import { useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 const GREEN = { light: '#0a924b', dark: '#4fd57f' }
 const ORANGE = { light: '#d96700', dark: '#fea247' }
 
-const TONES = new Map([
+const ROLE_COLORS = new Map([
   ['positive', GREEN],
   ['negative', { light: '#d01d21', dark: '#fc5855' }],
   ['warning', ORANGE],
@@ -17,29 +17,29 @@ const TONES = new Map([
 ])
 
 /** How many roles there are from "series1" on. */
-export const SERIES = 6
+export const SERIES_COLOR_COUNT = 6
 
-type VisualColor = (role?: string) => string
+type ColorOfRole = (role?: string) => string
 
 /** A role that it doesn't know, and none, is the accent. */
-export function useVisualColor(): VisualColor {
+export function useVisualColor(): ColorOfRole {
   const { content, accent } = useColors()
   const scheme = useScheme()
   return (role = 'accent') => {
     if (role === 'ink') return content
     if (role === 'muted') return withAlpha(content, 0.6)
     if (role === 'faint') return withAlpha(content, 0.2)
-    return TONES.get(role)?.[scheme] ?? accent
+    return ROLE_COLORS.get(role)?.[scheme] ?? accent
   }
 }
 
-export interface AxisStyle {
+export interface AxisTextStyle {
   fontSize: number
   fontFamily: string
   fill: string
 }
 
-export function useAxis(): AxisStyle {
+export function useAxis(): AxisTextStyle {
   const { content } = useColors()
   return { fontSize: 10, fontFamily: MONO_FONT, fill: withAlpha(content, 0.45) }
 }

@@ -22,9 +22,9 @@ import {
   TSpan,
   Use,
 } from 'react-native-svg'
-import type { DrawnElement } from './drawnElements'
+import type { SvgNode } from './parseSvg'
 
-const VIEWS = new Map<string, unknown>([
+const SVG_COMPONENTS = new Map<string, unknown>([
   ['g', G],
   ['defs', Defs],
   ['marker', Marker],
@@ -47,7 +47,7 @@ const VIEWS = new Map<string, unknown>([
 ])
 
 export interface DiagramPictureProps {
-  drawing: DrawnElement
+  drawing: SvgNode
   width: number
   height: number
   testID: string
@@ -55,19 +55,19 @@ export interface DiagramPictureProps {
 
 export const DiagramPicture = memo(function DiagramPicture(props: DiagramPictureProps) {
   const { drawing, width, height, testID } = props
-  const { viewBox, width: _w, height: _h, ...look } = drawing.props
+  const { viewBox, width: _w, height: _h, ...styleProps } = drawing.props
   return (
     <Svg testID={testID} width={width} height={height} viewBox={String(viewBox)}>
       {/* Texts were measured in this font. */}
-      <G fontSize={16} fontFamily="sans-serif" {...look}>
-        {drawing.children.map(drawn)}
+      <G fontSize={16} fontFamily="sans-serif" {...styleProps}>
+        {drawing.children.map(renderNode)}
       </G>
     </Svg>
   )
 })
 
-function drawn(child: DrawnElement | string, key: number): ReactNode {
+function renderNode(child: SvgNode | string, key: number): ReactNode {
   if (typeof child === 'string') return child
-  const View = VIEWS.get(child.tag) as ComponentType<object> | undefined
-  return View && createElement(View, { key, ...child.props }, ...child.children.map(drawn))
+  const View = SVG_COMPONENTS.get(child.tag) as ComponentType<object> | undefined
+  return View && createElement(View, { key, ...child.props }, ...child.children.map(renderNode))
 }

@@ -7,8 +7,8 @@ import { DIAGRAM_WORDS, phoneWord } from '@/i18n/words'
 import Animated, { FadeIn } from '@/platform/motion'
 import { MAX_ZOOM, PinchPage } from '@/ui/gestures/PinchPage'
 import { Icon } from '@/ui/icons/Icon'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
-import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { ModalWindow } from '@/ui/sheets/ModalWindow'
 import {
   motion,
@@ -20,11 +20,16 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { useClockText } from '@/ui/time/useMinute'
-import { useDeferredWork } from '../slowWork'
+import { usePhoneDateTime } from '@/ui/time/useComputerTime'
+import { useDeferredWork } from '../useDeferredWork'
 import { DiagramPicture, type DiagramPictureProps } from './DiagramPicture'
-import { type DrawnElement, drawnElements } from './drawnElements'
-import { knownVurezad, paintingScale, type RenderedDiagram, renderVurezad } from './renderVurezad'
+import { parseSvg, type SvgNode } from './parseSvg'
+import {
+  cachedVurezadDiagram,
+  maxDiagramRenderScale,
+  type RenderedDiagram,
+  renderVurezad,
+} from './renderVurezad'
 import { themeVurezadSvg } from './themeVurezadSvg'
 
 interface VurezadBlockProps {
@@ -35,28 +40,33 @@ interface VurezadBlockProps {
 
 export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
   const colors = useColors()
-  const time = useClockText()
-  const place = useRef<ComponentRef<typeof View>>(null)
-  const diagram = useDeferredWork(source, knownVurezad(source, time), () => renderVurezad(source), place)
-  const drawing = diagram ? drawingOf(diagram, colors) : null
+  const time = usePhoneDateTime()
+  const viewRef = useRef<ComponentRef<typeof View>>(null)
+  const diagram = useDeferredWork(
+    source,
+    cachedVurezadDiagram(source, time),
+    () => renderVurezad(source),
+    viewRef,
+  )
+  const drawing = diagram ? themedDrawing(diagram, colors) : null
   if (diagram && drawing) return <DiagramCard diagram={diagram} drawing={drawing} />
-  return <View ref={place}>{fallback}</View>
+  return <View ref={viewRef}>{fallback}</View>
 }
 
-const drawings = new WeakMap<RenderedDiagram, { colors: Palette; drawing: DrawnElement | null }>()
+const themedDrawings = new WeakMap<RenderedDiagram, { colors: Palette; drawing: SvgNode | null }>()
 
 /** Kept with the diagram: it comes and goes with its row while the reader scrolls. */
-function drawingOf(diagram: RenderedDiagram, colors: Palette): DrawnElement | null {
-  const known = drawings.get(diagram)
-  if (known?.colors === colors) return known.drawing
-  const drawing = drawnElements(themeVurezadSvg(diagram.svg, colors))
-  drawings.set(diagram, { colors, drawing })
+function themedDrawing(diagram: RenderedDiagram, colors: Palette): SvgNode | null {
+  const cached = themedDrawings.get(diagram)
+  if (cached?.colors === colors) return cached.drawing
+  const drawing = parseSvg(themeVurezadSvg(diagram.svg, colors))
+  themedDrawings.set(diagram, { colors, drawing })
   return drawing
 }
 
-const HINT_ROOM = 28
+const HINT_HEIGHT = 28
 
-function DiagramCard({ diagram, drawing }: { diagram: RenderedDiagram; drawing: DrawnElement }) {
+function DiagramCard({ diagram, drawing }: { diagram: RenderedDiagram; drawing: SvgNode }) {
   const language = useLanguage()
   const styles = useStyles()
   const { inkHint } = useColors()
@@ -77,7 +87,7 @@ function DiagramCard({ diagram, drawing }: { diagram: RenderedDiagram; drawing: 
     >
       {width > 0 && (
         <Pressable
-          {...PICTURE_BUTTON}
+          {...IMAGE_BUTTON_ROLE}
           aria-label={label}
           onPress={() => setOpen(true)}
           style={({ pressed }) => [styles.picture, pressed && styles.pressed]}
@@ -95,7 +105,7 @@ function DiagramCard({ diagram, drawing }: { diagram: RenderedDiagram; drawing: 
 
 interface FullDiagramProps {
   diagram: RenderedDiagram
-  drawing: DrawnElement
+  drawing: SvgNode
   label: string
   onClose: () => void
 }
@@ -117,13 +127,13 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
     <ModalWindow label={label} onRequestClose={onClose}>
       <Animated.View entering={FadeIn.duration(motion.appear)} style={[styles.full, { paddingTop: top }]}>
         <View style={styles.bar}>
-          <LeaveButton onPress={onClose} />
+          <BackOrCloseButton onPress={onClose} />
         </View>
         <View style={styles.stage} onLayout={measure}>
           {scale > 0 && (
-            <PinchPage {...stage} content={size} maxZoom={maxZoom} standsAlone>
+            <PinchPage {...stage} content={size} maxZoom={maxZoom} panWithOneFinger>
               <View style={styles.centred}>
-                <FinePicture drawing={drawing} maxZoom={maxZoom} {...size} />
+                <HighResolutionDiagram drawing={drawing} maxZoom={maxZoom} {...size} />
               </View>
             </PinchPage>
           )}
@@ -133,21 +143,21 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
   )
 }
 
-interface FinePictureProps extends Omit<DiagramPictureProps, 'testID'> {
+interface HighResolutionDiagramProps extends Omit<DiagramPictureProps, 'testID'> {
   maxZoom: number
 }
 
 /** Phones enlarge the dots that they have painted: what two fingers may enlarge is painted larger than it is shown. */
-function FinePicture({ drawing, width, height, maxZoom }: FinePictureProps) {
-  const fineness = paintingScale(width, height, maxZoom)
+function HighResolutionDiagram({ drawing, width, height, maxZoom }: HighResolutionDiagramProps) {
+  const renderScale = maxDiagramRenderScale(width, height, maxZoom)
   return (
     <View style={[styles.fine, { width, height }]}>
-      <View style={{ transform: [{ scale: 1 / fineness }] }}>
+      <View style={{ transform: [{ scale: 1 / renderScale }] }}>
         <DiagramPicture
           testID="markdown-diagram-full"
           drawing={drawing}
-          width={width * fineness}
-          height={height * fineness}
+          width={width * renderScale}
+          height={height * renderScale}
         />
       </View>
     </View>
@@ -167,7 +177,7 @@ const useStyles = themedStyles(colors => ({
     // That of the drawing, which covers lines with it.
     backgroundColor: colors.paper,
   },
-  picture: { width: '100%', alignItems: 'center', paddingTop: HINT_ROOM },
+  picture: { width: '100%', alignItems: 'center', paddingTop: HINT_HEIGHT },
   pressed: { opacity: 0.72 },
   hint: {
     position: 'absolute',

@@ -3,8 +3,8 @@ import { PixelRatio, Platform } from 'react-native'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { paletteFor, withAlpha } from '@/ui/theme/theme'
-import { type DrawnElement, drawnElements } from './drawnElements'
-import { knownVurezad, paintingScale, renderVurezad } from './renderVurezad'
+import { parseSvg, type SvgNode } from './parseSvg'
+import { cachedVurezadDiagram, maxDiagramRenderScale, renderVurezad } from './renderVurezad'
 import { themeVurezadSvg } from './themeVurezadSvg'
 
 const render = vi.hoisted(() => vi.fn())
@@ -32,7 +32,10 @@ test('a text is drawn once, also when it cannot be', () => {
   expect(renderVurezad(' two\n')).toMatchObject({ width: 200 })
   expect(render.mock.calls.map(([text]) => text)).toEqual(['once', 'two'])
   for (let i = 0; i < 100; i++) renderVurezad(`more ${i}`)
-  expect([knownVurezad(' two\n'), knownVurezad('more 99')]).toEqual([undefined, expect.anything()])
+  expect([cachedVurezadDiagram(' two\n'), cachedVurezadDiagram('more 99')]).toEqual([
+    undefined,
+    expect.anything(),
+  ])
 })
 
 test.each([
@@ -47,15 +50,15 @@ test.each([
 })
 
 test('what two fingers may enlarge is painted larger, as far as a phone can paint', () => {
-  expect(paintingScale(390, 100, 5)).toBe(1)
+  expect(maxDiagramRenderScale(390, 100, 5)).toBe(1)
   vi.spyOn(Platform, 'OS', 'get').mockReturnValue('android')
   vi.spyOn(PixelRatio, 'get').mockReturnValue(3)
-  expect([paintingScale(100, 50, 5), paintingScale(390, 30, 5), paintingScale(390, 700, 5)]).toEqual([
-    5,
-    expect.closeTo(3.5, 1),
-    expect.closeTo(1.8, 1),
-  ])
-  expect(paintingScale(3000, 3000, 5)).toBe(1)
+  expect([
+    maxDiagramRenderScale(100, 50, 5),
+    maxDiagramRenderScale(390, 30, 5),
+    maxDiagramRenderScale(390, 700, 5),
+  ]).toEqual([5, expect.closeTo(3.5, 1), expect.closeTo(1.8, 1)])
+  expect(maxDiagramRenderScale(3000, 3000, 5)).toBe(1)
   vi.restoreAllMocks()
 })
 
@@ -97,7 +100,7 @@ test('every colour of a drawing becomes one of the app', () => {
 
 test('texts have the size that the diagram gives them all', () => {
   const sized = (size: number) =>
-    drawnElements(themeVurezadSvg(root(`--a:red;font:${size}px x`, '<text>a</text>'), colors))
+    parseSvg(themeVurezadSvg(root(`--a:red;font:${size}px x`, '<text>a</text>'), colors))
   expect([10.5, 16].map(size => sized(size)!.props.fontSize)).toEqual([10.5, undefined])
 })
 
@@ -124,7 +127,7 @@ test('the drawing is read as it is meant: text, styles, sizes and inner pictures
       '<svg x="10" y="20" width="12" height="12" viewBox="0 0 24 24"><path d="M0,0"/></svg>' +
       '<foreignObject><p>No</p></foreignObject>',
   )
-  const [rect, text, icon, ...rest] = drawnElements(svg)!.children
+  const [rect, text, icon, ...rest] = parseSvg(svg)!.children
   expect(rect).toMatchObject({ tag: 'rect', props: { fill: 'blue', rx: 4 } })
   expect(text).toEqual({
     tag: 'text',
@@ -146,16 +149,13 @@ test('what the phone would end the app at is left out, and what it cannot mix is
     'stroke-width:.5em;stroke-dasharray:5px, 2;font-weight:600;font-style:italic;text-decoration:underline'
   const halo = 'color-mix(in srgb,#000000 75%,#ffffff)'
   const svg = root('', `<text stroke-width="2" style="${odd}"/><text style="${sound}" stroke="${halo}"/>`)
-  expect(drawnElements(svg)!.children).toMatchObject([
+  expect(parseSvg(svg)!.children).toMatchObject([
     { props: { strokeWidth: 2, fill: 'red' } },
     {
       props: { strokeWidth: '.5em', strokeDasharray: '5px, 2', fontWeight: 600, stroke: 'rgba(64,64,64,1)' },
     },
   ])
-  expect(Object.keys((drawnElements(svg)!.children[0] as DrawnElement).props)).toEqual([
-    'strokeWidth',
-    'fill',
-  ])
+  expect(Object.keys((parseSvg(svg)!.children[0] as SvgNode).props)).toEqual(['strokeWidth', 'fill'])
 })
 
 test.each<[written: string, drawn: string]>([
@@ -172,17 +172,17 @@ test.each<[written: string, drawn: string]>([
   ['light-dark(red,blue)', 'white'],
 ])('a shape filled with %s is %s', (written, drawn) => {
   const svg = root('', `<rect fill="white" style="fill:${written}"/>`)
-  expect(drawnElements(svg)!.children).toMatchObject([{ props: { fill: drawn } }])
+  expect(parseSvg(svg)!.children).toMatchObject([{ props: { fill: drawn } }])
 })
 
 test('code is set in the letters of the phone that it was measured in', () => {
   const svg = root('', '<text style="font-family:Consolas,monospace;">a</text>')
-  expect(drawnElements(svg)!.children).toMatchObject([{ props: { fontFamily: MONO_FONT } }])
+  expect(parseSvg(svg)!.children).toMatchObject([{ props: { fontFamily: MONO_FONT } }])
 })
 
 test('names may be words for broken numbers', () => {
   const svg = root('', '<g data-id="isNaN" class="undefined"><use id="a-NaN"/><path fill="url(#a-NaN)"/></g>')
-  expect(drawnElements(svg)).not.toBeNull()
+  expect(parseSvg(svg)).not.toBeNull()
 })
 
 test.each([
@@ -190,4 +190,4 @@ test.each([
   ['an element that never ends', '<svg><g></svg>'],
   ['two drawings', '<svg></svg><svg></svg>'],
   ['something else', 'plain'],
-])('%s is not drawn', (_, svg) => expect(drawnElements(svg)).toBeNull())
+])('%s is not drawn', (_, svg) => expect(parseSvg(svg)).toBeNull())

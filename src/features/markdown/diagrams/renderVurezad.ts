@@ -1,7 +1,7 @@
 // Draws the text of a diagram, once: drawings are kept, and so is what can't be drawn.
 import { render } from 'kiva'
 import { PixelRatio, Platform } from 'react-native'
-import { clockText, DAY_LENGTH } from '@/ui/time/useMinute'
+import { PHONE_DATE_LENGTH, phoneDateTime } from '@/ui/time/useComputerTime'
 
 export interface RenderedDiagram {
   svg: string
@@ -9,55 +9,58 @@ export interface RenderedDiagram {
   height: number
 }
 
-interface Kept {
+interface CachedDiagram {
   diagram: RenderedDiagram | null
   /** For drawings that show what time it is: when they were made, by the day or by the minute. */
   time?: string
 }
 
-const MOST_KEPT = 100
-const kept = new Map<string, Kept>()
+const MAX_CACHED_DIAGRAMS = 100
+const diagramCache = new Map<string, CachedDiagram>()
 
 /** Beyond these a phone runs out of memory while it paints, and a short text can ask for any size. */
-const MOST_CHARACTERS = 300_000
-const MOST_BYTES = 64_000_000
+const MAX_SVG_LENGTH = 300_000
+const MAX_BITMAP_BYTES = 64_000_000
 /** In dots: some phones show no picture that is longer. */
-const LONGEST_SIDE = 4096
+const MAX_SIDE_PX = 4096
 /** As wide as a chat gets on a phone; wider drawings are shown smaller. */
-const SHOWN_WIDTH = 400
+const MAX_CHAT_WIDTH = 400
 
 /** What is known of a text; undefined when it was never drawn. What shows another time than `now` is drawn anew. */
-export function knownVurezad(source: string, now = clockText()): RenderedDiagram | null | undefined {
-  const known = kept.get(source)
-  return !known?.time || now.startsWith(known.time) ? known?.diagram : drawAndKeep(source)
+export function cachedVurezadDiagram(
+  source: string,
+  now = phoneDateTime(),
+): RenderedDiagram | null | undefined {
+  const cached = diagramCache.get(source)
+  return !cached?.time || now.startsWith(cached.time) ? cached?.diagram : renderAndCache(source)
 }
 
 /** Null for a text that can't be drawn. */
 export function renderVurezad(source: string): RenderedDiagram | null {
-  const known = knownVurezad(source)
-  return known === undefined ? drawAndKeep(source) : known
+  const cached = cachedVurezadDiagram(source)
+  return cached === undefined ? renderAndCache(source) : cached
 }
 
-function drawAndKeep(source: string): RenderedDiagram | null {
-  const drawn = draw(source)
-  kept.delete(source)
-  if (kept.size >= MOST_KEPT) kept.delete(kept.keys().next().value ?? '')
-  kept.set(source, drawn)
+function renderAndCache(source: string): RenderedDiagram | null {
+  const drawn = renderUncached(source)
+  diagramCache.delete(source)
+  if (diagramCache.size >= MAX_CACHED_DIAGRAMS) diagramCache.delete(diagramCache.keys().next().value ?? '')
+  diagramCache.set(source, drawn)
   return drawn.diagram
 }
 
 /** In such a plan the line for now moves while somebody looks. */
-const PLANS_HOURS = /^[ \t]*(?:dateFormat .*[HhXx]|axisFormat .*%[HIMs])/m
+const SHOWS_TIME_OF_DAY = /^[ \t]*(?:dateFormat .*[HhXx]|axisFormat .*%[HIMs])/m
 
-function draw(source: string): Kept {
+function renderUncached(source: string): CachedDiagram {
   try {
     const options = { links: false, images: false, autoDirection: false }
     const { type, svg, width, height } = render(source.trim(), options)
-    const canBeShown = svg !== '' && width > 0 && height > 0 && fitsMemory(svg, width, height)
+    const canBeShown = svg !== '' && width > 0 && height > 0 && fitsInMemory(svg, width, height)
     return {
       diagram: canBeShown ? { svg, width, height } : null,
       ...(type === 'gantt' && {
-        time: PLANS_HOURS.test(source) ? clockText() : clockText().slice(0, DAY_LENGTH),
+        time: SHOWS_TIME_OF_DAY.test(source) ? phoneDateTime() : phoneDateTime().slice(0, PHONE_DATE_LENGTH),
       }),
     }
   } catch {
@@ -66,19 +69,19 @@ function draw(source: string): Kept {
   }
 }
 
-function fitsMemory(svg: string, width: number, height: number): boolean {
-  const scale = Math.min(1, SHOWN_WIDTH / width)
-  return svg.length <= MOST_CHARACTERS && bytesToPaint(width * scale, height * scale) <= MOST_BYTES
+function fitsInMemory(svg: string, width: number, height: number): boolean {
+  const scale = Math.min(1, MAX_CHAT_WIDTH / width)
+  return svg.length <= MAX_SVG_LENGTH && bitmapBytes(width * scale, height * scale) <= MAX_BITMAP_BYTES
 }
 
-function bytesToPaint(width: number, height: number): number {
+function bitmapBytes(width: number, height: number): number {
   return width * height * PixelRatio.get() ** 2 * 4
 }
 
-/** How many times larger than shown a drawing may be painted, up to `most`. A browser paints anew as it enlarges. */
-export function paintingScale(width: number, height: number, most: number): number {
+/** How many times larger than shown a drawing may be painted, up to `maxZoom`. A browser paints anew as it enlarges. */
+export function maxDiagramRenderScale(width: number, height: number, maxZoom: number): number {
   if (Platform.OS === 'web') return 1
-  const bySide = LONGEST_SIDE / (Math.max(width, height) * PixelRatio.get())
-  const byMemory = Math.sqrt(MOST_BYTES / 2 / bytesToPaint(width, height))
-  return Math.max(1, Math.min(most, bySide, byMemory))
+  const bySide = MAX_SIDE_PX / (Math.max(width, height) * PixelRatio.get())
+  const byMemory = Math.sqrt(MAX_BITMAP_BYTES / 2 / bitmapBytes(width, height))
+  return Math.max(1, Math.min(maxZoom, bySide, byMemory))
 }

@@ -2,7 +2,7 @@
 // reference becomes the colour that it stands for.
 import type { Palette } from '@/ui/theme/theme'
 import { withAlpha } from '@/ui/theme/theme'
-import { KIVA_COLOR_ROLES } from '../text/constants'
+import { KIVA_COLOR_ROLES } from '../text/markdownConstants'
 
 type Role = (typeof KIVA_COLOR_ROLES)[keyof typeof KIVA_COLOR_ROLES]
 
@@ -22,68 +22,68 @@ function roleColors(colors: Palette): Record<Role, string> {
 
 const ROOT_STYLE = /^(<svg\b[^>]*?)\s+style="([^"]*)"/
 /** Of all texts that name no size of their own, where the diagram changes the usual one. */
-const OWN_SIZE = /;font:(?!16px)([\d.]+)px/
+const CUSTOM_FONT_SIZE = /;font:(?!16px)([\d.]+)px/
 const DECLARATION = /^\s*(--[\w-]+)\s*:\s*(.*?)\s*$/s
 /** The fallback may hold one level of parentheses. */
 const REFERENCE = /var\(\s*(--[\w-]+)\s*(?:,((?:[^()]|\([^()]*\))*))?\)/
 
-const MOST_REFERENCES = 50
-const DEEPEST = 9
+const MAX_REFERENCES = 50
+const MAX_DEPTH = 9
 
 export function themeVurezadSvg(svg: string, colors: Palette): string {
   const roles = roleColors(colors)
   const values = new Map<string, string>()
   const [, , style = ''] = ROOT_STYLE.exec(svg) ?? []
-  for (const piece of style.split(';')) {
-    const [, name, value] = DECLARATION.exec(piece) ?? []
+  for (const declaration of style.split(';')) {
+    const [, name, value] = DECLARATION.exec(declaration) ?? []
     if (name !== undefined && value !== undefined) values.set(name, value)
   }
   for (const [name, role] of Object.entries(KIVA_COLOR_ROLES)) values.set(name, roles[role])
   values.set('--kiva-radius', '4')
 
-  const resolve = resolver(values)
-  const known = new Map<string, string>()
-  const [, size] = OWN_SIZE.exec(style) ?? []
-  const root = size ? `$1 font-size="${size}"` : '$1'
+  const resolve = createResolver(values)
+  const resolvedValues = new Map<string, string>()
+  const [, fontSize] = CUSTOM_FONT_SIZE.exec(style) ?? []
+  const root = fontSize ? `$1 font-size="${fontSize}"` : '$1'
   return svg.replace(ROOT_STYLE, root).replace(/="([^"]*var\([^"]*)"/g, (_, value: string) => {
-    let resolved = known.get(value)
+    let resolved = resolvedValues.get(value)
     if (resolved === undefined) {
       resolved = resolve(value)
-      known.set(value, resolved)
+      resolvedValues.set(value, resolved)
     }
     return `="${resolved}"`
   })
 }
 
 /** No colour is longer, but values that hold each other many times over are. */
-const LONGEST = 1000
+const MAX_VALUE_LENGTH = 1000
 
 /**
  * Replaces the references in a value. A diagram may declare a colour that refers to itself, by any detour: met again
  * while it is being resolved, a name counts as undeclared, and what is resolved is never worked out twice.
  */
-function resolver(values: ReadonlyMap<string, string>) {
+function createResolver(values: ReadonlyMap<string, string>) {
   const resolved = new Map<string, string>()
-  const underWay = new Set<string>()
+  const inProgress = new Set<string>()
 
   function colorOf(name: string, fallback: string, depth: number): string {
     const known = resolved.get(name)
     if (known !== undefined) return known
-    const declared = underWay.has(name) ? undefined : values.get(name)
+    const declared = inProgress.has(name) ? undefined : values.get(name)
     if (declared === undefined) return expand(fallback, depth)
-    underWay.add(name)
+    inProgress.add(name)
     const color = expand(declared, depth)
-    underWay.delete(name)
-    const kept = color.length > LONGEST ? '' : color
+    inProgress.delete(name)
+    const kept = color.length > MAX_VALUE_LENGTH ? '' : color
     resolved.set(name, kept)
     return kept
   }
 
   function expand(text: string, depth: number): string {
-    if (depth > DEEPEST) return text
+    if (depth > MAX_DEPTH) return text
     let done = ''
     let rest = text
-    for (let count = 0; count < MOST_REFERENCES; count++) {
+    for (let count = 0; count < MAX_REFERENCES; count++) {
       const found = REFERENCE.exec(rest)
       if (!found) break
       done += rest.slice(0, found.index) + colorOf(found[1]!, found[2] ?? '', depth + 1)

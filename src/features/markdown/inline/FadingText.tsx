@@ -1,18 +1,17 @@
 // A run of text whose last words are fading in.
 import type { ReactNode } from 'react'
-
-import { inPortions } from '@/ui/text/portions'
 import { Text } from '@/ui/text/Text'
+import { renderTextInPortions } from '@/ui/text/textPortions'
 import { useColors, withAlpha } from '@/ui/theme/theme'
-import type { WordFade } from '../contexts'
-import { formatDisplayPath } from '../links/inlineFile'
-import { splitWords } from '../text/words'
+import { formatDisplayPath } from '../links/inlineFileName'
+import type { WordFadeState } from '../markdownContexts'
+import { splitWords } from '../text/markdownWords'
 
 interface FadingTextProps {
   text: string
   /** The number of its first word. */
   word: number
-  fade: WordFade
+  fade: WordFadeState
   /** The opacity that a word fades up to. */
   tone: number
 }
@@ -22,7 +21,7 @@ export function FadingText({ text, word, fade, tone }: FadingTextProps) {
   return fadingSpans(text, word, fade).map(
     ({ text: shown, alpha, word: key }): ReactNode =>
       alpha === 1 ? (
-        inPortions(formatDisplayPath(shown))
+        renderTextInPortions(formatDisplayPath(shown))
       ) : (
         <Text key={key} style={{ color: withAlpha(content, alpha * tone) }}>
           {formatDisplayPath(shown)}
@@ -31,16 +30,16 @@ export function FadingText({ text, word, fade, tone }: FadingTextProps) {
   )
 }
 
-interface Span {
+interface FadingSpan {
   text: string
   alpha: number
   word: number
 }
 
 /** Words that came together fade together: one span for all of them, not one for each. */
-function fadingSpans(text: string, first: number, { clock, now, ms, from }: WordFade): Span[] {
-  const spans: Span[] = []
-  let word = first
+function fadingSpans(text: string, firstWord: number, { clock, now, ms, from }: WordFadeState): FadingSpan[] {
+  const spans: FadingSpan[] = []
+  let word = firstWord
   for (const piece of splitWords(text)) {
     const last = spans.at(-1)
     if (/^\s/.test(piece)) {

@@ -1,33 +1,32 @@
 // Draws the pieces of a paragraph, heading or cell inside one flowing text.
 import { Fragment, type ReactNode, use } from 'react'
-
-import { inPortions } from '@/ui/text/portions'
 import { Text } from '@/ui/text/Text'
-import { MarkdownMuted, type WordFade } from '../contexts'
+import { renderTextInPortions } from '@/ui/text/textPortions'
 import { MathInText } from '../lazyViews'
-import { formatDisplayPath } from '../links/inlineFile'
+import { formatDisplayPath } from '../links/inlineFileName'
+import { MarkdownMuted, type WordFadeState } from '../markdownContexts'
+import { useMarkdownTextStyles } from '../markdownTextStyles'
 import { PictureLink } from '../pictures/PictureLink'
 import { HighlightedText, SearchHighlightContext } from '../search/searchHighlight'
-import { useInlineStyles } from '../styles'
-import type { MarkdownInline } from '../text/tree'
+import type { MarkdownInline } from '../text/markdownTree'
 import { FadingText } from './FadingText'
 import { InlineCode } from './InlineCode'
 import { MarkdownLink } from './MarkdownLink'
 
-const MUTED_TONE = 0.65
+const MUTED_OPACITY = 0.65
 
 interface InlinesProps {
   nodes: readonly MarkdownInline[]
   /** What they are a part of; default: nothing more. */
   paragraph?: readonly MarkdownInline[]
-  fade?: WordFade | null
+  fade?: WordFadeState | null
   insideLink?: boolean
 }
 
 export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = false }: InlinesProps) {
-  const styles = useInlineStyles()
-  const tone = use(MarkdownMuted) ? MUTED_TONE : 1
-  const searching = Boolean(use(SearchHighlightContext)?.query.trim())
+  const styles = useMarkdownTextStyles()
+  const tone = use(MarkdownMuted) ? MUTED_OPACITY : 1
+  const isSearching = Boolean(use(SearchHighlightContext)?.query.trim())
 
   const draw = (node: MarkdownInline): ReactNode => {
     switch (node.type) {
@@ -35,7 +34,11 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
         if (fade && node.word !== undefined) {
           return <FadingText text={node.text} word={node.word} fade={fade} tone={tone} />
         }
-        return searching ? <HighlightedText text={node.text} /> : inPortions(formatDisplayPath(node.text))
+        return isSearching ? (
+          <HighlightedText text={node.text} />
+        ) : (
+          renderTextInPortions(formatDisplayPath(node.text))
+        )
       case 'code':
         return insideLink ? (
           <Text style={styles.code}>{formatDisplayPath(node.text)}</Text>
@@ -57,8 +60,8 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
           </MarkdownLink>
         )
       case 'math': {
-        const written = <Text style={styles.tintedCode}>{node.tex}</Text>
-        return <MathInText tex={node.tex} muted={tone < 1} fallback={written} whileLoading={written} />
+        const texSource = <Text style={styles.tintedCode}>{node.tex}</Text>
+        return <MathInText tex={node.tex} muted={tone < 1} fallback={texSource} whileLoading={texSource} />
       }
       case 'image':
         return <PictureLink src={node.src} alt={node.alt} />

@@ -2,18 +2,18 @@
 import { type ReactNode, use } from 'react'
 
 import { useT } from '@/i18n'
-import { setApart } from '@/ui/text/setApart'
 import { Text } from '@/ui/text/Text'
-import { useFileOpener, useLocalPreviewOpener } from '../contexts'
+import { withInlinePadding } from '@/ui/text/withInlinePadding'
+import { linkContext } from '../links/linkContext'
+import { linkProps } from '../links/linkProps'
 import { parseMarkdownLinkTarget } from '../links/linkTarget'
-import { linkWords } from '../links/linkWords'
-import { followLink, openLink } from '../links/openLink'
-import { realLink } from '../links/realLink'
-import { useInlineStyles } from '../styles'
+import { openLink, openLinkAfterCheck } from '../links/openLink'
+import { useFileOpener, useLocalPreviewOpener } from '../markdownContexts'
+import { useMarkdownTextStyles } from '../markdownTextStyles'
+import type { MarkdownInline } from '../text/markdownTree'
 import { inlinePlainText } from '../text/plainText'
-import type { MarkdownInline } from '../text/tree'
 import { TranscriptThreadChip } from '../threads/TranscriptThreadChip'
-import { VisualSheetOpener } from '../visuals/VisualSheet'
+import { VisualSheetOpenerContext } from '../visuals/VisualSheet'
 
 interface MarkdownLinkProps {
   href: string
@@ -25,13 +25,13 @@ interface MarkdownLinkProps {
 
 export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkProps) {
   const t = useT()
-  const styles = useInlineStyles()
+  const styles = useMarkdownTextStyles()
   const openFile = useFileOpener()
   const openPreview = useLocalPreviewOpener()
-  const openVisual = use(VisualSheetOpener)
+  const openVisual = use(VisualSheetOpenerContext)
   const target = parseMarkdownLinkTarget(href)
   const follow = (address: string, open: () => unknown) =>
-    void followLink(linkWords(paragraph, nodes), address, open)
+    void openLinkAfterCheck(linkContext(paragraph, nodes), address, open)
   switch (target.kind) {
     case 'ignore':
       return children
@@ -59,7 +59,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
           style={styles.preview}
           onPress={() => follow(target.url, () => openPreview?.(target.url))}
         >
-          {setApart(children)}
+          {withInlinePadding(children)}
         </Text>
       )
     case 'file':
@@ -76,7 +76,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
     case 'system':
       return (
         <Text
-          {...realLink(target.url, () => follow(target.url, () => openLink(target.url)))}
+          {...linkProps(target.url, () => follow(target.url, () => openLink(target.url)))}
           style={styles.link}
         >
           {children}

@@ -2,16 +2,16 @@
 // between the same brackets.
 
 import {
-  decodePercents,
+  decodeUriText,
   hasExternalUriScheme,
-  pathOfFileUrl,
+  pathFromFileUrl,
   stripPathPosition,
-  withoutQuery,
+  withoutUrlQuery,
 } from '@/tarn/files/localPaths'
 import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { parseThreadOutputLink } from '@/tarn/files/openTarget'
-import { memoOf } from '@/tarn/memo'
-import { idUpToPath, parseThreadChipHref } from '../threads/threadLinks'
+import { createMemo } from '@/tarn/memo'
+import { parseThreadChipHref, parseThreadOrVisualId } from '../threads/threadLinks'
 
 export type MarkdownLinkTarget =
   /** Nothing usable: the link's text shows as plain text. */
@@ -25,11 +25,11 @@ export type MarkdownLinkTarget =
   /** A mail address or phone number. */
   | { kind: 'system'; url: string }
 
-const known = memoOf<MarkdownLinkTarget>(256)
+const cachedTarget = createMemo<MarkdownLinkTarget>(256)
 
 /** The same target always gives the same object, for as long as it is remembered. */
 export function parseMarkdownLinkTarget(target: string): MarkdownLinkTarget {
-  return known(target, () => classifyMarkdownLinkTarget(target))
+  return cachedTarget(target, () => classifyMarkdownLinkTarget(target))
 }
 
 export function classifyMarkdownLinkTarget(target: string): MarkdownLinkTarget {
@@ -44,10 +44,10 @@ export function classifyMarkdownLinkTarget(target: string): MarkdownLinkTarget {
   if (output) return { kind: 'file', ...output }
   if (isWebLink(url)) return { kind: 'external', url }
   if (/^(?:mailto|tel):/i.test(url)) return { kind: 'system', url }
-  const filePath = pathOfFileUrl(url)
-  if (filePath !== null) return fileTarget(decodePercents(filePath))
+  const filePath = pathFromFileUrl(url)
+  if (filePath !== null) return fileTarget(decodeUriText(filePath))
   if (url.startsWith('//') || hasExternalUriScheme(url)) return { kind: 'ignore' }
-  return fileTarget(withoutQuery(decodePercents(url)))
+  return fileTarget(withoutUrlQuery(decodeUriText(url)))
 }
 
 function fileTarget(text: string): MarkdownLinkTarget {
@@ -61,5 +61,5 @@ export function isWebLink(text: string): boolean {
 
 export function parseVisualLinkId(text: string): string | null {
   if (text.startsWith('tarn:visual:')) return text.slice('tarn:visual:'.length).trim() || null
-  return text.startsWith('tarn://visual/') ? idUpToPath(text.slice('tarn://visual/'.length)) : null
+  return text.startsWith('tarn://visual/') ? parseThreadOrVisualId(text.slice('tarn://visual/'.length)) : null
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatDisplayPath, inlineFileName } from './inlineFile'
+import { formatDisplayPath, inlineFileName } from './inlineFileName'
 import { type MarkdownLinkTarget, parseMarkdownLinkTarget } from './linkTarget'
 
 const file = (path: string, line?: number) => ({ kind: 'file', path, ...(line && { line }) }) as const

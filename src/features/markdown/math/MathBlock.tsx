@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { space, typography, useColors } from '@/ui/theme/theme'
-import { Sideways } from '../blocks/Sideways'
+import { WideContentScroll } from '../blocks/WideContentScroll'
 import { exToPx } from './formula'
 import type { MathProps } from './MathInline'
 import { useFormula } from './useFormula'
@@ -14,13 +14,13 @@ const LINE_HEIGHT = 30
 export function MathBlock({ tex, muted, fallback }: MathProps) {
   const { ink, inkSecondary } = useColors()
   const fontSize = typography.reply.fontSize * useFontScale()
-  const place = useRef<ComponentRef<typeof View>>(null)
-  const formula = useFormula(tex, true, place)
+  const viewRef = useRef<ComponentRef<typeof View>>(null)
+  const formula = useFormula(tex, true, viewRef)
   if (formula === null) return fallback
   // Keeps about the room that the formula takes in a moment.
-  if (!formula) return <View ref={place} style={{ height: tex.split('\\\\').length * LINE_HEIGHT }} />
+  if (!formula) return <View ref={viewRef} style={{ height: tex.split('\\\\').length * LINE_HEIGHT }} />
   return (
-    <Sideways
+    <WideContentScroll
       testID="markdown-math-block"
       contentContainerStyle={{ flexGrow: 1, justifyContent: 'center', paddingVertical: space.xs }}
     >
@@ -32,6 +32,6 @@ export function MathBlock({ tex, muted, fallback }: MathProps) {
           color={muted ? inkSecondary : ink}
         />
       </View>
-    </Sideways>
+    </WideContentScroll>
   )
 }

@@ -18,24 +18,24 @@ export interface MathProps {
 const FONT_SIZE = Math.round(typography.reply.fontSize * 0.94 * 10) / 10
 
 /** Phones rest a view in a text a little below the baseline, browsers on it. */
-const BELOW_BASELINE = Platform.OS === 'web' ? 0 : 2
+const BASELINE_OFFSET = Platform.OS === 'web' ? 0 : 2
 
 export function MathInline({ tex, muted, fallback }: MathProps) {
   const { ink, inkSecondary } = useColors()
   const fontSize = FONT_SIZE * useFontScale()
-  const place = useRef<ComponentRef<typeof Text>>(null)
-  const formula = useFormula(tex, false, place)
+  const viewRef = useRef<ComponentRef<typeof Text>>(null)
+  const formula = useFormula(tex, false, viewRef)
   if (formula === null) return fallback
   // Keeps about the room that the formula takes in a moment.
   if (!formula) {
     return (
-      <Text ref={place} style={{ color: 'transparent' }}>
+      <Text ref={viewRef} style={{ color: 'transparent' }}>
         {tex.replace(/\\[a-z]+|[{}^_]/gi, '')}
       </Text>
     )
   }
   const height = exToPx(formula.heightEx, fontSize)
-  const down = Math.round(exToPx(formula.depthEx, fontSize)) - BELOW_BASELINE
+  const offsetY = Math.round(exToPx(formula.depthEx, fontSize)) - BASELINE_OFFSET
   return (
     <View
       testID="markdown-math-inline"
@@ -47,7 +47,7 @@ export function MathInline({ tex, muted, fallback }: MathProps) {
         maxWidth: '100%',
         minHeight: Math.ceil(height),
         justifyContent: 'center',
-        transform: [{ translateY: down }],
+        transform: [{ translateY: offsetY }],
       }}
     >
       <SvgXml xml={formula.xml} width="100%" height={height} color={muted ? inkSecondary : ink} />

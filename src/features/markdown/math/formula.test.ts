@@ -1,6 +1,6 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
-import { exToPx, isFormulaKnown, texToSvg } from './formula'
+import { exToPx, isFormulaCached, texToSvg } from './formula'
 
 test('a formula becomes SVG text that takes the size and colour it is given', () => {
   const inline = texToSvg('\\frac{a}{b}', false)!
@@ -22,7 +22,7 @@ test.each([
   ['a rainbow', '\\color{red}'.repeat(5000)],
 ])('%s is no formula', (_name, tex) => {
   expect(cpuTime(() => expect(texToSvg(tex, true)).toBeNull())).toBeLessThan(3000)
-  expect(isFormulaKnown(tex, true)).toBe(true)
+  expect(isFormulaCached(tex, true)).toBe(true)
 })
 
 test.each([
@@ -81,7 +81,7 @@ test('only the latest 400 formulas are remembered, by when they came', () => {
   texToSvg('q', false)
   for (let i = 0; i < 399; i++) texToSvg(`${i}`, false)
   texToSvg('q', false)
-  expect(isFormulaKnown('q', false)).toBe(true)
+  expect(isFormulaCached('q', false)).toBe(true)
   texToSvg('one more', false)
-  expect(isFormulaKnown('q', false)).toBe(false)
+  expect(isFormulaCached('q', false)).toBe(false)
 })

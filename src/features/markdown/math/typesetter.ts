@@ -16,25 +16,25 @@ import { SVG } from 'mathjax-full/js/output/svg.js'
 const PACKAGES = ['base', 'ams', 'newcommand', 'noundefined', 'boldsymbol', 'color', 'cancel', 'braket']
 
 /** A formula that makes more symbols or letters than this fails: short macros can stand for millions of them. */
-const MOST_SYMBOLS = 1000
+const MAX_SYMBOLS = 1000
 /** A colour or size holds all that follows it, so that many of them nest deeply. */
 const SYMBOLS_PER_STYLE = 10
-const MOST_MACROS = 300
+const MAX_MACROS = 300
 
 /** What such a formula defines stays in its typesetter, which must not serve the next one. */
-const LEAVES_TRACES = /\\(?:[a-z]?def|let|(?:re)?new|provide|Declare|label)/
+const CONTAINS_DEFINITION = /\\(?:[a-z]?def|let|(?:re)?new|provide|Declare|label)/
 
 type Typeset = (tex: string, display: boolean) => string
 
-let current: Typeset | null = null
+let reusableTypesetter: Typeset | null = null
 
 /** Throws, or answers with an error mark in the SVG, when the formula can't be read. */
-export function typeset(tex: string, display: boolean): string {
-  const run = current ?? createTypesetter()
+export function typesetToSvg(tex: string, isDisplayMode: boolean): string {
+  const typesetter = reusableTypesetter ?? createTypesetter()
   // Set again only after a formula that went well and left nothing behind.
-  current = null
-  const svg = run(withPlainTags(tex), display)
-  if (!LEAVES_TRACES.test(tex)) current = run
+  reusableTypesetter = null
+  const svg = typesetter(withPlainTags(tex), isDisplayMode)
+  if (!CONTAINS_DEFINITION.test(tex)) reusableTypesetter = typesetter
   return svg
 }
 
@@ -47,19 +47,19 @@ function withPlainTags(tex: string): string {
 
 function createTypesetter(): Typeset {
   const adaptor = liteAdaptor()
-  const input = new TeX({ packages: PACKAGES, maxMacros: MOST_MACROS })
+  const input = new TeX({ packages: PACKAGES, maxMacros: MAX_MACROS })
   let symbols = 0
-  const count = (more: number) => {
+  const countSymbols = (more: number) => {
     symbols += more
-    if (symbols > MOST_SYMBOLS) throw new Error('The formula is too large.')
+    if (symbols > MAX_SYMBOLS) throw new Error('The formula is too large.')
   }
   input.parseOptions.nodeFactory.set('node', (factory, kind, children, properties, text) => {
-    count(kind === 'mstyle' ? SYMBOLS_PER_STYLE : 1)
+    countSymbols(kind === 'mstyle' ? SYMBOLS_PER_STYLE : 1)
     return NodeFactory.createNode(factory, kind, children, properties, text)
   })
   input.parseOptions.nodeFactory.set('text', (factory, text) => {
     // The first letter is counted with the symbol that holds it.
-    count(Math.max(text.length - 1, 0))
+    countSymbols(Math.max(text.length - 1, 0))
     return NodeFactory.createText(factory, text)
   })
   const output = new SVG({ fontCache: 'none' })

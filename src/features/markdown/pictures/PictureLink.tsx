@@ -1,16 +1,16 @@
 // A picture as a word: within running text, and wherever the picture itself can't be shown.
-import { siteName } from '@/i18n/names'
+import { siteNameOfUrl } from '@/i18n/names'
 import { Text } from '@/ui/text/Text'
-import { useInlineStyles } from '../styles'
-import { usePictureOpener } from './usePictureOpener'
+import { useMarkdownTextStyles } from '../markdownTextStyles'
+import { useOpenablePicture } from './useOpenablePicture'
 
 export function PictureLink({ src, alt }: { src: string; alt: string }) {
-  const styles = useInlineStyles()
-  const { source, name, open } = usePictureOpener(src, alt)
+  const styles = useMarkdownTextStyles()
+  const { source, name, open } = useOpenablePicture(src, alt)
   if (source.from === 'nowhere') return <Text style={styles.file}>{name}</Text>
   return (
     <Text role="link" style={styles.openFile} onPress={open}>
-      {source.from === 'web' ? `${name} (${siteName(source.uri)})` : name}
+      {source.from === 'web' ? `${name} (${siteNameOfUrl(source.uri)})` : name}
     </Text>
   )
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { plainText } from '../text/plainText'
-import { closeOpenMarkers } from './openMarkers'
-import { revealEnd } from './shownText'
+import { closeOpenMarkers } from './closeOpenMarkers'
+import { revealEnd } from './revealEnd'
 import { fadeEase, WordClock } from './wordClock'
 
 test.each([

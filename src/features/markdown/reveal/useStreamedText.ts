@@ -1,37 +1,37 @@
 // Shows a growing text up to its last whole word. A word that stays half-written shows after a moment.
 import { useEffect, useRef, useState } from 'react'
-import { revealEnd } from './shownText'
+import { revealEnd } from './revealEnd'
 
-const LONGEST_HOLD_MS = 150
+const MAX_HOLD_MS = 150
 
 export function useStreamedText(text: string, streaming: boolean): string {
   const [revealed, setRevealed] = useState(text)
   const heldSince = useRef<number | null>(null)
-  const end = streaming ? shownEnd(text, revealed) : text.length
-  const holding = end < text.length
+  const end = streaming ? visibleEnd(text, revealed) : text.length
+  const isHolding = end < text.length
 
   useEffect(() => {
-    if (!holding) {
+    if (!isHolding) {
       heldSince.current = null
       return
     }
     heldSince.current ??= Date.now()
-    const left = LONGEST_HOLD_MS - (Date.now() - heldSince.current)
+    const remainingMs = MAX_HOLD_MS - (Date.now() - heldSince.current)
     const timer = setTimeout(
       () => {
         heldSince.current = null
         setRevealed(text)
       },
-      Math.max(left, 0),
+      Math.max(remainingMs, 0),
     )
     return () => clearTimeout(timer)
-  }, [text, holding])
+  }, [text, isHolding])
 
-  return holding ? text.slice(0, end) : text
+  return isHolding ? text.slice(0, end) : text
 }
 
 /** Letters that were shown once are not taken back when more of their word arrives. */
-function shownEnd(text: string, revealed: string): number {
+function visibleEnd(text: string, revealed: string): number {
   const end = text === revealed ? text.length : revealEnd(text, text.length, true)
   return end < revealed.length && text.startsWith(revealed) ? revealed.length : end
 }

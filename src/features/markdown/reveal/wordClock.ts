@@ -6,27 +6,27 @@ export class WordClock {
   private opened = false
 
   /** Takes note of how many words there are now. Answers whether some of them begin to fade in. */
-  stamp(count: number, now: number, enabled: boolean, instant = false): boolean {
-    if (count < this.born.length) this.born.length = count
+  stamp(wordCount: number, now: number, enabled: boolean, instant = false): boolean {
+    if (wordCount < this.born.length) this.born.length = wordCount
     const birth = !instant && (this.opened || enabled) ? now : Number.NEGATIVE_INFINITY
-    const fades = count > this.born.length && birth !== Number.NEGATIVE_INFINITY
-    while (this.born.length < count) this.born.push(birth)
+    const fades = wordCount > this.born.length && birth !== Number.NEGATIVE_INFINITY
+    while (this.born.length < wordCount) this.born.push(birth)
     this.opened = true
     return fades
   }
 
-  alpha(word: number, now: number, ms: number): number {
-    const birth = this.born[word]
+  alpha(wordIndex: number, now: number, fadeMs: number): number {
+    const birth = this.born[wordIndex]
     if (birth === undefined) return 1
-    const progress = (now - birth) / ms
+    const progress = (now - birth) / fadeMs
     if (progress >= 1) return 1
     return progress <= 0 ? 0 : fadeEase(progress)
   }
 
   /** The first word still fading, or the number of words when none does. */
-  firstFading(now: number, ms: number): number {
+  firstFading(now: number, fadeMs: number): number {
     let word = this.born.length
-    while (word > 0 && now - this.born[word - 1]! < ms) word--
+    while (word > 0 && now - this.born[word - 1]! < fadeMs) word--
     return word
   }
 }

@@ -1,9 +1,9 @@
 // Marks what the search in a chat found, in every text that is drawn through here.
 import { createContext, type ReactNode, use } from 'react'
 import type { StyleProp, TextStyle } from 'react-native'
-import { asSearched } from '@/i18n/asSearched'
-import { inPortions } from '@/ui/text/portions'
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import { Text } from '@/ui/text/Text'
+import { renderTextInPortions } from '@/ui/text/textPortions'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 
 export interface SearchHighlight {
@@ -21,7 +21,7 @@ export const SearchHighlightContext = createContext<SearchHighlight | null>(null
 export const InChatItemContext = createContext<{ turnId: string; itemId: string } | null>(null)
 
 /** Whether the search stands at the message that is being drawn. */
-export function useIsFound(): boolean {
+export function useHasCurrentSearchMatch(): boolean {
   const search = use(SearchHighlightContext)
   const item = use(InChatItemContext)
   return item !== null && item.turnId === search?.activeTurnId && item.itemId === search.activeItemId
@@ -35,9 +35,9 @@ interface SearchPiece {
 /** The text in pieces, those that are the query marked. */
 export function splitSearchMatches(text: string, query: string): SearchPiece[] {
   if (text === '') return []
-  const needle = asSearched(query.trim())
+  const needle = normalizeForSearch(query.trim())
   if (needle === '') return [{ text, matched: false }]
-  const searched = asSearched(text)
+  const searched = normalizeForSearch(text)
   const pieces: SearchPiece[] = []
   let end = 0
   for (let at = searched.indexOf(needle); at >= 0; at = searched.indexOf(needle, end)) {
@@ -55,29 +55,29 @@ interface HighlightedTextProps {
   activeStyle?: StyleProp<TextStyle>
 }
 
-export function HighlightedText({ text, ...laidOver }: HighlightedTextProps) {
+export function HighlightedText({ text, ...styleOverrides }: HighlightedTextProps) {
   const search = use(SearchHighlightContext)
   const pieces = search ? splitSearchMatches(text, search.query) : []
-  if (!pieces.some(piece => piece.matched)) return inPortions(text)
+  if (!pieces.some(piece => piece.matched)) return renderTextInPortions(text)
   return pieces.map((piece, i) =>
     piece.matched ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
-      <Found key={i} {...laidOver}>
+      <HighlightedSearchMatch key={i} {...styleOverrides}>
         {piece.text}
-      </Found>
+      </HighlightedSearchMatch>
     ) : (
-      inPortions(piece.text)
+      renderTextInPortions(piece.text)
     ),
   )
 }
 
-interface FoundProps extends Omit<HighlightedTextProps, 'text'> {
+interface SearchMatchProps extends Omit<HighlightedTextProps, 'text'> {
   children: ReactNode
 }
 
-export function Found({ children, matchStyle, activeStyle }: FoundProps) {
+export function HighlightedSearchMatch({ children, matchStyle, activeStyle }: SearchMatchProps) {
   const styles = useStyles()
-  const active = useIsFound()
+  const active = useHasCurrentSearchMatch()
   return (
     <Text
       testID={active ? 'in-chat-match-active' : 'in-chat-match'}

@@ -1,30 +1,31 @@
 // Markdown as one line of plain text, for search and for lists of messages.
-import { memoOf } from '@/tarn/memo'
-import { parseMarkdown } from './blocks'
-import type { MarkdownBlock, MarkdownInline } from './tree'
+import { createMemo } from '@/tarn/memo'
+import type { MarkdownBlock, MarkdownInline } from './markdownTree'
+import { parseMarkdown } from './parseMarkdown'
 
-const LONGEST_KEPT = 16_384
-const known = memoOf<string>(256)
+const MAX_CACHED_LENGTH = 16_384
+const cachedPlainText = createMemo<string>(256)
 
 export function plainText(text: string | null | undefined): string {
   if (!text) return ''
-  if (text.length > LONGEST_KEPT) return readPlainText(text)
-  return known(text, () => readPlainText(text))
+  if (text.length > MAX_CACHED_LENGTH) return parsePlainText(text)
+  return cachedPlainText(text, () => parsePlainText(text))
 }
 
 /** Of emphasis that is cut in two, one end stays behind. Other stars stand between signs or blanks, as in "src/*.ts". */
-const LEFT_STARS = /(?<![\p{L}\p{N}/*])\*+(?=[\p{L}\p{N}])|(?<=[\p{L}\p{N}.,:!?])\*+(?![\p{L}\p{N}/*])/gu
+const LEFTOVER_ASTERISKS =
+  /(?<![\p{L}\p{N}/*])\*+(?=[\p{L}\p{N}])|(?<=[\p{L}\p{N}.,:!?])\*+(?![\p{L}\p{N}/*])/gu
 /** The line under its head, or the place where one of its rows met the next. */
-const TABLE_SIGN = /\|(?:\s*:?-{3,}:?\s*\|)+|\|\s+\|/
+const TABLE_REMAINS = /\|(?:\s*:?-{3,}:?\s*\|)+|\|\s+\|/
 const TABLE_LINES = /\|(?:\s*:?-{3,}:?\s*\|)*/g
 
 /** Of a piece that was cut out of a text, and may have lost its lines. */
-export function plainExcerpt(piece: string | undefined): string {
-  const text = plainText(piece).replace(LEFT_STARS, '')
-  return TABLE_SIGN.test(text) ? text.replace(TABLE_LINES, ' ').replace(/\s+/g, ' ').trim() : text
+export function markdownExcerptToPlainText(excerpt: string | undefined): string {
+  const text = plainText(excerpt).replace(LEFTOVER_ASTERISKS, '')
+  return TABLE_REMAINS.test(text) ? text.replace(TABLE_LINES, ' ').replace(/\s+/g, ' ').trim() : text
 }
 
-function readPlainText(text: string): string {
+function parsePlainText(text: string): string {
   return blocksText(parseMarkdown(text)).replace(/\s+/g, ' ').trim()
 }
 

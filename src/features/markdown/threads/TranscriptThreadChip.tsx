@@ -3,14 +3,14 @@ import { type Href, router } from 'expo-router'
 import { createContext, use } from 'react'
 import { Pressable } from 'react-native'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { chatAddress } from '@/features/sessions/chatPlace'
+import { chatUrlPath } from '@/features/sessions/chatPlace'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { AppText } from '@/ui/text/AppText'
-import { setApart } from '@/ui/text/setApart'
 import { Text } from '@/ui/text/Text'
 import { textColor } from '@/ui/text/textColor'
+import { withInlinePadding } from '@/ui/text/withInlinePadding'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 
 /** The title of a chat that the phone knows. */
@@ -23,11 +23,11 @@ export function useOpenThread() {
     haptics.selection()
     const { catalog, command } = connection?.value() ?? {}
     const listed = catalog?.sessions.find(({ id }) => id === threadId)
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     // The phone knows a hub's workers by itself, or not at all: nobody waits for the computer.
     const hub = listed ? null : await command?.('projectHubs.hubOf', { threadId }).catch(() => null)
     const known = { projectId: projectIdHint ?? listed?.projectId, hubId: hub?.hubId }
-    goOn(() => router.push(chatAddress(catalog ?? { tarnbots: [] }, threadId, known) as Href))
+    ifStillHere(() => router.push(chatUrlPath(catalog ?? { tarnbots: [] }, threadId, known) as Href))
   }
 }
 
@@ -40,19 +40,19 @@ interface TranscriptThreadChipProps {
   inline?: boolean
 }
 
-const SHOWN_OF_ID = 12
+const SHORT_ID_LENGTH = 12
 
 export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }: TranscriptThreadChipProps) {
   const styles = useStyles()
   const { accent } = useColors()
-  const known = use(ThreadTitleLookup)?.(threadId)
-  const text = label?.trim() || known?.trim() || threadId.slice(0, SHOWN_OF_ID)
+  const knownTitle = use(ThreadTitleLookup)?.(threadId)
+  const text = label?.trim() || knownTitle?.trim() || threadId.slice(0, SHORT_ID_LENGTH)
   const openThread = useOpenThread()
   const open = () => void openThread(threadId, projectIdHint)
   if (inline) {
     return (
       <Text testID="transcript-thread-chip" role="link" style={styles.link} onPress={open}>
-        {setApart(<Text style={styles.underlined}>{text}</Text>)}
+        {withInlinePadding(<Text style={styles.underlined}>{text}</Text>)}
       </Text>
     )
   }

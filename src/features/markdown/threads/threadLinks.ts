@@ -5,10 +5,10 @@ const PREFIXES = ['tarn://thread/', 'thread:']
 export function parseThreadChipHref(target: string): string | null {
   const text = target.trim()
   const prefix = PREFIXES.find(start => text.startsWith(start))
-  return prefix === undefined ? null : idUpToPath(text.slice(prefix.length))
+  return prefix === undefined ? null : parseThreadOrVisualId(text.slice(prefix.length))
 }
 
 /** What follows the id, from the first "/", "?" or "#" on, is ignored. */
-export function idUpToPath(text: string): string | null {
-  return text.slice(0, text.search(/[/?#]|$/)).trim() || null
+export function parseThreadOrVisualId(linkPath: string): string | null {
+  return linkPath.slice(0, linkPath.search(/[/?#]|$/)).trim() || null
 }

@@ -1,16 +1,16 @@
 // A visual of an agent in the chat: drawn, loading, or told where it can be seen.
 import { View } from 'react-native'
-import { useInlineVisualMeta } from '@/features/sessions/sideFacts'
+import { useInlineVisualMetadata } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
-import { isPage, parseVisualTreeSource } from './parseVisualTree'
+import { isHtmlPage, parseVisualTreeSource } from './parseVisualTree'
 import { VisualTree } from './VisualTree'
-import { useVisualSource, type WantedVisual } from './visualSource'
+import { useVisualSource, type VisualSourceOptions } from './visualSource'
 
-interface InlineVisualCardProps extends WantedVisual {
+interface InlineVisualCardProps extends VisualSourceOptions {
   title?: string
 }
 
@@ -19,16 +19,16 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   const styles = useStyles()
   const { inlineSource } = props
   // An activity's id leads to the visual that the activity showed.
-  const meta = useInlineVisualMeta(props.visualId)
+  const meta = useInlineVisualMetadata(props.visualId)
   const visualId = meta?.visualId ?? props.visualId
   const threadId = props.threadId ?? meta?.threadId
   const format = props.format ?? meta?.format
   const title = props.title ?? meta?.title
   const loaded = useVisualSource({ inlineSource, visualId, threadId, format })
 
-  if (isPage(loaded.state === 'ready' ? loaded.source : '', format)) {
+  if (isHtmlPage(loaded.state === 'ready' ? loaded.source : '', format)) {
     const hint = t('Open this chat on your computer to see it.')
-    return <Notice testID="inline-visual-fallback" icon="computer" title={title} hint={hint} />
+    return <VisualNotice testID="inline-visual-fallback" icon="computer" title={title} hint={hint} />
   }
   if (loaded.state === 'none') return null
   if (loaded.state === 'loading') {
@@ -41,7 +41,7 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   const tree = loaded.state === 'ready' ? parseVisualTreeSource(loaded.source, format) : null
   if (!tree) {
     return (
-      <Notice
+      <VisualNotice
         testID="inline-visual-unavailable"
         icon="metrics"
         title={title}
@@ -62,7 +62,7 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   )
 }
 
-function Notice(props: { testID: string; icon: IconName; title?: string; hint: string }) {
+function VisualNotice(props: { testID: string; icon: IconName; title?: string; hint: string }) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()

@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { RADIUS_CURVE, radii, themedStyles, withAlpha } from '@/ui/theme/theme'
 import { VisualText } from '../charts/VisualText'
-import type { VisualNode } from './tree'
+import type { VisualNode } from './visualNode'
 
 type ControlNode = Extract<VisualNode, { kind: 'button' | 'toggle' | 'input' | 'select' | 'slider' | 'tabs' }>
 
@@ -29,10 +29,10 @@ export function VisualControl({ node }: { node: ControlNode }) {
     case 'input':
       return (
         <View style={{ gap: 6 }}>
-          <Small>{node.label}</Small>
+          <SmallText>{node.label}</SmallText>
           <View style={styles.field}>
             {node.value === '' ? (
-              <Small>{node.placeholder}</Small>
+              <SmallText>{node.placeholder}</SmallText>
             ) : (
               <VisualText size={13}>{node.value}</VisualText>
             )}
@@ -45,7 +45,7 @@ export function VisualControl({ node }: { node: ControlNode }) {
           <VisualText size={13} style={styles.wide}>
             {node.label}
           </VisualText>
-          <Small>{node.options[node.selected] ?? ''}</Small>
+          <SmallText>{node.options[node.selected] ?? ''}</SmallText>
         </View>
       )
     case 'slider': {
@@ -53,10 +53,10 @@ export function VisualControl({ node }: { node: ControlNode }) {
       return (
         <View style={{ gap: 6 }}>
           <View style={styles.line}>
-            <VisualText size={12} strength={0.55} mono style={styles.wide}>
+            <VisualText size={12} opacity={0.55} mono style={styles.wide}>
               {node.label}
             </VisualText>
-            <VisualText size={12} strength={0.55} mono>
+            <VisualText size={12} opacity={0.55} mono>
               {node.value}
             </VisualText>
           </View>
@@ -72,7 +72,7 @@ export function VisualControl({ node }: { node: ControlNode }) {
           {node.labels.map((label, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two tabs may be named alike
             <View key={i} style={[styles.tab, i === node.selected && styles.selectedTab]}>
-              <VisualText size={12} strength={i === node.selected ? 1 : 0.55}>
+              <VisualText size={12} opacity={i === node.selected ? 1 : 0.55}>
                 {label}
               </VisualText>
             </View>
@@ -82,9 +82,9 @@ export function VisualControl({ node }: { node: ControlNode }) {
   }
 }
 
-function Small({ children }: { children: string }) {
+function SmallText({ children }: { children: string }) {
   return (
-    <VisualText size={12} strength={0.55}>
+    <VisualText size={12} opacity={0.55}>
       {children}
     </VisualText>
   )

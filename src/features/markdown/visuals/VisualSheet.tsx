@@ -1,20 +1,20 @@
 // Shows the visual of a link in a sheet. It stands beside the text, not in it: text can't hold a window.
 import { createContext, type ReactNode, use, useState } from 'react'
+import { lazyComponent } from '@/ui/lazyComponent'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { onFirstUse } from '@/ui/onFirstUse'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { space } from '@/ui/theme/theme'
-import { MarkdownFileScope } from '../contexts'
 import { InlineVisualCard } from '../lazyViews'
+import { MarkdownFileScope } from '../markdownContexts'
 
-const BottomSheet = onFirstUse(async () => (await import('@/ui/sheets/BottomSheet')).BottomSheet)
+const BottomSheet = lazyComponent(async () => (await import('@/ui/sheets/BottomSheet')).BottomSheet)
 
 interface LinkedVisual {
   visualId: string
   title: string
 }
 
-export const VisualSheetOpener = createContext<((visual: LinkedVisual) => void) | null>(null)
+export const VisualSheetOpenerContext = createContext<((visual: LinkedVisual) => void) | null>(null)
 
 export function VisualSheetHost({ children }: { children: ReactNode }) {
   // The setter itself is handed down: a new function would redraw every link with every streamed word.
@@ -22,15 +22,15 @@ export function VisualSheetHost({ children }: { children: ReactNode }) {
   const [closed, setClosed] = useState<LinkedVisual | null>(null)
   const threadId = use(MarkdownFileScope)?.threadId
   return (
-    <VisualSheetOpener value={open}>
+    <VisualSheetOpenerContext value={open}>
       {children}
       {visual && (
         <BottomSheet open={visual !== closed} onClose={() => setClosed(visual)} title={visual.title}>
-          <ScrollView style={sheetContent.scroll} contentContainerStyle={{ padding: space.lg }}>
+          <ScrollView style={sheetContentStyles.scroll} contentContainerStyle={{ padding: space.lg }}>
             <InlineVisualCard visualId={visual.visualId} threadId={threadId} />
           </ScrollView>
         </BottomSheet>
       )}
-    </VisualSheetOpener>
+    </VisualSheetOpenerContext>
   )
 }

@@ -4,7 +4,7 @@ import { View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, RADIUS_CURVE, themedStyles, weights, withAlpha } from '@/ui/theme/theme'
-import { Sideways } from '../blocks/Sideways'
+import { WideContentScroll } from '../blocks/WideContentScroll'
 import { Cartesian } from '../charts/Cartesian'
 import { Donut } from '../charts/Donut'
 import { Gauge } from '../charts/Gauge'
@@ -12,10 +12,10 @@ import { Heatmap } from '../charts/Heatmap'
 import { Progress } from '../charts/Progress'
 import { VisualText } from '../charts/VisualText'
 import { useVisualColor } from '../charts/visualColors'
-import { Canvas } from './Canvas'
-import { Stat } from './Stat'
-import { aspectOf, type TextSize, type VisualNode } from './tree'
+import { VisualCanvas } from './VisualCanvas'
 import { VisualControl } from './VisualControl'
+import { VisualStat } from './VisualStat'
+import { type VisualNode, type VisualTextSize, visualAspectRatio } from './visualNode'
 
 export function VisualTree({ node }: { node: VisualNode }) {
   const t = useT()
@@ -26,13 +26,13 @@ export function VisualTree({ node }: { node: VisualNode }) {
     case 'card':
       return (
         <View style={[{ gap: node.gap }, node.kind === 'card' && styles.card]}>
-          <Children nodes={node.children} />
+          <ChildNodes nodes={node.children} />
         </View>
       )
     case 'row':
       return (
         <View style={[styles.row, { gap: node.gap }]}>
-          <Children nodes={node.children} cell={styles.rowCell} />
+          <ChildNodes nodes={node.children} cell={styles.rowCell} />
         </View>
       )
     case 'grid':
@@ -54,7 +54,7 @@ export function VisualTree({ node }: { node: VisualNode }) {
       )
     }
     case 'stat':
-      return <Stat node={node} />
+      return <VisualStat node={node} />
     case 'table':
       return <Table columns={node.columns} rows={node.rows} />
     case 'chart':
@@ -75,11 +75,13 @@ export function VisualTree({ node }: { node: VisualNode }) {
     case 'progress':
       return <Progress {...node} tint={colorOf(node.color)} />
     case 'canvas':
-      return <Canvas node={node} />
+      return <VisualCanvas node={node} />
     case 'scene':
       return (
-        <View style={[styles.card, styles.scene, { aspectRatio: aspectOf(node.width, node.height) }]}>
-          <VisualText size={12} strength={0.55}>
+        <View
+          style={[styles.card, styles.scene, { aspectRatio: visualAspectRatio(node.width, node.height) }]}
+        >
+          <VisualText size={12} opacity={0.55}>
             {t('Open this 3D scene in Tarn on your computer to see it.')}
           </VisualText>
         </View>
@@ -91,7 +93,7 @@ export function VisualTree({ node }: { node: VisualNode }) {
   }
 }
 
-const TEXT_SIZES: Record<TextSize, number> = {
+const TEXT_SIZES: Record<VisualTextSize, number> = {
   caption: 11,
   small: 12,
   body: 14,
@@ -101,7 +103,7 @@ const TEXT_SIZES: Record<TextSize, number> = {
 }
 
 /** Each in a cell of its own where a style for cells is given, which an unknown node leaves empty. */
-function Children({ nodes, cell }: { nodes: readonly VisualNode[]; cell?: ViewStyle }): ReactNode {
+function ChildNodes({ nodes, cell }: { nodes: readonly VisualNode[]; cell?: ViewStyle }): ReactNode {
   return nodes.map((node, i) => {
     // biome-ignore-start lint/suspicious/noArrayIndexKey: a node has no other name than its place
     if (!cell) return <VisualTree key={i} node={node} />
@@ -114,19 +116,19 @@ function Children({ nodes, cell }: { nodes: readonly VisualNode[]; cell?: ViewSt
   })
 }
 
-const NARROWEST_CELL = 180
+const MIN_CELL_WIDTH = 180
 
 function Grid({ columns, gap, children }: Extract<VisualNode, { kind: 'grid' }>) {
   const [width, setWidth] = useState(0)
-  const fitting = Math.max(1, Math.min(columns, Math.floor(width / NARROWEST_CELL)))
+  const columnCount = Math.max(1, Math.min(columns, Math.floor(width / MIN_CELL_WIDTH)))
   // Rounded down, or the last cell of a full line could drop to the next.
-  const cell = { width: Math.floor((width - gap * (fitting - 1)) / fitting) }
+  const cell = { width: Math.floor((width - gap * (columnCount - 1)) / columnCount) }
   return (
     <View
       onLayout={event => setWidth(event.nativeEvent.layout.width)}
       style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap }}
     >
-      {width > 0 && <Children nodes={children} cell={cell} />}
+      {width > 0 && <ChildNodes nodes={children} cell={cell} />}
     </View>
   )
 }
@@ -134,7 +136,7 @@ function Grid({ columns, gap, children }: Extract<VisualNode, { kind: 'grid' }>)
 function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (readonly string[])[] }) {
   const styles = useStyles()
   return (
-    <Sideways>
+    <WideContentScroll>
       <View>
         {[columns, ...rows].map((row, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
@@ -144,7 +146,7 @@ function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
                 key={j}
                 size={12}
-                strength={i === 0 ? 0.65 : 1}
+                opacity={i === 0 ? 0.65 : 1}
                 style={[styles.tableCell, i === 0 && { fontWeight: weights.title }]}
               >
                 {cell}
@@ -153,7 +155,7 @@ function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (
           </View>
         ))}
       </View>
-    </Sideways>
+    </WideContentScroll>
   )
 }
 

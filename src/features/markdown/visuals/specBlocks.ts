@@ -1,30 +1,30 @@
 // Visuals as a list of JSON blocks: texts, figures, charts and tables.
-import { isRecord, listOf, numberOf, type PayloadRecord, recordOf, textOf } from '@/tarn/tools/payload'
-import { type StatNode, textNode, type VisualNode } from './tree'
+import { asList, asNumber, asRecord, asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
+import { createTextNode, type VisualNode, type VisualStatNode } from './visualNode'
 
 const CHART_HEIGHT = 180
 
 export function convertSpecBlock(block: unknown): VisualNode | null {
   if (!isRecord(block)) return null
-  switch (textOf(block.type)) {
+  switch (asText(block.type)) {
     case 'markdown':
     case 'text':
-      return textNode(textOf(block.text) ?? textOf(block.content) ?? '')
+      return createTextNode(asText(block.text) ?? asText(block.content) ?? '')
     case 'stats':
       return stats(block)
     case 'bar-chart':
-      return titled(block, barChart(block))
+      return withTitle(block, barChart(block))
     case 'line-chart':
-      return titled(block, lineChart(block))
+      return withTitle(block, lineChart(block))
     case 'table':
-      return titled(block, table(block))
+      return withTitle(block, table(block))
     default:
       return null
   }
 }
 
-function titled({ title }: PayloadRecord, node: VisualNode | null): VisualNode | null {
-  const heading = textNode(textOf(title) ?? '', 'subtitle')
+function withTitle({ title }: PayloadRecord, node: VisualNode | null): VisualNode | null {
+  const heading = createTextNode(asText(title) ?? '', 'subtitle')
   return heading && node ? { kind: 'column', gap: 8, children: [heading, node] } : node
 }
 
@@ -42,12 +42,12 @@ export function mapToneColor(tone: unknown): string {
 }
 
 function stats({ items }: PayloadRecord): VisualNode | null {
-  const children = listOf(items).flatMap((item): StatNode[] => {
+  const children = asList(items).flatMap((item): VisualStatNode[] => {
     if (!isRecord(item)) return []
-    const label = textOf(item.label)
-    const value = textOf(item.value) ?? numberOf(item.value)?.toString()
+    const label = asText(item.label)
+    const value = asText(item.value) ?? asNumber(item.value)?.toString()
     if (!label || !value) return []
-    const detail = textOf(item.detail) ?? null
+    const detail = asText(item.detail) ?? null
     return [{ kind: 'stat', label, value, detail, color: mapToneColor(item.tone) }]
   })
   if (children.length === 0) return null
@@ -58,33 +58,33 @@ function barChart(block: PayloadRecord): VisualNode | null {
   const labels: string[] = []
   const values: number[] = []
   const baselines: number[] = []
-  for (const item of listOf(block.items)) {
-    const { label, value, baseline } = recordOf(item)
-    const name = textOf(label)
-    const height = numberOf(value)
+  for (const item of asList(block.items)) {
+    const { label, value, baseline } = asRecord(item)
+    const name = asText(label)
+    const height = asNumber(value)
     if (name === undefined || height === undefined) continue
     labels.push(name)
     values.push(height)
-    baselines.push(numberOf(baseline) ?? Number.NaN)
+    baselines.push(asNumber(baseline) ?? Number.NaN)
   }
   if (labels.length === 0) return null
-  const series = [{ label: textOf(block.valueLabel) ?? 'Value', values, color: 'series1' }]
+  const series = [{ label: asText(block.valueLabel) ?? 'Value', values, color: 'series1' }]
   if (baselines.every(Number.isFinite)) {
-    const label = textOf(block.baselineLabel) ?? 'Baseline'
+    const label = asText(block.baselineLabel) ?? 'Baseline'
     series.push({ label, values: baselines, color: 'series2' })
   }
   return { kind: 'chart', chart_type: 'bar', labels, series, height: CHART_HEIGHT }
 }
 
 function lineChart(block: PayloadRecord): VisualNode | null {
-  const labels = listOf(block.labels).map(cellText)
-  const series = listOf(block.series).flatMap((one, i) => {
-    const { name, values: written } = recordOf(one)
-    const values = listOf(written)
+  const labels = asList(block.labels).map(cellText)
+  const series = asList(block.series).flatMap((one, i) => {
+    const { name, values: written } = asRecord(one)
+    const values = asList(written)
     if (values.length === 0) return []
-    const label = textOf(name) ?? `Series ${i + 1}`
+    const label = asText(name) ?? `Series ${i + 1}`
     return [
-      { label, values: values.map(value => numberOf(value) ?? Number.NaN), color: `series${(i % 6) + 1}` },
+      { label, values: values.map(value => asNumber(value) ?? Number.NaN), color: `series${(i % 6) + 1}` },
     ]
   })
   if (labels.length === 0 || series.length === 0) return null
@@ -92,14 +92,14 @@ function lineChart(block: PayloadRecord): VisualNode | null {
 }
 
 function table(block: PayloadRecord): VisualNode | null {
-  const columns = listOf(block.columns)
+  const columns = asList(block.columns)
     .map(column => {
       if (typeof column === 'string') return column
-      return isRecord(column) ? (textOf(column.label) ?? textOf(column.key) ?? '') : ''
+      return isRecord(column) ? (asText(column.label) ?? asText(column.key) ?? '') : ''
     })
     .filter(column => column !== '')
   if (columns.length === 0) return null
-  const rows = listOf(block.rows).map(row => listOf(row).map(cellText))
+  const rows = asList(block.rows).map(row => asList(row).map(cellText))
   return { kind: 'table', columns, rows }
 }
 

@@ -4,31 +4,31 @@ import { useIsFocused } from 'expo-router'
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useConnected } from '@/features/connection/useConnection'
-import { useNothingSaved } from '@/features/connection/useConnectionLine'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { type TextKey, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import { describeMediaError } from '@/tarn/media/mediaErrors'
-import { type MediaFilter, MediaGallery } from '@/tarn/media/mediaGallery'
-import { countVersions } from '@/tarn/media/versionChain'
+import { type MediaFilter, MediaGalleryLoader } from '@/tarn/media/mediaGalleryLoader'
+import { createPictureVersionCounter } from '@/tarn/media/versionChain'
 import { Segments } from '@/ui/choices/Segments'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { List } from '@/ui/lists/List'
 import { AppText } from '@/ui/text/AppText'
-import { inMiddle, radii, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, radii, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { pictureEdits } from '../pictureEdits'
+import { imageEditRunner } from '../pictureEdits'
 import { useMediaClient } from '../useMediaClient'
-import { useAsker } from '../useMediaSource'
-import { GalleryNotice, NothingListed } from './GalleryNotice'
-import { GalleryTile } from './GalleryTile'
-import { openPicture } from './openPicture'
-import { VideoWindow } from './VideoWindow'
+import { useMediaConnection } from '../useMediaSource'
+import { FullScreenVideo } from './FullScreenVideo'
+import { EmptyImageGallery, ImageGalleryNotice } from './ImageGalleryNotice'
+import { ImageGalleryTile } from './ImageGalleryTile'
+import { openPictureVersions } from './openPictureVersions'
 
 const FILTERS: readonly { value: MediaFilter; text: TextKey }[] = [
   { value: 'all', text: 'All' },
@@ -36,9 +36,9 @@ const FILTERS: readonly { value: MediaFilter; text: TextKey }[] = [
   { value: 'video', text: 'Videos' },
 ]
 
-const GAP = space.md
-const MANY_COLUMNS_FROM = 720
-const SMALLEST_TILE = 96
+const TILE_GAP = space.md
+const THREE_COLUMNS_MIN_WIDTH = 720
+const MIN_TILE_SIZE = 96
 
 interface ImagesGalleryProps {
   /** Leads to where a new picture is asked for. */
@@ -50,55 +50,55 @@ interface ImagesGalleryProps {
 export function ImagesGallery(props: ImagesGalleryProps) {
   const client = useMediaClient()
   // What one computer has made is never shown as another's.
-  const { deviceKey } = useAsker()
+  const { deviceKey } = useMediaConnection()
   return client && <Gallery key={deviceKey} client={client} {...props} />
 }
 
 function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client: MediaClient }) {
   const t = useT()
   const { muted } = useColors()
-  const [gallery] = useState(() => new MediaGallery(client))
+  const [gallery] = useState(() => new MediaGalleryLoader(client))
   const { filter, jobs, loading, failure } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
   const [video, setVideo] = useState<MediaJob | null>(null)
-  const connected = useConnected()
-  const nothingSaved = useNothingSaved()
+  const connected = useIsComputerConnected()
+  const notSavedReason = useNotSavedOnPhoneReason()
   useEffect(() => gallery.open(), [gallery])
-  useWhenBack(jobs.length === 0, gallery.retry)
-  useWhenBack(jobs.length > 0 && Boolean(failure), gallery.lookForNews)
-  useOnReturn(gallery.lookForNews)
-  useEffect(() => pictureEdits.onResult(gallery.lookForNews), [gallery])
+  useRetryOnReconnect(jobs.length === 0, gallery.retry)
+  useRetryOnReconnect(jobs.length > 0 && Boolean(failure), gallery.loadNewJobs)
+  useOnReturn(gallery.loadNewJobs)
+  useEffect(() => imageEditRunner.onResult(gallery.loadNewJobs), [gallery])
   const open = useStableCallback((job: MediaJob) => {
-    if (!isVideoJob(job)) openPicture(client, jobs, job)
+    if (!isVideoJob(job)) openPictureVersions(client, jobs, job)
     else if (mediaJobPreviewUrl(client, job)) setVideo(job)
     else tell(t("Couldn't play this media."))
   })
 
   return (
     <View style={{ flex: 1, paddingTop: top }}>
-      <View style={HEAD}>
+      <View style={HEADER_STYLE}>
         <View style={{ flex: 1 }}>
           <Segments
             tabs
             options={FILTERS.map(({ value, text }) => ({ value, label: t(text) }))}
             value={filter}
-            onChange={gallery.choose}
+            onChange={gallery.setFilter}
           />
         </View>
         <CircleButton icon="add" label={t('Create image')} onPress={onCreateNew} />
       </View>
       {Boolean(failure) && jobs.length > 0 && (
-        <FailedLoad text={describeMediaError(failure, 'load')} onRetry={gallery.retry} />
+        <LoadErrorBanner text={describeMediaError(failure, 'load')} onRetry={gallery.retry} />
       )}
-      {jobs.length === 0 && nothingSaved ? (
-        <GalleryNotice text={nothingSaved} />
+      {jobs.length === 0 && notSavedReason ? (
+        <ImageGalleryNotice text={notSavedReason} />
       ) : loading === 'first' || (jobs.length === 0 && !connected) ? (
         <ActivityIndicator color={muted} style={{ paddingTop: space.xxxl * 2 }} />
       ) : jobs.length === 0 ? (
-        <NothingListed failure={failure} onRetry={gallery.retry} onCreateNew={onCreateNew} />
+        <EmptyImageGallery failure={failure} onRetry={gallery.retry} onCreateNew={onCreateNew} />
       ) : (
-        <Tiles client={client} gallery={gallery} onOpen={open} />
+        <TileGrid client={client} gallery={gallery} onOpen={open} />
       )}
-      {video && <VideoWindow client={client} job={video} onClose={() => setVideo(null)} />}
+      {video && <FullScreenVideo client={client} job={video} onClose={() => setVideo(null)} />}
     </View>
   )
 }
@@ -114,7 +114,7 @@ function useOnReturn(run: () => void): void {
   }, [isFocused, latest])
 }
 
-function FailedLoad({ text, onRetry }: { text: string; onRetry: () => void }) {
+function LoadErrorBanner({ text, onRetry }: { text: string; onRetry: () => void }) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -127,25 +127,25 @@ function FailedLoad({ text, onRetry }: { text: string; onRetry: () => void }) {
   )
 }
 
-interface TilesProps {
+interface TileGridProps {
   client: MediaClient
-  gallery: MediaGallery
+  gallery: MediaGalleryLoader
   onOpen: (job: MediaJob) => void
 }
 
-function Tiles({ client, gallery, onOpen }: TilesProps) {
+function TileGrid({ client, gallery, onOpen }: TileGridProps) {
   const t = useT()
   const { muted } = useColors()
   const window = useWindowDimensions()
   const { bottom } = useSafeAreaInsets()
   const { jobs, loading } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
-  const versionsOf = useMemo(() => countVersions(jobs), [jobs])
-  const [width, setWidth] = useState(Math.min(window.width, COLUMN.maxWidth))
-  const columns = window.width >= MANY_COLUMNS_FROM ? 3 : 2
-  const room = width - 2 * sizes.screenPadding - GAP * (columns - 1)
-  const side = Math.max(SMALLEST_TILE, Math.floor(room / columns))
+  const versionsOf = useMemo(() => createPictureVersionCounter(jobs), [jobs])
+  const [width, setWidth] = useState(Math.min(window.width, COLUMN_STYLE.maxWidth))
+  const columns = window.width >= THREE_COLUMNS_MIN_WIDTH ? 3 : 2
+  const availableWidth = width - 2 * sizes.screenPadding - TILE_GAP * (columns - 1)
+  const tileSize = Math.max(MIN_TILE_SIZE, Math.floor(availableWidth / columns))
   return (
-    <View style={GRID} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
+    <View style={GRID_STYLE} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       <List
         // A list can't change its columns.
         key={columns}
@@ -153,22 +153,22 @@ function Tiles({ client, gallery, onOpen }: TilesProps) {
         data={jobs}
         keyExtractor={({ jobId }) => jobId}
         renderItem={({ item }) => (
-          <GalleryTile
+          <ImageGalleryTile
             client={client}
             job={item}
-            side={side}
-            versions={versionsOf(item.jobId)}
+            size={tileSize}
+            versionCount={versionsOf(item.jobId)}
             onOpen={onOpen}
           />
         )}
         initialNumToRender={6}
         windowSize={5}
         onEndReachedThreshold={0.4}
-        onEndReached={gallery.more}
+        onEndReached={gallery.loadMore}
         showsVerticalScrollIndicator={false}
-        columnWrapperStyle={{ gap: GAP }}
+        columnWrapperStyle={{ gap: TILE_GAP }}
         contentContainerStyle={{
-          gap: GAP,
+          gap: TILE_GAP,
           paddingHorizontal: sizes.screenPadding,
           paddingTop: space.xs,
           paddingBottom: bottom + 40,
@@ -183,7 +183,7 @@ function Tiles({ client, gallery, onOpen }: TilesProps) {
         }
         ListFooterComponent={
           loading === 'more' ? (
-            <View style={FOOT}>
+            <View style={FOOTER_STYLE}>
               <ActivityIndicator size="small" color={muted} />
               <AppText variant="secondary" tone="muted">
                 {t('Loading more…')}
@@ -196,11 +196,11 @@ function Tiles({ client, gallery, onOpen }: TilesProps) {
   )
 }
 
-const COLUMN = inMiddle(widths.page + 2 * sizes.screenPadding)
-const GRID = { flex: 1, ...COLUMN } as const
+const COLUMN_STYLE = centeredColumnStyle(widths.page + 2 * sizes.screenPadding)
+const GRID_STYLE = { flex: 1, ...COLUMN_STYLE } as const
 
-const HEAD = {
-  ...COLUMN,
+const HEADER_STYLE = {
+  ...COLUMN_STYLE,
   flexDirection: 'row',
   alignItems: 'center',
   gap: space.lg,
@@ -208,7 +208,7 @@ const HEAD = {
   paddingBottom: space.lg,
 } as const
 
-const FOOT = {
+const FOOTER_STYLE = {
   flexDirection: 'row',
   alignItems: 'center',
   justifyContent: 'center',

@@ -4,7 +4,7 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
 import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import { tabHeader } from '@/ui/settings/androidBackHeader'
+import { tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { space } from '@/ui/theme/theme'
 import { ImagesGallery } from './ImagesGallery'
 
@@ -13,7 +13,7 @@ export function ImagesRoute() {
   const top = (use(HeaderHeightContext) ?? 0) + space.md
   return (
     <>
-      <Stack.Screen options={{ title, ...tabHeader(title) }} />
+      <Stack.Screen options={{ title, ...tabPageHeaderOptions(title) }} />
       <ImagesGallery top={top} onCreateNew={() => openNewChat({ createImage: '1' })} />
     </>
   )

@@ -1,20 +1,20 @@
 // What can be done with the picture on the screen, and how it goes.
 import { useState } from 'react'
 import { ActivityIndicator, Keyboard, Pressable, StyleSheet, View } from 'react-native'
-import type { KeptSource } from '@/features/sessions/keptFields'
+import type { FieldDraftStore } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
-import { ASPECT_RATIOS, type ImageEditAction } from '@/tarn/media/edits/imageEdit'
+import { ASPECT_RATIOS, type ImageEditAction } from '@/tarn/media/edits/editPrompts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { PromptRow } from './PromptRow'
+import { ImageEditPromptInput } from './ImageEditPromptInput'
 
 interface ImageEditSheetProps {
   /** How many strokes mark what is to change. */
-  strokes: number
+  maskStrokeCount: number
   busy: boolean
   problem: string | null
   onEdit: (action: ImageEditAction) => void
@@ -22,16 +22,16 @@ interface ImageEditSheetProps {
   onPaint: () => void
   onSave: () => void
   onShare: () => void
-  draft: KeptSource
+  draft: FieldDraftStore
 }
 
 export function ImageEditSheet(props: ImageEditSheetProps) {
-  const { strokes, busy, problem, onEdit, onRetry, onPaint, onSave, onShare, draft } = props
+  const { maskStrokeCount, busy, problem, onEdit, onRetry, onPaint, onSave, onShare, draft } = props
   const t = useT()
-  const [choosesRatio, setChoosesRatio] = useState(false)
+  const [isChoosingRatio, setIsChoosingRatio] = useState(false)
   const edit = (action: ImageEditAction) => {
     Keyboard.dismiss()
-    setChoosesRatio(false)
+    setIsChoosingRatio(false)
     onEdit(action)
   }
   return (
@@ -49,33 +49,39 @@ export function ImageEditSheet(props: ImageEditSheetProps) {
           <PillButton label={t('Retry')} onPress={onRetry} />
         </View>
       ) : (
-        strokes > 0 && (
+        maskStrokeCount > 0 && (
           <AppText variant="secondary" tone="muted" style={styles.note}>
             {t('This edit may also adjust nearby areas.')}
           </AppText>
         )
       )}
-      {choosesRatio && (
-        <Row>
+      {isChoosingRatio && (
+        <ChipRow>
           {ASPECT_RATIOS.map(aspectRatio => (
             <PillButton
               key={aspectRatio}
               label={aspectRatio}
-              spoken={`${t('Resize')} ${aspectRatio}`}
+              accessibilityLabel={`${t('Resize')} ${aspectRatio}`}
               disabled={busy}
               onPress={() => edit({ kind: 'resize', aspectRatio })}
             />
           ))}
-        </Row>
+        </ChipRow>
       )}
-      <Row>
-        <ActionChip icon="edit" label={t('Select area')} count={strokes} disabled={busy} onPress={onPaint} />
+      <ChipRow>
+        <ActionChip
+          icon="edit"
+          label={t('Select area')}
+          count={maskStrokeCount}
+          disabled={busy}
+          onPress={onPaint}
+        />
         <ActionChip
           icon="edit"
           label={t('Resize')}
-          expanded={choosesRatio}
+          expanded={isChoosingRatio}
           disabled={busy}
-          onPress={() => setChoosesRatio(!choosesRatio)}
+          onPress={() => setIsChoosingRatio(!isChoosingRatio)}
         />
         <ActionChip
           icon="sparkle"
@@ -85,13 +91,13 @@ export function ImageEditSheet(props: ImageEditSheetProps) {
         />
         <ActionChip icon="inbox" label={t('Save')} onPress={onSave} />
         <ActionChip icon="share" label={t('Share')} onPress={onShare} />
-      </Row>
-      <PromptRow busy={busy} draft={draft} onSend={prompt => edit({ kind: 'prompt', prompt })} />
+      </ChipRow>
+      <ImageEditPromptInput busy={busy} draft={draft} onSend={prompt => edit({ kind: 'prompt', prompt })} />
     </>
   )
 }
 
-function Row({ children }: { children: React.ReactNode }) {
+function ChipRow({ children }: { children: React.ReactNode }) {
   return (
     <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.row}>
       {children}
@@ -111,7 +117,7 @@ interface ActionChipProps {
 }
 
 function ActionChip({ icon, label, count = 0, expanded, disabled = false, onPress }: ActionChipProps) {
-  const chips = useChips()
+  const chips = useChipStyles()
   const { onColor, ink } = useColors()
   const isFilled = count > 0
   return (
@@ -127,7 +133,7 @@ function ActionChip({ icon, label, count = 0, expanded, disabled = false, onPres
         expanded && chips.expanded,
         isFilled && chips.filled,
         disabled && chips.disabled,
-        pressed && PRESSED,
+        pressed && PRESSED_STYLE,
       ]}
     >
       <Icon name={icon} size={sizes.iconSm} color={isFilled ? onColor : ink} />
@@ -145,14 +151,14 @@ function ActionChip({ icon, label, count = 0, expanded, disabled = false, onPres
   )
 }
 
-const CHIP = 38
+const CHIP_HEIGHT = 38
 
-const useChips = themedStyles(colors => ({
+const useChipStyles = themedStyles(colors => ({
   chip: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.sm,
-    minHeight: CHIP,
+    minHeight: CHIP_HEIGHT,
     paddingHorizontal: space.lg,
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,

@@ -5,199 +5,206 @@ import { useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { Keyboard, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useConnection } from '@/features/connection/useConnection'
-import { keptText } from '@/features/sessions/keptFields'
-import { useBackButton } from '@/features/shell/useBackButton'
+import { fieldDraft } from '@/features/sessions/fieldDrafts'
+import { useBackButtonHandler } from '@/features/shell/useBackButtonHandler'
 import { type TextKey, useT } from '@/i18n'
 import { StatusBar } from '@/platform/systemBars'
-import { Brush } from '@/tarn/media/edits/brush'
-import type { ImageEditAction } from '@/tarn/media/edits/imageEdit'
-import { addStroke, NO_STROKES } from '@/tarn/media/edits/maskStrokes'
+import type { ImageEditAction } from '@/tarn/media/edits/editPrompts'
+import { MaskBrush } from '@/tarn/media/edits/maskBrush'
+import { addStroke, EMPTY_MASK_HISTORY } from '@/tarn/media/edits/maskStrokes'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { List, type ListHandle } from '@/ui/lists/List'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { CodeHeaderTitle } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { usePageEscape } from '@/ui/navigation/usePageEscape'
+import { usePageEscapeKeyProps } from '@/ui/navigation/usePageEscapeKeyProps'
 import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { isLandscape } from '@/ui/windowShape'
-import { OpenedAnew } from '../OpenedAnew'
 import { viewedImages } from '../openFile'
 import { openInSystem, shareSource } from '../openInSystem'
+import { ReloadMediaOnMount } from '../ReloadMediaOnMount'
 import { useMediaClient } from '../useMediaClient'
 import { getViewerMeta, getViewerVersions } from '../viewerMeta'
 import { ImageEditSheet } from './ImageEditSheet'
+import { DEFAULT_MASK_BRUSH_SIZE, ImageMaskTools } from './ImageMaskTools'
+import { ImageVersionPicker } from './ImageVersionPicker'
+import { ImageViewerPage } from './ImageViewerPage'
+import { ImageViewerPanel } from './ImageViewerPanel'
+import { ImageViewerToast, useImageViewerToast } from './ImageViewerToast'
+import { fitInside, moveIntoVisibleArea, type Size, VIEWER_SIDE_PANEL_WIDTH } from './imagePlacement'
 import { MaskCanvas } from './MaskCanvas'
-import { FIRST_BRUSH, MaskTools } from './MaskTools'
 import { PaintedMask } from './PaintedMask'
-import { fitted, keptClear, SIDE_PANEL, type Size } from './placement'
-import { useClearRoom } from './useClearRoom'
-import { useEditMaker, usePictureEdits } from './useImageEditing'
+import { useCreateImageEdit, usePictureEdits } from './usePictureEdits'
 import { usePreviewSource } from './usePreviewSource'
-import { VersionStrip } from './VersionStrip'
-import { ViewerPage } from './ViewerPage'
-import { ViewerPanel } from './ViewerPanel'
-import { useToast, ViewerToast } from './ViewerToast'
-import { knownVersions, originOf, type ViewedPicture, withResults } from './versions'
+import { useVisibleArea } from './useVisibleArea'
+import { addResults, findProvidedVersions, originalPictureId, type ViewedPicture } from './versions'
 
 export function ViewerRoute() {
   const t = useT()
-  const [{ pictures, first }] = useState(openedPictures)
+  const [{ pictures, initialIndex }] = useState(getInitialPictures)
   if (pictures.length > 0)
     return (
-      <OpenedAnew>
-        <ImageViewer pictures={pictures} first={first} />
-      </OpenedAnew>
+      <ReloadMediaOnMount>
+        <ImageViewer pictures={pictures} initialIndex={initialIndex} />
+      </ReloadMediaOnMount>
     )
   return (
     <View style={styles.gone}>
-      <Stack.Screen options={{ headerTitle: '', headerLeft: Leave }} />
+      <Stack.Screen options={{ headerTitle: '', headerLeft: ViewerLeaveButton }} />
       <AppText style={styles.words}>{t('This picture is no longer open.')}</AppText>
     </View>
   )
 }
 
-function openedPictures() {
+function getInitialPictures() {
   const { files, index } = viewedImages()
   return {
     pictures: files.map(
       (file): ViewedPicture => ({ file, meta: getViewerMeta(file.id) ?? { fileId: file.id } }),
     ),
-    first: Math.max(0, Math.min(index, files.length - 1)),
+    initialIndex: Math.max(0, Math.min(index, files.length - 1)),
   }
 }
 
-const Leave = () => <LeaveButton light onPress={leaveScreen} />
+const ViewerLeaveButton = () => <BackOrCloseButton light onPress={leaveScreen} />
 
 interface ImageViewerProps {
   pictures: readonly ViewedPicture[]
-  first: number
+  initialIndex: number
 }
 
-function ImageViewer({ pictures, first }: ImageViewerProps) {
-  const [stage, setStage] = useState<Size>(useWindowDimensions())
-  const [index, setIndex] = useState(first)
-  const [bare, setBare] = useState(false)
-  const [panel, setPanel] = useState(0)
+function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
+  const [viewerSize, setViewerSize] = useState<Size>(useWindowDimensions())
+  const [index, setIndex] = useState(initialIndex)
+  const [areControlsHidden, setControlsHidden] = useState(false)
+  const [panelHeight, setPanelHeight] = useState(0)
   /** A version that is no page of its own, or is about to be reached. */
-  const [chosen, setChosen] = useState('')
-  const [sizes, setSizes] = useState<ReadonlyMap<string, Size>>(new Map())
+  const [selectedFileId, setSelectedFileId] = useState('')
+  const [imageSizes, setImageSizes] = useState<ReadonlyMap<string, Size>>(new Map())
   const pager = useRef<ListHandle<ViewedPicture>>(null)
   const mask = useMask()
-  const { toast, say } = useToast()
+  const { toast, showToast } = useImageViewerToast()
   const { leaves, leaveSoon } = useLeaveSoon()
 
-  const page = pictures[index] as ViewedPicture
-  const known = knownVersions(page, pictures, getViewerVersions())
-  const origin = originOf(known)
-  const edits = usePictureEdits(origin)
-  const wish = useMemo(() => keptText(`picture:${origin}`), [origin])
-  const versions = withResults(known, edits.results, useMediaClient())
-  const shown = versions.find(({ file }) => file.id === chosen) ?? page
+  const currentPage = pictures[index] as ViewedPicture
+  const providedVersions = findProvidedVersions(currentPage, pictures, getViewerVersions())
+  const originId = originalPictureId(providedVersions)
+  const edits = usePictureEdits(originId)
+  const promptDraft = useMemo(() => fieldDraft(`picture:${originId}`), [originId])
+  const versions = addResults(providedVersions, edits.results, useMediaClient())
+  const shown = versions.find(({ file }) => file.id === selectedFileId) ?? currentPage
   const isPage = pictures.includes(shown)
-  const handOn = useHandOn(shown, say)
-  const makeEdit = useEditMaker()
+  const shareActions = useShareActions(shown, showToast)
+  const createEdit = useCreateImageEdit()
   const isStillShown = useStableCallback((picture: ViewedPicture) => picture.file.id === shown.file.id)
   const edit = (action: ImageEditAction) => {
     const { history } = mask
     const { strokes } = history
-    const goOn = fromHere()
-    const order = { picture: shown, size: sizes.get(shown.file.id) ?? stage, action, strokes }
-    const made = makeEdit(order, {
+    const ifStillHere = guardNavigation()
+    const requestedEdit = {
+      picture: shown,
+      size: imageSizes.get(shown.file.id) ?? viewerSize,
+      action,
+      strokes,
+    }
+    const newEdit = createEdit(requestedEdit, {
       onStarted() {
-        mask.forget(history)
-        say('Started editing')
+        mask.clearSent(history)
+        showToast('Started editing')
       },
       onSentToChat() {
-        mask.forget(history)
-        say('Sent to chat')
-        if (isStillShown(shown)) goOn(leaveSoon)
+        mask.clearSent(history)
+        showToast('Sent to chat')
+        if (isStillShown(shown)) ifStillHere(leaveSoon)
       },
     })
     const run = async () => {
-      const result = await made.run()
-      if (action.kind === 'prompt') wish.takeSent(action.prompt)
+      const result = await newEdit.run()
+      if (action.kind === 'prompt') promptDraft.removeSent(action.prompt)
       return result
     }
-    edits.start({ ...made, run })
+    edits.start({ ...newEdit, run })
   }
 
   const select = (version: ViewedPicture) => {
-    mask.end()
-    edits.forgetProblem()
-    const at = pictures.indexOf(version)
-    setChosen(at < 0 ? version.file.id : '')
-    if (at < 0 || at === index) return
-    if (pager.current) pager.current.scrollToIndex({ index: at, animated: true })
-    else setIndex(at)
+    mask.clear()
+    edits.clearProblem()
+    const pageIndex = pictures.indexOf(version)
+    setSelectedFileId(pageIndex < 0 ? version.file.id : '')
+    if (pageIndex < 0 || pageIndex === index) return
+    if (pager.current) pager.current.scrollToIndex({ index: pageIndex, animated: true })
+    else setIndex(pageIndex)
   }
-  const news = versions.find(({ meta }) => edits.news !== null && meta.jobId === edits.news)
-  const showNews = useStableCallback((result: ViewedPicture) => {
-    edits.noteSeen()
+  const newResult = versions.find(({ meta }) => edits.news !== null && meta.jobId === edits.news)
+  const showResult = useStableCallback((result: ViewedPicture) => {
+    edits.markResultSeen()
     select(result)
   })
   useEffect(() => {
-    if (news) showNews(news)
-  }, [news, showNews])
+    if (newResult) showResult(newResult)
+  }, [newResult, showResult])
 
-  const escapes = usePageEscape(() => (mask.isPainting ? mask.stop() : leaveScreen()))
+  const escapeProps = usePageEscapeKeyProps(() => (mask.isPainting ? mask.stop() : leaveScreen()))
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const insets = useSafeAreaInsets()
-  const isBeside = isLandscape(stage)
-  const clear = bare
-    ? { top: 0, bottom: stage.height, left: 0, right: stage.width }
+  const isPanelAtSide = isLandscape(viewerSize)
+  const visibleArea = areControlsHidden
+    ? { top: 0, bottom: viewerSize.height, left: 0, right: viewerSize.width }
     : {
         top: headerHeight,
-        bottom: stage.height - (isBeside ? 0 : panel),
+        bottom: viewerSize.height - (isPanelAtSide ? 0 : panelHeight),
         left: insets.left,
-        right: stage.width - insets.right - (isBeside ? SIDE_PANEL : 0),
+        right: viewerSize.width - insets.right - (isPanelAtSide ? VIEWER_SIDE_PANEL_WIDTH : 0),
       }
-  const room = useClearRoom(clear, !mask.isPainting)
-  const size = sizes.get(shown.file.id)
+  const animatedArea = useVisibleArea(visibleArea, !mask.isPainting)
+  const size = imageSizes.get(shown.file.id)
 
-  const drawPage = (picture: ViewedPicture) => (
-    <ViewerPage
+  const renderPage = (picture: ViewedPicture) => (
+    <ImageViewerPage
       key={picture.file.id}
       picture={picture}
-      page={stage}
-      room={room}
-      size={sizes.get(picture.file.id)}
-      onSize={(id, now) => setSizes(before => new Map(before).set(id, now))}
+      viewerSize={viewerSize}
+      visibleArea={animatedArea}
+      size={imageSizes.get(picture.file.id)}
+      onSize={(id, now) => setImageSizes(before => new Map(before).set(id, now))}
       disabled={mask.isPainting}
-      onToggleChrome={() => setBare(!bare)}
+      onToggleChrome={() => setControlsHidden(!areControlsHidden)}
       onSwipeDownClose={leaveScreen}
     >
       {picture === shown && size && (
         <PaintedMask strokes={mask.history.strokes} brush={mask.brush} ratio={size.height / size.width} />
       )}
-    </ViewerPage>
+    </ImageViewerPage>
   )
   return (
     <View
-      {...escapes}
+      {...escapeProps}
       style={styles.stage}
-      onLayout={({ nativeEvent: { layout } }) => setStage({ width: layout.width, height: layout.height })}
+      onLayout={({ nativeEvent: { layout } }) =>
+        setViewerSize({ width: layout.width, height: layout.height })
+      }
     >
       <Stack.Screen
         options={{
-          headerShown: !bare,
+          headerShown: !areControlsHidden,
           headerTitleAlign: 'center',
           headerTitle: () => (
             <CodeHeaderTitle light name={shown.file.name}>
               {isPage && pictures.length > 1 && `${index + 1} / ${pictures.length}`}
             </CodeHeaderTitle>
           ),
-          headerLeft: Leave,
+          headerLeft: ViewerLeaveButton,
         }}
       />
-      <StatusBar style="light" hidden={bare} animated />
+      <StatusBar style="light" hidden={areControlsHidden} animated />
       {isPage ? (
         <List
           // Pages of another width begin elsewhere: a turned phone starts anew at the same picture.
-          key={stage.width}
+          key={viewerSize.width}
           ref={pager}
           style={{ flex: 1 }}
           data={pictures}
@@ -209,62 +216,64 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
           initialScrollIndex={index}
           initialNumToRender={1}
           windowSize={3}
-          getItemLayout={(_, at) => ({ length: stage.width, offset: stage.width * at, index: at })}
+          getItemLayout={(_, at) => ({ length: viewerSize.width, offset: viewerSize.width * at, index: at })}
           scrollEventThrottle={32}
           onScroll={({ nativeEvent }) => {
-            const at = Math.round(nativeEvent.contentOffset.x / stage.width)
+            const at = Math.round(nativeEvent.contentOffset.x / viewerSize.width)
             if (at === index || !pictures[at]) return
             setIndex(at)
-            mask.end()
+            mask.clear()
           }}
-          renderItem={({ item }) => drawPage(item)}
+          renderItem={({ item }) => renderPage(item)}
         />
       ) : (
-        drawPage(shown)
+        renderPage(shown)
       )}
       {mask.isPainting && size && (
         <MaskCanvas
-          stage={stage}
-          shown={keptClear(fitted(size, stage), clear)}
-          size={mask.size}
+          viewerSize={viewerSize}
+          pictureRect={moveIntoVisibleArea(fitInside(size, viewerSize), visibleArea)}
+          brushSize={mask.size}
           brush={mask.brush}
           onStroke={stroke => mask.setHistory(history => addStroke(history, stroke))}
         />
       )}
       {mask.isPainting ? (
-        <MaskTools
+        <ImageMaskTools
           isReady={size !== undefined}
-          size={mask.size}
-          onSize={mask.setSize}
+          brushSize={mask.size}
+          onBrushSizeChange={mask.setSize}
           history={mask.history}
           onChangeHistory={mask.setHistory}
           onDone={mask.stop}
-          isBeside={isBeside}
-          onHeight={setPanel}
+          isPanelAtSide={isPanelAtSide}
+          onHeight={setPanelHeight}
         />
       ) : (
-        !bare && (
-          <ViewerPanel isBeside={isBeside} onHeight={setPanel}>
-            {versions.length > 1 && <VersionStrip versions={versions} shown={shown} onSelect={select} />}
+        !areControlsHidden && (
+          <ImageViewerPanel isPanelAtSide={isPanelAtSide} onHeight={setPanelHeight}>
+            {versions.length > 1 && (
+              <ImageVersionPicker versions={versions} selectedVersion={shown} onSelect={select} />
+            )}
             <ImageEditSheet
-              strokes={mask.history.strokes.length}
+              maskStrokeCount={mask.history.strokes.length}
               busy={edits.isRunning || leaves}
               problem={edits.problem}
               onEdit={edit}
               onRetry={edits.retry}
               onPaint={() => {
                 Keyboard.dismiss()
-                edits.forgetProblem()
+                edits.clearProblem()
                 mask.start()
               }}
-              onSave={handOn.save}
-              onShare={handOn.share}
-              draft={wish}
+              onSave={shareActions.save}
+              onShare={shareActions.share}
+              draft={promptDraft}
             />
-          </ViewerPanel>
+          </ImageViewerPanel>
         )
       )}
-      <ViewerToast toast={toast} />
+      <ImageViewerToast toast={toast} />
     </View>
   )
 }
@@ -272,11 +281,11 @@ function ImageViewer({ pictures, first }: ImageViewerProps) {
 /** What was painted over the picture on the screen; the brush stays what it was from one mask to the next. */
 function useMask() {
   const [isPainting, setPainting] = useState(false)
-  const [history, setHistory] = useState(NO_STROKES)
-  const [size, setSize] = useState(FIRST_BRUSH)
-  const [brush] = useState(() => new Brush())
+  const [history, setHistory] = useState(EMPTY_MASK_HISTORY)
+  const [size, setSize] = useState(DEFAULT_MASK_BRUSH_SIZE)
+  const [brush] = useState(() => new MaskBrush())
   const stop = () => setPainting(false)
-  useBackButton(isPainting, stop)
+  useBackButtonHandler(isPainting, stop)
   return {
     isPainting,
     history,
@@ -286,50 +295,50 @@ function useMask() {
     brush,
     start: () => setPainting(true),
     stop,
-    end() {
+    clear() {
       setPainting(false)
-      setHistory(NO_STROKES)
+      setHistory(EMPTY_MASK_HISTORY)
     },
     /** What was painted since stays. */
-    forget: (sent: typeof history) => setHistory(now => (now === sent ? NO_STROKES : now)),
+    clearSent: (sent: typeof history) => setHistory(now => (now === sent ? EMPTY_MASK_HISTORY : now)),
   }
 }
 
 /** On phones both open the share sheet, from which a picture is saved as well. */
-function useHandOn(picture: ViewedPicture, say: (text: TextKey) => void) {
+function useShareActions(picture: ViewedPicture, showToast: (text: TextKey) => void) {
   const t = useT()
   const { command } = useConnection()
   const preview = usePreviewSource(picture)
   const { run } = useOneAtATime()
   const { file } = picture
-  const handOn = (failed: TextKey, saves: boolean) =>
+  const shareFile = (errorTitle: TextKey, prefersSaving: boolean) =>
     void run(
-      () => tell(t(failed), t("Couldn't open the file")),
+      () => tell(t(errorTitle), t("Couldn't open the file")),
       async () => {
         const isDone = await (preview
-          ? shareSource(preview, file, saves)
-          : openInSystem(command, file, saves))
-        if (isDone && saves) say('Saved')
+          ? shareSource(preview, file, prefersSaving)
+          : openInSystem(command, file, prefersSaving))
+        if (isDone && prefersSaving) showToast('Saved')
       },
     )
   return {
-    save: () => handOn("Couldn't save the image", true),
-    share: () => handOn("Couldn't share the image", false),
+    save: () => shareFile("Couldn't save the image", true),
+    share: () => shareFile("Couldn't share the image", false),
   }
 }
 
-const READING_MS = 800
+const TOAST_READING_MS = 800
 
 /** After a word that the user should have seen. */
 function useLeaveSoon() {
   const [leaves, setLeaves] = useState(false)
   const leaveSoon = () => {
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     setLeaves(true)
     setTimeout(() => {
       setLeaves(false)
-      goOn(leaveScreen)
-    }, READING_MS)
+      ifStillHere(leaveScreen)
+    }, TOAST_READING_MS)
   }
   return { leaves, leaveSoon }
 }

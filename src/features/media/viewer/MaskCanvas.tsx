@@ -1,59 +1,59 @@
 // Takes the finger that paints over a picture, and tells the brush where on the picture it is.
 import { StyleSheet } from 'react-native'
 import { scheduleOnRN } from '@/platform/motion'
-import { TouchArea } from '@/platform/touchArea'
-import type { Brush } from '@/tarn/media/edits/brush'
+import { SingleTouchArea } from '@/platform/singleTouchArea'
+import type { MaskBrush } from '@/tarn/media/edits/maskBrush'
 import type { MaskStroke } from '@/tarn/media/edits/maskStrokes'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { Rect, Size } from './placement'
+import type { Rect, Size } from './imagePlacement'
 
-const THINNEST = 4
+const MIN_BRUSH_SIZE = 4
 
 interface MaskCanvasProps {
-  stage: Size
+  viewerSize: Size
   /** Where the picture stands on it. */
-  shown: Rect
+  pictureRect: Rect
   /** The brush's diameter as a part of the stage's shorter side. */
-  size: number
-  brush: Brush
+  brushSize: number
+  brush: MaskBrush
   onStroke: (stroke: MaskStroke) => void
 }
 
-export function MaskCanvas({ stage, shown, size, brush, onStroke }: MaskCanvasProps) {
+export function MaskCanvas({ viewerSize, pictureRect, brushSize, brush, onStroke }: MaskCanvasProps) {
   /** A finger that slips off the stage stays at its edge. */
-  const placeOf = (x: number, y: number) => ({
-    x: (Math.min(Math.max(x, 0), stage.width) - shown.left) / shown.width,
-    y: (Math.min(Math.max(y, 0), stage.height) - shown.top) / shown.width,
+  const toPicturePoint = (x: number, y: number) => ({
+    x: (Math.min(Math.max(x, 0), viewerSize.width) - pictureRect.left) / pictureRect.width,
+    y: (Math.min(Math.max(y, 0), viewerSize.height) - pictureRect.top) / pictureRect.width,
   })
-  const putDown = useStableCallback((x: number, y: number) => {
-    const points = Math.max(THINNEST, size * Math.min(stage.width, stage.height))
-    brush.putDown(points / shown.width, placeOf(x, y))
+  const startStroke = useStableCallback((x: number, y: number) => {
+    const points = Math.max(MIN_BRUSH_SIZE, brushSize * Math.min(viewerSize.width, viewerSize.height))
+    brush.startStroke(points / pictureRect.width, toPicturePoint(x, y))
   })
-  const move = useStableCallback((x: number, y: number) => brush.moveTo(placeOf(x, y)))
-  const lift = useStableCallback(() => {
-    const stroke = brush.lift()
+  const extendStroke = useStableCallback((x: number, y: number) => brush.extendStroke(toPicturePoint(x, y)))
+  const finishStroke = useStableCallback(() => {
+    const stroke = brush.finishStroke()
     if (stroke) onStroke(stroke)
   })
   return (
-    <TouchArea
+    <SingleTouchArea
       style={StyleSheet.absoluteFill}
-      touches={{
+      handlers={{
         onDown: (x, y) => {
           'worklet'
-          scheduleOnRN(putDown, x, y)
+          scheduleOnRN(startStroke, x, y)
         },
         onMove: (x, y) => {
           'worklet'
-          scheduleOnRN(move, x, y)
+          scheduleOnRN(extendStroke, x, y)
         },
         onUp: () => {
           'worklet'
-          scheduleOnRN(lift)
+          scheduleOnRN(finishStroke)
         },
         // What was painted before the system took the finger away stays.
-        onLost: () => {
+        onCancel: () => {
           'worklet'
-          scheduleOnRN(lift)
+          scheduleOnRN(finishStroke)
         },
       }}
     />

@@ -2,15 +2,15 @@
 import { memo, useSyncExternalStore } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { Path, Svg } from '@/platform/svg'
-import type { Brush } from '@/tarn/media/edits/brush'
-import { DRAWN_WIDTH, type MaskStroke, strokeToSvgPath } from '@/tarn/media/edits/maskStrokes'
+import type { MaskBrush } from '@/tarn/media/edits/maskBrush'
+import { MASK_VIEWBOX_WIDTH, type MaskStroke, strokeToSvgPath } from '@/tarn/media/edits/maskStrokes'
 
-const CORAL = 'rgb(240, 113, 86)'
-const SHEER = 0.48
+const MASK_COLOR = 'rgb(240, 113, 86)'
+const MASK_OPACITY = 0.48
 
 interface PaintedMaskProps {
   strokes: readonly MaskStroke[]
-  brush: Brush
+  brush: MaskBrush
   /** The picture's height in its widths. */
   ratio: number
 }
@@ -18,71 +18,92 @@ interface PaintedMaskProps {
 export function PaintedMask({ strokes, brush, ratio }: PaintedMaskProps) {
   return (
     <View style={styles.over}>
-      <Strokes strokes={strokes} ratio={ratio} />
+      <FinishedStrokes strokes={strokes} ratio={ratio} />
       {/* As one picture, or its pieces would show where they meet. */}
-      <View style={[styles.over, { opacity: SHEER }]} needsOffscreenAlphaCompositing>
+      <View style={[styles.over, { opacity: MASK_OPACITY }]} needsOffscreenAlphaCompositing>
         <FinishedPieces brush={brush} ratio={ratio} />
-        <Tip brush={brush} ratio={ratio} />
+        <StrokeTip brush={brush} ratio={ratio} />
       </View>
     </View>
   )
 }
 
-const Strokes = memo(function Strokes({ strokes, ratio }: Pick<PaintedMaskProps, 'strokes' | 'ratio'>) {
+const FinishedStrokes = memo(function FinishedStrokes({
+  strokes,
+  ratio,
+}: Pick<PaintedMaskProps, 'strokes' | 'ratio'>) {
   if (strokes.length === 0) return null
   return (
-    <Drawing ratio={ratio}>
+    <MaskSvg ratio={ratio}>
       {strokes.map(stroke => (
-        <Line key={stroke.id} path={strokeToSvgPath(stroke)} size={stroke.size} opacity={SHEER} />
+        <StrokePath
+          key={stroke.id}
+          path={strokeToSvgPath(stroke)}
+          size={stroke.size}
+          opacity={MASK_OPACITY}
+        />
       ))}
-    </Drawing>
+    </MaskSvg>
   )
 })
 
-type GrowingProps = Pick<PaintedMaskProps, 'brush' | 'ratio'>
+type CurrentStrokeProps = Pick<PaintedMaskProps, 'brush' | 'ratio'>
 
 const NO_PIECES: readonly string[] = []
 
-function FinishedPieces({ brush, ratio }: GrowingProps) {
+function FinishedPieces({ brush, ratio }: CurrentStrokeProps) {
   const read = () => brush.snapshot()?.pieces ?? NO_PIECES
   const pieces = useSyncExternalStore(brush.subscribe, read, read)
   const size = brush.snapshot()?.size ?? 0
   if (pieces.length === 0) return null
   return (
-    <Drawing ratio={ratio}>
+    <MaskSvg ratio={ratio}>
       {pieces.map(path => (
-        <Line key={path} path={path} size={size} />
+        <StrokePath key={path} path={path} size={size} />
       ))}
-    </Drawing>
+    </MaskSvg>
   )
 }
 
-function Tip({ brush, ratio }: GrowingProps) {
+function StrokeTip({ brush, ratio }: CurrentStrokeProps) {
   const stroke = useSyncExternalStore(brush.subscribe, brush.snapshot, brush.snapshot)
   if (!stroke) return null
   return (
-    <Drawing ratio={ratio}>
-      <Line path={stroke.tip} size={stroke.size} />
-    </Drawing>
+    <MaskSvg ratio={ratio}>
+      <StrokePath path={stroke.tip} size={stroke.size} />
+    </MaskSvg>
   )
 }
 
-function Drawing({ ratio, children }: { ratio: number; children: React.ReactNode }) {
+function MaskSvg({ ratio, children }: { ratio: number; children: React.ReactNode }) {
   return (
-    <Svg style={styles.over} width="100%" height="100%" viewBox={`0 0 ${DRAWN_WIDTH} ${DRAWN_WIDTH * ratio}`}>
+    <Svg
+      style={styles.over}
+      width="100%"
+      height="100%"
+      viewBox={`0 0 ${MASK_VIEWBOX_WIDTH} ${MASK_VIEWBOX_WIDTH * ratio}`}
+    >
       {children}
     </Svg>
   )
 }
 
-const Line = memo(function Line({ path, size, opacity }: { path: string; size: number; opacity?: number }) {
+const StrokePath = memo(function StrokePath({
+  path,
+  size,
+  opacity,
+}: {
+  path: string
+  size: number
+  opacity?: number
+}) {
   return (
     <Path
       d={path}
       fill="none"
-      stroke={CORAL}
+      stroke={MASK_COLOR}
       strokeOpacity={opacity}
-      strokeWidth={size * DRAWN_WIDTH}
+      strokeWidth={size * MASK_VIEWBOX_WIDTH}
       strokeLinecap="round"
       strokeLinejoin="round"
     />

@@ -1,6 +1,6 @@
 // Where the screen that opened a picture says that it can be shown from directly. That address may come from an
 // agent's text: the computer's credential goes with it only to the computer's own pictures.
-import type { UriSource } from '@/tarn/media/computerAddresses'
+import type { UriSource } from '@/tarn/media/computerUrls'
 import { resolveMediaDownloadSource } from '@/tarn/media/jobFiles'
 import { useMediaClient } from '../useMediaClient'
 import type { ViewedPicture } from './versions'

@@ -12,45 +12,47 @@ export interface ViewedPicture {
 }
 
 /** Another project, or a copy of this one, may have a picture at the same path. */
-export function idOfPicture({ id, ref }: MediaFile): string {
+export function uniquePictureId({ id, ref }: MediaFile): string {
   if (!('path' in ref) || isAbsolutePath(ref.path)) return id
   return [ref.projectId, ref.worktreePath, id].join('\n')
 }
 
 /** Those that the screen which opened the viewer knows; the picture alone when it is none of them. */
-export function knownVersions(
+export function findProvidedVersions(
   picture: ViewedPicture,
-  beside: readonly ViewedPicture[],
+  pictures: readonly ViewedPicture[],
   versions: readonly ViewerMeta[],
 ): readonly ViewedPicture[] {
-  const known = versions.flatMap(({ fileId }) => beside.find(({ file }) => file.id === fileId) ?? [])
+  const known = versions.flatMap(({ fileId }) => pictures.find(({ file }) => file.id === fileId) ?? [])
   return known.includes(picture) ? known : [picture]
 }
 
 /** Stays the same for all versions of a picture, whichever of them was opened. */
-export function originOf([first]: readonly ViewedPicture[]): string {
-  return first ? (first.meta.jobId ?? idOfPicture(first.file)) : ''
+export function originalPictureId([first]: readonly ViewedPicture[]): string {
+  return first ? (first.meta.jobId ?? uniquePictureId(first.file)) : ''
 }
 
 /** With the results that the service has brought since. */
-export function withResults(
-  known: readonly ViewedPicture[],
+export function addResults(
+  versions: readonly ViewedPicture[],
   results: readonly MediaJob[],
   client: MediaClient | null,
 ): readonly ViewedPicture[] {
-  const isKnown = (job: MediaJob) => known.some(({ meta }) => meta.jobId === job.jobId)
-  const fresh = results.filter(job => !isKnown(job))
-  return fresh.length === 0 ? known : [...known, ...fresh.map(job => resultOf(job, originOf(known), client))]
+  const isKnown = (job: MediaJob) => versions.some(({ meta }) => meta.jobId === job.jobId)
+  const newJobs = results.filter(job => !isKnown(job))
+  return newJobs.length === 0
+    ? versions
+    : [...versions, ...newJobs.map(job => pictureFromJob(job, originalPictureId(versions), client))]
 }
 
-function resultOf(job: MediaJob, origin: string, client: MediaClient | null): ViewedPicture {
+function pictureFromJob(job: MediaJob, originalId: string, client: MediaClient | null): ViewedPicture {
   const { jobId, parentJobId, prompt, modelId, conversationId } = job
   return {
     file: jobToMediaFile(job),
     meta: {
       fileId: jobId,
       jobId,
-      parentJobId: parentJobId ?? origin,
+      parentJobId: parentJobId ?? originalId,
       prompt,
       modelId,
       ...(conversationId && { conversationId }),

@@ -1,27 +1,27 @@
 // The accounts of an agent to choose from, each with what is left of its limits.
 import { StyleSheet, View } from 'react-native'
-import { MeterBar, toneOfWords } from '@/features/usage/MeterBar'
 import { RefreshButton } from '@/features/usage/RefreshButton'
+import { textToneForUsage, UsageMeterBar } from '@/features/usage/UsageMeterBar'
 import { tMaybe, useLanguage, useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
-import type { ProviderAccount } from '@/tarn/models/modelChoices'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import type { ProviderAccount } from '@/tarn/models/modelSelector'
 import type { AccountUsage, UsageMeter } from '@/tarn/usage/accountUsage'
-import { clampUsagePercent, formatUsedPercent, usageToneFromUsed } from '@/tarn/usage/percent'
-import { formatCompactUsageReset } from '@/tarn/usage/windows'
+import { clampUsagePercent, formatUsedPercent, usageToneFromUsed } from '@/tarn/usage/usagePercent'
+import { formatCompactUsageReset } from '@/tarn/usage/usageWindows'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
-import type { AccountUsageView } from './useAccountUsage'
+import type { AccountUsageResult } from './useAccountUsage'
 
 interface AccountPickerProps {
   accounts: readonly Pick<ProviderAccount, 'id' | 'label'>[]
   value: string
   onPick: (accountId: string) => void
-  usage: AccountUsageView
+  usage: AccountUsageResult
 }
 
 export function AccountPicker({ accounts, value, onPick, usage }: AccountPickerProps) {
@@ -78,9 +78,9 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
   const meters = usage?.meters ?? []
   const unknown = loading ? t('Checking usage…') : failed ? t('Usage unavailable') : t('No usage data')
   const summary = usage?.status.label ?? unknown
-  const spoken = useSpokenValue(
+  const spoken = useAccessibilityValue(
     meters.length > 0
-      ? spokenTogether(
+      ? joinAccessibilityLabel(
           t,
           ...meters.flatMap(({ title, reset, usedPercent }) => [
             tMaybe(title),
@@ -95,11 +95,11 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
       label={label}
       checked={checked}
       onPress={onPress}
-      aside={<AccountWarning usage={usage} />}
+      trailing={<AccountWarning usage={usage} />}
       spokenChildren={spoken}
     >
       {meters.length > 0 ? (
-        <View {...spoken.value} style={styles.meters}>
+        <View {...spoken.valueProps} style={styles.meters}>
           <Rows>
             {meters.map(meter => (
               <Meter key={meter.title} {...meter} />
@@ -107,7 +107,7 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
           </Rows>
         </View>
       ) : (
-        <AppText {...spoken.value} variant="caption" tone="inkSecondary">
+        <AppText {...spoken.valueProps} variant="caption" tone="inkSecondary">
           {summary}
         </AppText>
       )}
@@ -140,18 +140,18 @@ function Meter({ title: windowName, usedPercent, reset }: UsageMeter) {
           variant="caption"
           tone="inkSecondary"
           numberOfLines={1}
-          aria-label={spokenTogether(t, title, reset)}
+          aria-label={joinAccessibilityLabel(t, title, reset)}
           style={styles.meterTitle}
         >
           {compactReset ? `${title} · ${compactReset}` : title}
         </AppText>
-        <AppText variant="caption" tone={toneOfWords(tone)} style={tabularNums}>
+        <AppText variant="caption" tone={textToneForUsage(tone)} style={tabularNums}>
           {valueText}
         </AppText>
       </View>
       {/* The line above says the same. */}
       <View aria-hidden>
-        <MeterBar
+        <UsageMeterBar
           usedPercent={used}
           tone={tone}
           label={t('{title} usage', { title })}

@@ -1,12 +1,12 @@
 // How much the accounts of a chat's agent have used, while a picker shows them.
 import { useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { ModelPickerState } from '../picker/useModelPicker'
-import { AccountUsageReads, type AccountUsageState } from './accountUsageReads'
+import { AccountUsageLoader, type AccountUsageState } from './accountUsageLoader'
 
-export interface AccountUsageView extends AccountUsageState {
+export interface AccountUsageResult extends AccountUsageState {
   refresh: () => Promise<void>
 }
 
@@ -15,33 +15,33 @@ type PickerAccounts = Pick<ModelPickerState, 'providerAccounts' | 'resolvedProje
 const NO_ACCOUNTS: AccountUsageState['accounts'] = {}
 
 /** Only Claude and Codex have accounts to ask for, and only within a project. */
-export function useAccountUsage(projectId?: string | null, provider?: string | null): AccountUsageView {
+export function useAccountUsage(projectId?: string | null, provider?: string | null): AccountUsageResult {
   const { pairing, command } = useConnection()
   const enabled = Boolean(projectId) && (provider === 'claude' || provider === 'codex')
   const key = enabled ? [pairing?.desktop.fingerprint, projectId, provider].join('\n') : null
-  const [shown, setShown] = useState<{ key: string; state: AccountUsageState } | null>(null)
-  const reads = useRef<AccountUsageReads | null>(null)
+  const [latest, setLatest] = useState<{ key: string; state: AccountUsageState } | null>(null)
+  const loaderRef = useRef<AccountUsageLoader | null>(null)
 
   useEffect(() => {
     if (key === null || !projectId || !provider) return
-    const ask = (refresh: boolean) =>
+    const request = (refresh: boolean) =>
       command('accounts.usage', { projectId, provider, ...(refresh && { refresh }) })
-    const own = new AccountUsageReads(ask, state => setShown({ key, state }))
-    reads.current = own
-    void own.fetch(false)
+    const loader = new AccountUsageLoader(request, state => setLatest({ key, state }))
+    loaderRef.current = loader
+    void loader.fetchUsage(false)
     return () => {
-      own.close()
-      reads.current = null
+      loader.close()
+      loaderRef.current = null
     }
   }, [key, projectId, provider, command])
 
-  const refresh = useStableCallback(async () => reads.current?.fetch(true))
-  const state = shown?.key === key ? shown?.state : undefined
-  useWhenBack(Boolean(state?.error), () => void reads.current?.fetch(false))
+  const refresh = useStableCallback(async () => loaderRef.current?.fetchUsage(true))
+  const state = latest?.key === key ? latest?.state : undefined
+  useRetryOnReconnect(Boolean(state?.error), () => void loaderRef.current?.fetchUsage(false))
   return { ...(state ?? { accounts: NO_ACCOUNTS, error: null, refreshing: enabled }), refresh }
 }
 
 /** Of the accounts that a picker offers; nothing is asked while there are none. */
-export function usePickerUsage({ providerAccounts, resolvedProjectId, choice }: PickerAccounts) {
+export function useModelPickerAccountUsage({ providerAccounts, resolvedProjectId, choice }: PickerAccounts) {
   return useAccountUsage(providerAccounts.length > 0 ? resolvedProjectId : null, choice?.harness)
 }

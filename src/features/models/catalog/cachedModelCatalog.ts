@@ -7,20 +7,20 @@ import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 
 type CatalogModels = Pick<ModelCatalog, 'models'> & Partial<ModelCatalog>
 
-const NAMES = new Set(
+const TARN_MODEL_NAMES = new Set(
   TARN_MANAGED_MODEL_DEFINITIONS.map(({ displayName }) => displayName.trim().toLowerCase()),
 )
 
 export function isTarnCatalogModelIdOrName(idOrName: string | null | undefined): boolean {
   const text = idOrName?.trim().toLowerCase()
   if (!text) return false
-  if (text === 'tarn' || NAMES.has(text)) return true
+  if (text === 'tarn' || TARN_MODEL_NAMES.has(text)) return true
   const bare = text.slice(text.indexOf('/') + 1)
   return getTarnManagedModelDefinition(resolveTarnModelReplacement(bare)) !== null
 }
 
 /** Whatever is known of a model; the more is given, the surer the answer. */
-interface KnownOfModel {
+interface ModelIdentity {
   tarnManaged?: boolean
   accountId?: string | null
   harness?: string
@@ -30,25 +30,28 @@ interface KnownOfModel {
   catalog?: CatalogModels | null
 }
 
-export function isTarnManagedModel(known: KnownOfModel): boolean {
-  const { tarnManaged, accountId, modelId, label, catalog } = known
+export function isTarnManagedModel(identity: ModelIdentity): boolean {
+  const { tarnManaged, accountId, modelId, label, catalog } = identity
   if (tarnManaged !== undefined) return tarnManaged
   if (accountId && accountId !== 'default') return isTarnManagedInstanceId(accountId)
-  const row = catalog?.models.find(model => isRowOf(model, known))
+  const row = catalog?.models.find(model => matchesIdentity(model, identity))
   if (row) return row.tarnManaged === true
   if (isTarnCatalogModelIdOrName(modelId) || isTarnCatalogModelIdOrName(label)) return true
-  const account = accountInUse(known)
+  const account = currentAccountId(identity)
   return account !== undefined && account !== 'default' && isTarnManagedInstanceId(account)
 }
 
-const plain = (text: string) => text.trim().toLowerCase()
+const normalize = (text: string) => text.trim().toLowerCase()
 
-function isRowOf(model: ModelCatalog['models'][number], { harness, modelId, label }: KnownOfModel): boolean {
+function matchesIdentity(
+  model: ModelCatalog['models'][number],
+  { harness, modelId, label }: ModelIdentity,
+): boolean {
   if (harness && model.harness !== harness) return false
-  return (!!modelId && modelId === model.id) || (!!label && plain(label) === plain(model.name))
+  return (!!modelId && modelId === model.id) || (!!label && normalize(label) === normalize(model.name))
 }
 
-function accountInUse({ harness, catalog }: KnownOfModel): string | undefined {
+function currentAccountId({ harness, catalog }: ModelIdentity): string | undefined {
   const { selectedAccounts = {}, current } = catalog ?? {}
   if (!harness) return current?.providerAccountId
   const selected = new Map(Object.entries(selectedAccounts)).get(harness)
@@ -56,6 +59,6 @@ function accountInUse({ harness, catalog }: KnownOfModel): string | undefined {
 }
 
 /** "tarn" for a managed model; its agent for every other. */
-export function logoHarnessForModel(known: KnownOfModel): string | undefined {
-  return isTarnManagedModel(known) ? 'tarn' : known.harness
+export function logoHarnessForModel(identity: ModelIdentity): string | undefined {
+  return isTarnManagedModel(identity) ? 'tarn' : identity.harness
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { memoryStore } from '@/platform/store.web'
+import { createMemoryStore } from '@/platform/store.web'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { isTarnCatalogModelIdOrName, isTarnManagedModel, logoHarnessForModel } from './cachedModelCatalog'
-import { ModelCatalogCache, storedCatalogKey } from './modelCatalogCache'
+import { ModelCatalogCache, storedModelCatalogKey } from './modelCatalogCache'
 
 function catalogOf(models: string[], model = models[0] ?? ''): ModelCatalog {
   return {
@@ -14,47 +14,47 @@ function catalogOf(models: string[], model = models[0] ?? ''): ModelCatalog {
 }
 
 const view = { fingerprint: 'http://desk:1', projectId: 'p', chatId: null }
-const key = storedCatalogKey(view.fingerprint)
+const key = storedModelCatalogKey(view.fingerprint)
 
 test('the next start shows the last catalog with models, and an unchanged answer draws nothing again', async () => {
-  const store = memoryStore()
+  const store = createMemoryStore()
   const cache = new ModelCatalogCache(store)
   const answer = (catalog: ModelCatalog) => cache.refresh(view, 0, async () => catalog)
   const first = catalogOf(['a', 'b'])
   await answer(first)
-  let heard = 0
-  cache.subscribe(() => heard++)
+  let notifications = 0
+  cache.subscribe(() => notifications++)
   await answer(catalogOf(['a', 'b']))
-  expect([cache.seenIn(view), heard]).toEqual([first, 0])
-  expect(cache.seenIn(view)).toBe(first)
+  expect([cache.catalogFor(view), notifications]).toEqual([first, 0])
+  expect(cache.catalogFor(view)).toBe(first)
 
   const written = store.get(key)
   await answer(catalogOf(['a', 'b'], 'b'))
   await answer(catalogOf([]))
   expect(store.get(key)).toBe(written)
-  expect(cache.seenIn(view)?.models).toEqual([])
+  expect(cache.catalogFor(view)?.models).toEqual([])
 
   const afterRestart = new ModelCatalogCache(store)
-  expect(afterRestart.lastOf(view.fingerprint)).toEqual(first)
-  expect(afterRestart.lastOf(view.fingerprint)).toBe(afterRestart.lastOf(view.fingerprint))
+  expect(afterRestart.latestCatalogOf(view.fingerprint)).toEqual(first)
+  expect(afterRestart.latestCatalogOf(view.fingerprint)).toBe(afterRestart.latestCatalogOf(view.fingerprint))
   afterRestart.clear()
   expect(store.get(key), 'only read in this run').toBe(written)
   cache.clear({ keepDisk: true })
-  expect([cache.seenIn(view), store.get(key)]).toEqual([undefined, written])
+  expect([cache.catalogFor(view), store.get(key)]).toEqual([undefined, written])
   cache.clear()
   expect(store.get(key)).toBeNull()
 })
 
 test('what is damaged in the store counts as nothing', () => {
-  const store = memoryStore()
+  const store = createMemoryStore()
   for (const text of ['{', '"text"', '{"models":[],"harnesses":{}}']) {
     store.set(key, text)
-    expect(new ModelCatalogCache(store).lastOf(view.fingerprint)).toBeNull()
+    expect(new ModelCatalogCache(store).latestCatalogOf(view.fingerprint)).toBeNull()
   }
 })
 
 test('views of one place ask together, once for each change of the models', async () => {
-  const cache = new ModelCatalogCache(memoryStore())
+  const cache = new ModelCatalogCache(createMemoryStore())
   const answers: ((catalog: ModelCatalog) => void)[] = []
   const ask = () => new Promise<ModelCatalog>(resolve => answers.push(resolve))
   const reads = [0, 0, 1, 1].map(revision => cache.refresh({ ...view }, revision, ask))
@@ -63,7 +63,7 @@ test('views of one place ask together, once for each change of the models', asyn
   await Promise.all(reads)
   const failing = cache.refresh(view, 1, () => Promise.reject(new Error('gone')))
   await expect(failing).rejects.toThrow('gone')
-  expect(cache.seenIn(view)?.models).toHaveLength(1)
+  expect(cache.catalogFor(view)?.models).toHaveLength(1)
 })
 
 test.each([

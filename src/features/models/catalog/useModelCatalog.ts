@@ -1,44 +1,49 @@
 // The model catalog of a project or chat: at once from what this phone has seen, then fresh from the computer.
 
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { adapterFor } from '@/features/connection/thisPhone'
-import { useConnection, useConnectionSource } from '@/features/connection/useConnection'
-import { useWhenBack } from '@/features/connection/useWhenBack'
-import { tarnbotConversationId, useInWorkspace, type WorkspaceValue } from '@/features/sessions/useWorkspace'
-import { saidFailure } from '@/i18n/failures/saidFailure'
+import { adapterFor } from '@/features/connection/phoneServices'
+import { useConnection, useConnectionStore } from '@/features/connection/useConnection'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import {
+  tarnbotConversationId,
+  useWorkspaceSelector,
+  type WorkspaceListsAndOperations,
+} from '@/features/sessions/useWorkspace'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import { store } from '@/platform/store'
 import type { ModelCache } from '@/tarn/models/modelCache'
-import type { CurrentModel, ModelCatalog } from '@/tarn/models/modelCatalog'
+import type { CurrentModelSelection, ModelCatalog } from '@/tarn/models/modelCatalog'
 import type { Pairing } from '@/tarn/pairing/records'
 import { ModelCatalogCache } from './modelCatalogCache'
 
 /** So long a chat that opens with a known catalog waits before it asks for a fresh one. */
 export const CHAT_CATALOG_REFRESH_DEFER_MS = 500
 
-const catalogs = new ModelCatalogCache(store)
+const catalogCache = new ModelCatalogCache(store)
 
-export const clearModelCatalogCache = (options?: { keepDisk?: boolean }) => catalogs.clear(options)
+export const clearModelCatalogCache = (options?: { keepDisk?: boolean }) => catalogCache.clear(options)
 
 /** What a computer answered last, for whichever project or chat. */
-export const lastCatalogOf = (fingerprint: string | undefined) => catalogs.lastOf(fingerprint)
+export const latestModelCatalogOf = (computerFingerprint: string | undefined) =>
+  catalogCache.latestCatalogOf(computerFingerprint)
 
 /** The same for lists that only draw logos. */
-export function useLastCatalog(): ModelCatalog | null {
-  const { subscribe, value } = useConnectionSource()
+export function useLatestModelCatalog(): ModelCatalog | null {
+  const { subscribe, value } = useConnectionStore()
   const readId = () => value().computer?.id
   const fingerprint = useSyncExternalStore(subscribe, readId, readId)
-  const read = () => catalogs.lastOf(fingerprint)
-  return useSyncExternalStore(catalogs.subscribe, read, read)
+  const read = () => catalogCache.latestCatalogOf(fingerprint)
+  return useSyncExternalStore(catalogCache.subscribe, read, read)
 }
 
-interface ShownCatalog {
+interface ModelCatalogResult {
   catalog: ModelCatalog | null
   /** The last refresh failed; what was known is still shown. */
   error: string | null
   refresh: () => void
 }
 
-interface Options {
+interface ModelCatalogOptions {
   /** Delays the first refresh while there is something to show. */
   deferRefreshMs?: number
 }
@@ -47,18 +52,22 @@ interface Options {
 export function useModelCatalog(
   projectId?: string | null,
   chatId?: string | null,
-  { deferRefreshMs = 0 }: Options = {},
-): ShownCatalog {
+  { deferRefreshMs = 0 }: ModelCatalogOptions = {},
+): ModelCatalogResult {
   const { pairing, computer } = useConnection()
-  const listModels = useInWorkspace(workspace => workspace.listModels)
+  const listModels = useWorkspaceSelector(workspace => workspace.listModels)
   const fingerprint = computer?.id
   const view = useMemo(
     () => (projectId ? { fingerprint, projectId, chatId } : null),
     [fingerprint, projectId, chatId],
   )
-  const read = () => (view && catalogs.seenIn(view)) ?? null
-  const seen = useSyncExternalStore(catalogs.subscribe, read, read)
-  const remembered = useRemembered(view && !seen ? catalogs.lastOf(fingerprint) : null, projectId, chatId)
+  const read = () => (view && catalogCache.catalogFor(view)) ?? null
+  const received = useSyncExternalStore(catalogCache.subscribe, read, read)
+  const cached = useCachedCatalog(
+    view && !received ? catalogCache.latestCatalogOf(fingerprint) : null,
+    projectId,
+    chatId,
+  )
 
   const [failure, setFailure] = useState<{ view: object; message: string } | null>(null)
   const [retries, setRetries] = useState(0)
@@ -66,58 +75,59 @@ export function useModelCatalog(
     setFailure(null)
     setRetries(retries + 1)
   }
-  useWhenBack(failure !== null, refresh)
+  useRetryOnReconnect(failure !== null, refresh)
   const revision = useModelsRevision(pairing) + retries
   const [firstRevision] = useState(revision)
   useEffect(() => {
     if (!view) return
-    let wanted = true
-    const ask = () =>
-      catalogs
+    let isCurrent = true
+    const request = () =>
+      catalogCache
         .refresh(view, revision, () => listModels(view.projectId, view.chatId ?? undefined))
         .then(
           () => null,
-          failure => saidFailure(failure),
+          failure => detailedFailure(failure),
         )
         .then(message => {
-          if (wanted) setFailure(message === null ? null : { view, message })
+          if (isCurrent) setFailure(message === null ? null : { view, message })
         })
-    const hasCopy = catalogs.seenIn(view) ?? catalogs.lastOf(view.fingerprint)
+    const hasCopy = catalogCache.catalogFor(view) ?? catalogCache.latestCatalogOf(view.fingerprint)
     const delay = hasCopy && revision === firstRevision ? deferRefreshMs : 0
-    const timer = delay > 0 ? setTimeout(ask, delay) : void ask()
+    const timer = delay > 0 ? setTimeout(request, delay) : void request()
     return () => {
-      wanted = false
+      isCurrent = false
       clearTimeout(timer)
     }
   }, [view, revision, firstRevision, listModels, deferRefreshMs])
 
   const error = view && failure?.view === view ? failure.message : null
-  return { catalog: seen ?? remembered, error, refresh }
+  return { catalog: received ?? cached, error, refresh }
 }
 
 /** The computer's last catalog with the choice of this chat or project laid over it. */
-function useRemembered(
+function useCachedCatalog(
   last: ModelCatalog | null,
   projectId?: string | null,
   chatId?: string | null,
 ): ModelCatalog | null {
-  const chatIn = ({ sessions }: WorkspaceValue) =>
+  const chatIn = ({ sessions }: WorkspaceListsAndOperations) =>
     chatId ? sessions.find(({ id }) => id === chatId) : undefined
-  const projectIn = ({ routeProjects }: WorkspaceValue) => routeProjects.find(({ id }) => id === projectId)
-  const tarnbotIn = ({ allTarnbots }: WorkspaceValue) =>
+  const projectIn = ({ routeProjects }: WorkspaceListsAndOperations) =>
+    routeProjects.find(({ id }) => id === projectId)
+  const tarnbotIn = ({ allTarnbots }: WorkspaceListsAndOperations) =>
     chatId ? allTarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
   // Lists know a Tarnbot's model by its name alone.
-  const modelOfTarnbot = (now: WorkspaceValue) => {
+  const modelOfTarnbot = (now: WorkspaceListsAndOperations) => {
     const { model } = tarnbotIn(now) ?? {}
     return last?.models.find(({ name }) => name === model)?.id ?? model
   }
-  const harness = useInWorkspace(
+  const harness = useWorkspaceSelector(
     now => chatIn(now)?.harness ?? tarnbotIn(now)?.harness ?? projectIn(now)?.defaultHarness,
   )
-  const model = useInWorkspace(
+  const model = useWorkspaceSelector(
     now => chatIn(now)?.model ?? modelOfTarnbot(now) ?? projectIn(now)?.defaultModel,
   )
-  const runtimeMode = useInWorkspace(now => chatIn(now)?.runtimeMode)
+  const runtimeMode = useWorkspaceSelector(now => chatIn(now)?.runtimeMode)
   // Everything that a picker works out hangs on this object.
   return useMemo(
     () => last && withCurrent(last, { harness, model, runtimeMode }),
@@ -125,7 +135,7 @@ function useRemembered(
   )
 }
 
-type Choice = Partial<Pick<CurrentModel, 'harness' | 'model' | 'runtimeMode'>>
+type Choice = Partial<Pick<CurrentModelSelection, 'harness' | 'model' | 'runtimeMode'>>
 
 /** Accounts, plan and settings are those of whichever chat was read last: sent back, they would be this one's. */
 function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, choice: Choice): ModelCatalog {
@@ -137,7 +147,7 @@ function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, c
 }
 
 /** The model lists of the computer; null once the phone has left it. */
-export function modelsOf(pairing: Pairing | null): ModelCache | null {
+export function modelCacheOf(pairing: Pairing | null): ModelCache | null {
   try {
     return pairing && adapterFor(pairing).models
   } catch {
@@ -149,7 +159,7 @@ const never = () => () => {}
 const none = () => 0
 
 function useModelsRevision(pairing: Pairing | null): number {
-  const models = modelsOf(pairing)
+  const models = modelCacheOf(pairing)
   const revision = models?.revision ?? none
   return useSyncExternalStore(models?.onModelsChanged ?? never, revision, revision)
 }

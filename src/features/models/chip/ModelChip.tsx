@@ -39,7 +39,7 @@ export function ModelChipButton({ hidden = false }: { hidden?: boolean }) {
   const narrow = useWindowDimensions().width < NARROW_WIDTH
   if (!chip) return null
   const model = [chip.label, chip.effortLabel].filter(Boolean).join(' · ')
-  const spoken = {
+  const accessibilityProps = {
     role: 'button',
     'aria-label': t('Model: {model}', { model }),
     accessibilityHint: t('Choose the agent and model'),
@@ -47,7 +47,7 @@ export function ModelChipButton({ hidden = false }: { hidden?: boolean }) {
   } as const
   return (
     <Pressable
-      {...(hidden ? { 'aria-hidden': true } : spoken)}
+      {...(hidden ? { 'aria-hidden': true } : accessibilityProps)}
       disabled={hidden}
       hitSlop={space.xs}
       onPress={() => {
@@ -59,7 +59,7 @@ export function ModelChipButton({ hidden = false }: { hidden?: boolean }) {
       <View style={styles.logo}>
         <Logo {...chip} />
       </View>
-      {!narrow && <Words {...chip} />}
+      {!narrow && <ChipText {...chip} />}
     </Pressable>
   )
 }
@@ -71,7 +71,7 @@ function Logo({ harness, label, tarnManaged }: ModelChip) {
   return <ProviderLogo harness={logo} size={sizes.iconSm} />
 }
 
-function Words({ label, effortLabel, hasEffort, effortHot }: ModelChip) {
+function ChipText({ label, effortLabel, hasEffort, effortHot }: ModelChip) {
   const styles = useStyles()
   const { warning, inkHint } = useColors()
   return (

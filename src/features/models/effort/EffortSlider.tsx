@@ -15,7 +15,7 @@ import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { type EffortChoice, effortIndexFromPosition, isHotChoice, thinkingWords } from './effort'
+import { type EffortChoice, effortIndexFromPosition, isHotEffortChoice, thinkingWords } from './effort'
 
 interface EffortSliderProps {
   /** "How hard to think" unless given. */
@@ -31,7 +31,7 @@ interface EffortSliderProps {
   testID?: string
 }
 
-const MOST_STOPS = 5
+const MAX_DIAL_STOPS = 5
 
 export function EffortSlider(props: EffortSliderProps) {
   const { options, value, onChange, disabled = false, testID } = props
@@ -55,7 +55,7 @@ export function EffortSlider(props: EffortSliderProps) {
 
   const option = options[current]
   if (!option) return null
-  const Stops = options.length > MOST_STOPS ? PillBar : Dial
+  const Stops = options.length > MAX_DIAL_STOPS ? PillBar : Dial
   return (
     <View style={[styles.slider, disabled && styles.disabled]} testID={testID}>
       <Header {...props} option={option} />
@@ -76,7 +76,7 @@ function Header({
   const words = thinkingWords(option.value, option.label)
   const value = (
     <>
-      {isHotChoice(option) && (
+      {isHotEffortChoice(option) && (
         <View style={styles.badge}>
           <AppText variant="captionMedium" tone="warning" numberOfLines={1}>
             {t('Uses limits faster')}
@@ -122,18 +122,18 @@ interface StopsProps {
   choose: (index: number) => void
 }
 
-interface StopProps extends Pick<PressableProps, 'onPress' | 'disabled'> {
-  words: string
+interface EffortStopProps extends Pick<PressableProps, 'onPress' | 'disabled'> {
+  label: string
   checked: boolean
   style: StyleProp<ViewStyle>
   children: ReactNode
 }
 
-function Stop({ words, checked, disabled, ...rest }: StopProps) {
+function EffortStop({ label, checked, disabled, ...rest }: EffortStopProps) {
   return (
     <Pressable
       role="radio"
-      aria-label={words}
+      aria-label={label}
       aria-checked={checked}
       aria-disabled={disabled === true}
       disabled={disabled}
@@ -151,9 +151,9 @@ function PillBar({ options, current, disabled, choose }: StopsProps) {
         const words = thinkingWords(value, label)
         const isCurrent = index === current
         return (
-          <Stop
+          <EffortStop
             key={value}
-            words={words}
+            label={words}
             checked={isCurrent}
             disabled={disabled}
             onPress={() => choose(index)}
@@ -162,7 +162,7 @@ function PillBar({ options, current, disabled, choose }: StopsProps) {
             <AppText variant="secondary" tone={isCurrent ? 'panel' : 'ink'} numberOfLines={1}>
               {words}
             </AppText>
-          </Stop>
+          </EffortStop>
         )
       })}
     </View>
@@ -184,9 +184,9 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
         const words = thinkingWords(value, label)
         const isCurrent = index === current
         return (
-          <Stop
+          <EffortStop
             key={value}
-            words={words}
+            label={words}
             checked={isCurrent}
             disabled={disabled}
             onPress={() => choose(index)}
@@ -202,29 +202,29 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
             >
               {words}
             </AppText>
-          </Stop>
+          </EffortStop>
         )
       })}
     </View>
   )
 }
 
-const DRAG_AFTER = 6
+const MIN_DRAG_DISTANCE = 6
 
 /** Taps go to the stops; only a sideways move is taken as a drag. */
 function useDialDrag(count: number, disabled: boolean, choose: (index: number) => void) {
   const track = useRef<ViewHandle>(null)
-  const place = useRef({ width: 0, left: null as number | null, start: 0 })
+  const geometry = useRef({ width: 0, left: null as number | null, start: 0 })
   const measure = () => {
     track.current?.measureInWindow(left => {
-      if (Number.isFinite(left)) place.current.left = left
+      if (Number.isFinite(left)) geometry.current.left = left
     })
   }
-  const claims = useStableCallback((dx: number, dy: number) => {
-    return !disabled && Math.abs(dx) > DRAG_AFTER && Math.abs(dx) > Math.abs(dy)
+  const isDrag = useStableCallback((dx: number, dy: number) => {
+    return !disabled && Math.abs(dx) > MIN_DRAG_DISTANCE && Math.abs(dx) > Math.abs(dy)
   })
-  const move = useStableCallback((windowX: number, travel: number) => {
-    const { left, start, width } = place.current
+  const chooseNearest = useStableCallback((windowX: number, travel: number) => {
+    const { left, start, width } = geometry.current
     // Some platforms tell no place in the window: 0 then stands for "unknown".
     const isKnown = left !== null && Number.isFinite(windowX) && (windowX > 0 || travel < 0)
     choose(effortIndexFromPosition(isKnown ? windowX - left : start + travel, width, count))
@@ -232,12 +232,12 @@ function useDialDrag(count: number, disabled: boolean, choose: (index: number) =
   const [responder] = useState(() =>
     PanResponder.create({
       onStartShouldSetPanResponder: () => false,
-      onMoveShouldSetPanResponder: (_, { dx, dy }) => claims(dx, dy),
+      onMoveShouldSetPanResponder: (_, { dx, dy }) => isDrag(dx, dy),
       onPanResponderGrant({ nativeEvent }) {
-        place.current.start = Number.isFinite(nativeEvent.locationX) ? nativeEvent.locationX : 0
+        geometry.current.start = Number.isFinite(nativeEvent.locationX) ? nativeEvent.locationX : 0
         measure()
       },
-      onPanResponderMove: (_, { moveX, dx }) => move(moveX, dx),
+      onPanResponderMove: (_, { moveX, dx }) => chooseNearest(moveX, dx),
       // A list around it must not take the drag over.
       onPanResponderTerminationRequest: () => false,
     }),
@@ -246,15 +246,15 @@ function useDialDrag(count: number, disabled: boolean, choose: (index: number) =
     ref: track,
     ...responder.panHandlers,
     onLayout: ({ nativeEvent }: { nativeEvent: { layout: { width: number } } }) => {
-      if (nativeEvent.layout.width > 0) place.current.width = nativeEvent.layout.width
+      if (nativeEvent.layout.width > 0) geometry.current.width = nativeEvent.layout.width
       measure()
     },
   }
 }
 
-const DOT = 8
-const THUMB = 20
-const DOT_PLACE = 28
+const DOT_SIZE = 8
+const THUMB_SIZE = 20
+const DOT_AREA_HEIGHT = 28
 
 const useStyles = themedStyles(colors => ({
   slider: { gap: space.lg },
@@ -281,19 +281,19 @@ const useStyles = themedStyles(colors => ({
   dial: { flexDirection: 'row' },
   rail: {
     position: 'absolute',
-    top: DOT_PLACE / 2 - 1.5,
+    top: DOT_AREA_HEIGHT / 2 - 1.5,
     height: 3,
     borderRadius: radii.pill,
     backgroundColor: colors.rail,
   },
   fill: { height: '100%', borderRadius: radii.pill, backgroundColor: colors.ink },
   stop: { flex: 1, alignItems: 'center', minHeight: sizes.touch, gap: space.xxs },
-  dotPlace: { height: DOT_PLACE, justifyContent: 'center' },
-  dot: { width: DOT, height: DOT, borderRadius: radii.pill, backgroundColor: colors.faint },
+  dotPlace: { height: DOT_AREA_HEIGHT, justifyContent: 'center' },
+  dot: { width: DOT_SIZE, height: DOT_SIZE, borderRadius: radii.pill, backgroundColor: colors.faint },
   reached: { backgroundColor: colors.ink },
   thumb: {
-    width: THUMB,
-    height: THUMB,
+    width: THUMB_SIZE,
+    height: THUMB_SIZE,
     borderWidth: 4,
     borderColor: colors.panel,
     boxShadow: `0 0 0 1.5px ${colors.ink}`,

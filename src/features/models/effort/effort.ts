@@ -1,28 +1,29 @@
 // How hard a model thinks: the words for it, which efforts cost more, and where a thumb on the dial points.
 import { getLanguage, tMaybe } from '@/i18n'
-import { EFFORT_WORDS, phoneWord, type Word } from '@/i18n/words'
+import { EFFORT_WORDS, type LocalizedText, phoneWord } from '@/i18n/words'
 
-const WORDS: ReadonlyMap<string, Word> = new Map<string, Word>([
+const WORDS: ReadonlyMap<string, LocalizedText> = new Map<string, LocalizedText>([
   ...Object.entries(EFFORT_WORDS),
   // Beside "ultrathink" in one list it needs a word of its own.
   ['ultracode', { en: 'Ultracode', zh: '超深度编程' }],
 ])
 
 /** The words for a choice of any setting, in the app's language; `value` and `label` as the computer has them. */
-export function thinkingWords(value: string, label: string): string {
-  const names = [value, label].map(text => text.trim().toLowerCase())
+export function thinkingWords(effortValue: string, effortLabel: string): string {
+  const names = [effortValue, effortLabel].map(text => text.trim().toLowerCase())
   const name = names.includes('ultracode') ? 'ultracode' : names.find(each => WORDS.has(each))
   const word = name && WORDS.get(name)
   if (word) return phoneWord(word, getLanguage())
-  if (/^auto\b/i.test(label.trim())) return { en: label, zh: '自动（由 Tarn 决定）' }[getLanguage()]
-  return tMaybe(label)
+  if (/^auto\b/i.test(effortLabel.trim()))
+    return { en: effortLabel, zh: '自动（由 Tarn 决定）' }[getLanguage()]
+  return tMaybe(effortLabel)
 }
 
-const HOT = new Set(['xhigh', 'max', 'ultra', 'ultracode', 'ultrathink'])
+const HOT_EFFORTS = new Set(['xhigh', 'max', 'ultra', 'ultracode', 'ultrathink'])
 
 /** It uses the account's limits faster. */
-export function isHotEffort(value: string): boolean {
-  return HOT.has(value.trim().toLowerCase())
+export function isHotEffort(effort: string): boolean {
+  return HOT_EFFORTS.has(effort.trim().toLowerCase())
 }
 
 /** The stop of the dial that lies nearest to a position on its track. */
@@ -38,4 +39,5 @@ export interface EffortChoice {
   warm?: boolean
 }
 
-export const isHotChoice = ({ value, warm }: EffortChoice): boolean => warm === true || isHotEffort(value)
+export const isHotEffortChoice = ({ value, warm }: EffortChoice): boolean =>
+  warm === true || isHotEffort(value)

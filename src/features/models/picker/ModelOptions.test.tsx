@@ -13,9 +13,9 @@ vi.mock('@/ui/settings/SettingsPage', () => ({
 }))
 vi.mock('./useModelPicker', () => ({ useModelPicker: () => ({ options: [], providerAccounts: [{}] }) }))
 vi.mock('../accounts/AccountPicker', () => ({}))
-vi.mock('../panels/SettingCards', () => ({}))
+vi.mock('../panels/ModelSettingCard', () => ({}))
 vi.mock('../accounts/useAccountUsage', () => ({
-  usePickerUsage: () => ({ refreshing: true, refresh: () => new Promise(() => {}) }),
+  useModelPickerAccountUsage: () => ({ refreshing: true, refresh: () => new Promise(() => {}) }),
 }))
 
 test('what the page reads by itself moves no row under the finger', async () => {

@@ -7,19 +7,19 @@ import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
-import { usePull } from '@/ui/usePull'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { AccountPicker } from '../accounts/AccountPicker'
-import { usePickerUsage } from '../accounts/useAccountUsage'
+import { useModelPickerAccountUsage } from '../accounts/useAccountUsage'
 import { EffortChoiceList } from '../effort/EffortChoiceList'
-import { SettingCard } from '../panels/SettingCards'
+import { ModelSettingCard } from '../panels/ModelSettingCard'
 import { useModelPicker } from './useModelPicker'
 
 export function ModelOptions({ projectId, sessionId }: { projectId?: string; sessionId?: string }) {
   const picker = useModelPicker(projectId, sessionId)
   const { choice, options, providerAccounts, accountId, selectAccount } = picker
   const hasAccounts = providerAccounts.length > 0
-  const usage = usePickerUsage(picker)
-  const pull = usePull(usage.refresh)
+  const usage = useModelPickerAccountUsage(picker)
+  const pull = usePullToRefresh(usage.refresh)
   const t = useT()
   const language = useLanguage()
   return (
@@ -32,7 +32,7 @@ export function ModelOptions({ projectId, sessionId }: { projectId?: string; ses
                 <EffortChoiceList options={option.choices} value={option.value} onChange={option.onPick} />
               </Section>
             ) : (
-              <SettingCard
+              <ModelSettingCard
                 key={option.id}
                 option={option}
                 onChange={value => {

@@ -2,26 +2,30 @@
 // the model's other settings.
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
-import { useWayBack } from '@/features/shell/useWayBack'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
+import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useLanguage, useT } from '@/i18n'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { usePickerUsage } from '../accounts/useAccountUsage'
+import { useModelPickerAccountUsage } from '../accounts/useAccountUsage'
 import { agentRows } from '../agentRows'
-import { MainPanel } from '../panels/MainPanel'
-import { PANEL_TITLES, type Panel, panelToShow } from '../panels/panels'
-import { SubPanelContent } from '../panels/SubPanelContent'
+import { ModelPickerMainPanel } from '../panels/ModelPickerMainPanel'
+import { ModelPickerSubPanel } from '../panels/ModelPickerSubPanel'
+import {
+  availablePanelOrMain,
+  type ModelPickerPanelId,
+  PICKER_PANEL_TITLES,
+} from '../panels/modelPickerPanels'
 import { type ModelRow, modelsForActiveAccount, splitPrimaryModels } from './modelRows'
 import { useModelPicker } from './useModelPicker'
-import { useModelDiscovery, usePickerActions } from './usePickerActions'
+import { useModelDiscovery, useModelPickerActions } from './useModelPickerActions'
 
 /** A page that lies over the main one, for a host that shows its title and way back in a header of its own. */
-export interface PickerSubpage {
+export interface ModelPickerSubpage {
   title: string
   onBack: () => void
 }
@@ -34,47 +38,47 @@ interface ModelPickerViewProps {
   query?: string
   /** Also called for the model that is in use. */
   onChosen?: () => void
-  onSubpageChange?: (subpage: PickerSubpage | undefined) => void
+  onSubpageChange?: (subpage: ModelPickerSubpage | undefined) => void
 }
 
-const NAME = 'model-picker'
+const TEST_ID_PREFIX = 'model-picker'
 
 export function ModelPickerView(props: ModelPickerViewProps) {
   const { projectId, sessionId, query = '', onChosen, onSubpageChange } = props
   const language = useLanguage()
   const picker = useModelPicker(projectId, sessionId)
-  const actions = usePickerActions(picker)
+  const actions = useModelPickerActions(picker)
   useModelDiscovery({ ...picker, harness: picker.choice?.harness })
-  const usage = usePickerUsage(picker)
-  const [open, setOpen] = useState<Panel>('main')
+  const usage = useModelPickerAccountUsage(picker)
+  const [open, setOpen] = useState<ModelPickerPanelId>('main')
   const back = useStableCallback(() => setOpen('main'))
-  const panel = panelToShow(open, picker)
-  useReportedSubpage(panel, back, onSubpageChange)
-  useWayBack(panel !== 'main', back)
+  const panel = availablePanelOrMain(open, picker)
+  useReportSubpage(panel, back, onSubpageChange)
+  useInterceptBack(panel !== 'main', back)
 
   const { catalog, choice, error, refresh } = picker
-  if (!catalog || !choice) return <Waiting error={error} onRetry={refresh} />
-  const shared = { name: NAME, picker, choice, agents: agentRows(catalog) }
+  if (!catalog || !choice) return <LoadingOrError error={error} onRetry={refresh} />
+  const shared = { testIdPrefix: TEST_ID_PREFIX, picker, choice, agents: agentRows(catalog) }
   if (panel !== 'main') {
     return (
       <SettingsPage key={panel}>
         {!onSubpageChange && <SubpageHeader panel={panel} onBack={back} />}
-        <SubPanelContent {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
+        <ModelPickerSubPanel {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
       </SettingsPage>
     )
   }
 
-  const searched = query.trim().toLowerCase()
-  const models: ModelRow[] = searched
-    ? catalog.models.filter(model => matches(model, searched))
+  const normalizedQuery = query.trim().toLowerCase()
+  const models: ModelRow[] = normalizedQuery
+    ? catalog.models.filter(model => modelMatchesQuery(model, normalizedQuery))
     : modelsForActiveAccount({ catalog, harness: choice.harness, accountId: picker.accountId, language })
-  const { primary, other } = searched ? { primary: models, other: [] } : splitPrimaryModels(models)
+  const { primary, other } = normalizedQuery ? { primary: models, other: [] } : splitPrimaryModels(models)
   return (
     <SettingsPage>
-      <View style={{ gap: space.xl }} testID={`${NAME}-root`}>
-        <MainPanel
+      <View style={{ gap: space.xl }} testID={`${TEST_ID_PREFIX}-root`}>
+        <ModelPickerMainPanel
           {...shared}
-          searching={searched !== ''}
+          searching={normalizedQuery !== ''}
           primary={primary}
           other={other}
           onChoose={row => {
@@ -89,43 +93,43 @@ export function ModelPickerView(props: ModelPickerViewProps) {
 }
 
 /** Its name, id or maker contains the text, which is in lower case. */
-export function matches({ name, id, provider = '' }: ModelRow, searched: string): boolean {
-  return [name, id, provider].some(text => text.toLowerCase().includes(searched))
+export function modelMatchesQuery({ name, id, provider = '' }: ModelRow, normalizedQuery: string): boolean {
+  return [name, id, provider].some(text => text.toLowerCase().includes(normalizedQuery))
 }
 
-function useReportedSubpage(
-  panel: Panel,
+function useReportSubpage(
+  panel: ModelPickerPanelId,
   onBack: () => void,
   report: ModelPickerViewProps['onSubpageChange'],
 ): void {
   const t = useT()
   useEffect(() => {
-    report?.(panel === 'main' ? undefined : { title: t(PANEL_TITLES[panel]), onBack })
+    report?.(panel === 'main' ? undefined : { title: t(PICKER_PANEL_TITLES[panel]), onBack })
   }, [panel, t, onBack, report])
   useEffect(() => () => report?.(undefined), [report])
 }
 
-function Waiting({ error, onRetry }: { error: string | null; onRetry: () => void }) {
+function LoadingOrError({ error, onRetry }: { error: string | null; onRetry: () => void }) {
   const { inkSecondary } = useColors()
-  const whyMissing = useWhyMissing(false, error)
+  const missingReason = useMissingContentReason(false, error)
   return (
     <SettingsPage>
-      {whyMissing === null ? (
+      {missingReason === null ? (
         <ActivityIndicator color={inkSecondary} style={{ paddingVertical: space.xxxl }} />
       ) : (
-        <Missing reason={whyMissing} onRetry={onRetry} />
+        <MissingContentNotice reason={missingReason} onRetry={onRetry} />
       )}
     </SettingsPage>
   )
 }
 
-function SubpageHeader({ panel, onBack }: { panel: Panel; onBack: () => void }) {
+function SubpageHeader({ panel, onBack }: { panel: ModelPickerPanelId; onBack: () => void }) {
   const t = useT()
   return (
     <View style={{ flexDirection: 'row', alignItems: 'center', marginBottom: space.xl }}>
-      <LeaveButton back onPress={onBack} />
+      <BackOrCloseButton back onPress={onBack} />
       <AppText variant="heading" tone="ink" role="heading" style={{ flex: 1, textAlign: 'center' }}>
-        {t(PANEL_TITLES[panel])}
+        {t(PICKER_PANEL_TITLES[panel])}
       </AppText>
       <View style={{ width: sizes.iconButtonVisual }} />
     </View>

@@ -22,7 +22,7 @@ export function isSameCatalogModel(
 }
 
 /** The account that the computer uses for an agent unless told otherwise. */
-export function selectedAccount(
+export function selectedAccountId(
   catalog: Pick<ModelCatalog, 'selectedAccounts'> | null | undefined,
   harness: string,
 ): string | undefined {
@@ -30,7 +30,7 @@ export function selectedAccount(
 }
 
 /** An account without a list of its own offers what the agent offers. */
-export function modelsOfAccount(
+export function modelsForAccount(
   { models, modelsByAccount = {} }: Pick<ModelCatalog, 'models' | 'modelsByAccount'>,
   harness: string,
   accountId: string | undefined,
@@ -42,12 +42,12 @@ export function modelsOfAccount(
 }
 
 /** As its account calls it: the others may not have it. */
-export function nameOfSelected(
+export function modelNameOf(
   { provider, instanceId = provider, model }: ModelSelection,
   catalog: Pick<ModelCatalog, 'models' | 'modelsByAccount'> | null,
 ): string {
   const harness = harnessOf(provider)
-  const known = catalog ? [...modelsOfAccount(catalog, harness, instanceId), ...catalog.models] : []
+  const known = catalog ? [...modelsForAccount(catalog, harness, instanceId), ...catalog.models] : []
   return known.find(entry => isSameCatalogModel(entry, { harness, model }))?.name ?? model
 }
 
@@ -63,12 +63,12 @@ interface ActiveAccount {
 export function modelsForActiveAccount(active: ActiveAccount): ModelRow[] {
   const { catalog, harness, language, includeDefaultRow = true } = active
   const chosen = active.accountId === 'default' ? undefined : active.accountId
-  const accountId = chosen || selectedAccount(catalog, harness)
-  const models = modelsOfAccount(catalog, harness, accountId)
+  const accountId = chosen || selectedAccountId(catalog, harness)
+  const models = modelsForAccount(catalog, harness, accountId)
   const [first] = models
   const hasDefault = models.some(({ id }) => id === 'default' || id === CODEX_DEFAULT_ROW_ID)
   if (!first || !includeDefaultRow || harness !== 'codex' || hasDefault) return models
-  const served = resolveMobileModelSelection({
+  const servedModel = resolveMobileModelSelection({
     model: first.id,
     harness,
     accountId,
@@ -76,20 +76,20 @@ export function modelsForActiveAccount(active: ActiveAccount): ModelRow[] {
     accountLane: catalog.accountLane,
     enabledModelIds: models.map(({ id }) => id),
   })
-  const targetModel = models.find(({ id }) => id === served) ?? first
+  const targetModel = models.find(({ id }) => id === servedModel) ?? first
   const name = { en: 'Default', zh: '默认' }[language]
   return [{ ...targetModel, id: CODEX_DEFAULT_ROW_ID, name, targetModel, isDefaultRow: true }, ...models]
 }
 
-const SHOWN_WHOLE = 7
-const DEFAULT_IDS = new Set(['default', 'auto', CODEX_DEFAULT_ROW_ID])
+const MAX_UNSPLIT_MODELS = 7
+const DEFAULT_MODEL_IDS = new Set(['default', 'auto', CODEX_DEFAULT_ROW_ID])
 
 /** A long list shows its first models, and the others further down. */
 export function splitPrimaryModels<Row extends Pick<ModelEntry, 'id'>>(
   models: readonly Row[],
 ): { primary: Row[]; other: Row[] } {
-  const startsWithDefault = models[0] !== undefined && DEFAULT_IDS.has(models[0].id.toLowerCase())
-  const cut = models.length <= SHOWN_WHOLE ? models.length : startsWithDefault ? 5 : 4
+  const startsWithDefault = models[0] !== undefined && DEFAULT_MODEL_IDS.has(models[0].id.toLowerCase())
+  const cut = models.length <= MAX_UNSPLIT_MODELS ? models.length : startsWithDefault ? 5 : 4
   return { primary: models.slice(0, cut), other: models.slice(cut) }
 }
 

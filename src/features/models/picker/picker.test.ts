@@ -5,16 +5,16 @@ import {
   CODEX_DEFAULT_ROW_ID,
   type ModelRow,
   modelDescription,
+  modelNameOf,
   modelsForActiveAccount,
-  nameOfSelected,
   splitPrimaryModels,
 } from './modelRows'
 import {
   accountForHarness,
-  effectiveChoice,
-  type PickerFacts,
+  displayedAccountId,
+  effectiveModelPick,
+  type ModelPickerInputs,
   settingOptions,
-  shownAccount,
 } from './pickerState'
 
 const entry = (id: string, more: Partial<ModelRow> = {}): ModelRow => ({
@@ -62,7 +62,7 @@ describe('the models to choose from', () => {
       modelsByAccount: { codex_tarn: [entry('qwen', { name: 'Qwen' })] },
     })
     const named = (model: string, instanceId?: string) =>
-      nameOfSelected({ provider: 'codex', instanceId, model }, catalog)
+      modelNameOf({ provider: 'codex', instanceId, model }, catalog)
     expect([named('qwen', 'codex_tarn'), named('luna', 'codex_tarn'), named('luna'), named('gone')]).toEqual([
       'Qwen',
       'Luna',
@@ -106,7 +106,7 @@ describe('the models to choose from', () => {
 })
 
 describe('what runs a chat', () => {
-  const facts = (more: Partial<PickerFacts> = {}): PickerFacts => ({
+  const facts = (more: Partial<ModelPickerInputs> = {}): ModelPickerInputs => ({
     catalog: catalogOf([entry('a')], { selectedAccounts: { codex: 'selected' } }),
     chosen: undefined,
     accounts: new Map(),
@@ -123,17 +123,20 @@ describe('what runs a chat', () => {
     ['for a new chat the selected one', facts({ catalog: running }), 'selected', 'selected'],
     ['nothing known', facts({ catalog: null }), undefined, 'default'],
   ])('%s', (_, known, sent, shown) => {
-    expect([accountForHarness(known, 'codex'), shownAccount(known, 'codex')]).toEqual([sent, shown])
+    expect([accountForHarness(known, 'codex'), displayedAccountId(known, 'codex')]).toEqual([sent, shown])
   })
 
   test('is the picked model, unless a managed account runs another in its place', () => {
     const chosen: ModelPick = { harness: 'codex', model: 'unserved', modelSettings: { effort: 'high' } }
-    expect(effectiveChoice(facts({ chosen }))).toBe(chosen)
-    expect(effectiveChoice(facts({ chosen, catalog: null }))).toBe(chosen)
-    expect(effectiveChoice(facts())).toMatchObject({ model: 'a' })
+    expect(effectiveModelPick(facts({ chosen }))).toBe(chosen)
+    expect(effectiveModelPick(facts({ chosen, catalog: null }))).toBe(chosen)
+    expect(effectiveModelPick(facts())).toMatchObject({ model: 'a' })
     const told = { accountLane: 'global', told: ['codex'] }
     const managed = catalogOf([entry('gpt-6-luna', { tarnManaged: true })], told)
-    expect(effectiveChoice(facts({ chosen, catalog: managed }))).toEqual({ ...chosen, model: 'gpt-6-luna' })
+    expect(effectiveModelPick(facts({ chosen, catalog: managed }))).toEqual({
+      ...chosen,
+      model: 'gpt-6-luna',
+    })
   })
 
   test('has its effort first, then fast mode, then the rest', () => {

@@ -1,12 +1,12 @@
 // What runs a chat, worked out of what the user picked and what the computer offers.
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
-import { accountWith } from '@/tarn/models/modelLists'
+import { accountForModel } from '@/tarn/models/modelLists'
 import { type EffortChoice, isHotEffort } from '../effort/effort'
 import { effortSetting, fastSetting, type ModelPick, otherSettings, settingValue } from '../modelSettings'
-import { isSameCatalogModel, modelsOfAccount, selectedAccount } from './modelRows'
+import { isSameCatalogModel, modelsForAccount, selectedAccountId } from './modelRows'
 
-export interface PickerFacts {
+export interface ModelPickerInputs {
   catalog: ModelCatalog | null
   /** What the user picked, or what new chats start with. */
   chosen: ModelPick | undefined
@@ -17,21 +17,24 @@ export interface PickerFacts {
 }
 
 /** The account to send for an agent; none leaves it to the computer. */
-export function accountForHarness(facts: PickerFacts, harness: string): string | undefined {
-  const candidates = [facts.accounts.get(harness), accountOfComputer(facts, harness)]
+export function accountForHarness(inputs: ModelPickerInputs, harness: string): string | undefined {
+  const candidates = [inputs.accounts.get(harness), computerAccountId(inputs, harness)]
   return candidates.find(account => account && account !== 'default')
 }
 
 /** A chat has an account of its own. While that isn't known, the selected one must not take its place. */
-function accountOfComputer({ catalog, chosen, exists }: PickerFacts, harness: string): string | undefined {
+function computerAccountId(
+  { catalog, chosen, exists }: ModelPickerInputs,
+  harness: string,
+): string | undefined {
   if (exists && catalog?.current.harness === harness) return catalog.current.providerAccountId
   const pick = chosen ?? catalog?.current
-  const selected = selectedAccount(catalog, harness)
+  const selected = selectedAccountId(catalog, harness)
   if (!catalog || pick?.harness !== harness) return selected
-  return accountWith(pick.model, selected, toldByAccount(catalog, harness))
+  return accountForModel(pick.model, selected, confirmedModelsByAccount(catalog, harness))
 }
 
-function toldByAccount({ told = [], modelsByAccount = {} }: ModelCatalog, harness: string) {
+function confirmedModelsByAccount({ told = [], modelsByAccount = {} }: ModelCatalog, harness: string) {
   const ofHarness = (entry: ModelEntry) => entry.harness === harness
   return new Map(told.map(account => [account, idsOf((modelsByAccount[account] ?? []).filter(ofHarness))]))
 }
@@ -39,21 +42,21 @@ function toldByAccount({ told = [], modelsByAccount = {} }: ModelCatalog, harnes
 const idsOf = (entries: readonly ModelEntry[]) => entries.map(({ id }) => id)
 
 /** The account that lists show as chosen. */
-export function shownAccount(facts: PickerFacts, harness: string): string {
-  return facts.accounts.get(harness) ?? accountOfComputer(facts, harness) ?? 'default'
+export function displayedAccountId(inputs: ModelPickerInputs, harness: string): string {
+  return inputs.accounts.get(harness) ?? computerAccountId(inputs, harness) ?? 'default'
 }
 
 /** The picked model, or the one that a managed account runs in its place. */
-export function effectiveChoice(facts: PickerFacts): ModelPick | undefined {
-  const { catalog } = facts
-  const pick = facts.chosen ?? catalog?.current
+export function effectiveModelPick(inputs: ModelPickerInputs): ModelPick | undefined {
+  const { catalog } = inputs
+  const pick = inputs.chosen ?? catalog?.current
   if (!pick || !catalog) return pick
-  const model = servedModel(catalog, pick.model, pick.harness, accountForHarness(facts, pick.harness))
+  const model = resolveModelId(catalog, pick.model, pick.harness, accountForHarness(inputs, pick.harness))
   return model === pick.model ? pick : { ...pick, model }
 }
 
 /** While nobody told what the account offers, the model stays. */
-export function servedModel(
+export function resolveModelId(
   catalog: ModelCatalog,
   model: string,
   harness: string,
@@ -61,7 +64,7 @@ export function servedModel(
 ): string {
   const { told, accountLane } = catalog
   if (!told || (accountId && !told.includes(accountId))) return model
-  const offered = modelsOfAccount(catalog, harness, accountId)
+  const offered = modelsForAccount(catalog, harness, accountId)
   const entry = offered.find(({ id }) => id === model)
   return resolveMobileModelSelection({
     model,
@@ -74,17 +77,17 @@ export function servedModel(
 }
 
 /** A model that the catalog lacks borrows the settings of its agent's first one. */
-export function entryOfChoice(
+export function modelEntryFor(
   catalog: ModelCatalog | null,
   choice: ModelPick | undefined,
   accountId?: string,
 ): ModelEntry | undefined {
   if (!catalog || !choice) return undefined
-  const offered = modelsOfAccount(catalog, choice.harness, accountId)
+  const offered = modelsForAccount(catalog, choice.harness, accountId)
   return offered.find(entry => isSameCatalogModel(entry, choice)) ?? offered[0]
 }
 
-export interface SettingOption {
+export interface ModelSettingOption {
   id: string
   label: string
   value: string
@@ -97,8 +100,8 @@ export interface SettingOption {
 export function settingOptions(
   model: ModelEntry | undefined,
   choice: ModelPick,
-  words: { fast: string; off: string; on: string },
-): SettingOption[] {
+  labels: { fast: string; off: string; on: string },
+): ModelSettingOption[] {
   const effort = effortSetting(model)
   const fast = fastSetting(model)
   return [
@@ -120,11 +123,11 @@ export function settingOptions(
       ? [
           {
             id: fast.setting.id,
-            label: words.fast,
+            label: labels.fast,
             value: settingValue(choice, fast.setting),
             choices: [
-              { value: fast.off, label: words.off },
-              { value: fast.on, label: words.on },
+              { value: fast.off, label: labels.off },
+              { value: fast.on, label: labels.on },
             ],
             control: 'switch' as const,
           },

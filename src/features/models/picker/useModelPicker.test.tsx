@@ -4,20 +4,24 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { accessMode } from '@/features/sessions/choice/accessModes'
-import { changeDefaults, useDefaultModels } from '@/features/sessions/choice/defaultModels'
+import { updateDefaultModels, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
-import { outgoing } from '@/features/sessions/outgoing'
-import { type Workspace, WorkspaceContext, type WorkspaceValue } from '@/features/sessions/useWorkspace'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import {
+  type ObservableWorkspace,
+  WorkspaceContext,
+  type WorkspaceListsAndOperations,
+} from '@/features/sessions/useWorkspace'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { quoteField } from '@/tarn/outgoing/besideDrafts'
-import { draftKey, fieldKey } from '@/tarn/outgoing/drafts'
+import { draftKey, fieldDraftKey } from '@/tarn/outgoing/drafts'
+import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
 import { getActiveDialog, resolveDialogAction } from '@/ui/dialogs/dialogQueue'
 import { type ModelPickerState, useModelPicker } from './useModelPicker'
-import { type PickerActions, usePickerActions } from './usePickerActions'
+import { type ModelPickerActions, useModelPickerActions } from './useModelPickerActions'
 
 const dismissTo = vi.hoisted(() => vi.fn())
 vi.mock('expo-router', () => ({ router: { dismissTo } }))
-vi.mock('@/features/connection/thisPhone', () => ({
+vi.mock('@/features/connection/phoneServices', () => ({
   adapterFor: () => {
     throw new Error('The phone has left this computer')
   },
@@ -48,15 +52,15 @@ const catalog: ModelCatalog = {
 }
 
 const listModels = vi.fn(async () => catalog)
-const configured: object[] = []
+const sessionChanges: object[] = []
 const chat = { id: 'chat', projectId: 'p', harness: 'claude', model: 'opus', runtimeMode: 'auto' }
 let workspace = {
   sessions: [chat],
   routeProjects: [project],
   allTarnbots: [],
   listModels,
-  configureSession: async (_: string, changes: object) => void configured.push(changes),
-} as unknown as WorkspaceValue
+  configureSession: async (_: string, changes: object) => void sessionChanges.push(changes),
+} as unknown as WorkspaceListsAndOperations
 let connection = {
   pairing: { desktop: { fingerprint: 'http://desk:1', deviceId: 'phone' } },
   computer: { id: 'http://desk:1', name: 'Desk' },
@@ -64,12 +68,12 @@ let connection = {
   connected: true,
 } as ConnectionValue
 
-const stay = { subscribe: () => () => {} }
-let shown: { picker: ModelPickerState; actions: PickerActions; next: unknown; defaults: unknown }
+const staticSource = { subscribe: () => () => {} }
+let shown: { picker: ModelPickerState; actions: ModelPickerActions; next: unknown; defaults: unknown }
 
 function Probe({ sessionId }: { sessionId?: string }) {
   const picker = useModelPicker('p', sessionId)
-  const actions = usePickerActions(picker)
+  const actions = useModelPickerActions(picker)
   const { chosen, access, accounts } = useSessionChoice(workspace.routeProjects[0])
   const next = { model: chosen?.pick.model, access, accounts: Object.fromEntries(accounts) }
   shown = { picker, actions, next, defaults: useDefaultModels().defaults }
@@ -80,8 +84,10 @@ const root = createRoot(document.createElement('div'))
 const show = (sessionId?: string) =>
   act(async () =>
     root.render(
-      <ConnectionContext value={{ ...stay, value: () => connection }}>
-        <WorkspaceContext value={{ ...stay, value: () => workspace } as unknown as Workspace}>
+      <ConnectionContext value={{ ...staticSource, value: () => connection }}>
+        <WorkspaceContext
+          value={{ ...staticSource, value: () => workspace } as unknown as ObservableWorkspace}
+        >
           <Probe sessionId={sessionId} />
         </WorkspaceContext>
       </ConnectionContext>,
@@ -90,24 +96,24 @@ const show = (sessionId?: string) =>
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  configured.length = 0
-  workspace = { ...workspace, sessions: [chat] } as unknown as WorkspaceValue
+  sessionChanges.length = 0
+  workspace = { ...workspace, sessions: [chat] } as unknown as WorkspaceListsAndOperations
 })
 afterEach(() => act(async () => root.render(null)))
 
 test('a running chat keeps its account: the next one starts with the other, and what was written goes there', async () => {
   const draftOf = (chat?: string) => draftKey('http://desk:1', chat)
-  const { drafts } = outgoing
+  const { drafts } = outgoingContent
   drafts.writeDraft(draftOf('chat'), 'Light it')
-  drafts.writeMeaning(draftOf('chat'), '{"image":{"ratio":"1:1"}}')
-  drafts.writeMeaning(draftOf('chat'), '[{"id":"mail"}]', '.names')
-  drafts.writeDraft(fieldKey('http://desk:1', quoteField('chat')), 'The lamp\nturns')
-  drafts.writeMeaning(draftOf(), '{"projectId":"p"}')
+  drafts.writeDraftOptions(draftOf('chat'), '{"image":{"ratio":"1:1"}}')
+  drafts.writeDraftOptions(draftOf('chat'), '[{"id":"mail"}]', '.names')
+  drafts.writeDraft(fieldDraftKey('http://desk:1', quoteDraftFieldName('chat')), 'The lamp\nturns')
+  drafts.writeDraftOptions(draftOf(), '{"projectId":"p"}')
   await show('chat')
   expect(shown.picker).toMatchObject({ accountId: 'home', access: 'auto' })
   act(() => shown.actions.chooseModel(model('haiku')))
   const sessions = [{ ...chat, model: 'haiku' }]
-  workspace = { ...workspace, sessions } as unknown as WorkspaceValue
+  workspace = { ...workspace, sessions } as unknown as WorkspaceListsAndOperations
   await show('chat')
   const selected = act(async () => shown.picker.selectAccount('work'))
   const question = getActiveDialog()!
@@ -116,8 +122,8 @@ test('a running chat keeps its account: the next one starts with the other, and 
   await selected
   const written = (chat?: string) => [
     drafts.readDraft(draftOf(chat)),
-    drafts.readMeaning(draftOf(chat)),
-    drafts.readMeaning(draftOf(chat), '.names'),
+    drafts.readDraftOptions(draftOf(chat)),
+    drafts.readDraftOptions(draftOf(chat), '.names'),
   ]
   expect(written('chat')).toEqual(['', '', ''])
   expect(written()).toEqual([
@@ -125,7 +131,7 @@ test('a running chat keeps its account: the next one starts with the other, and 
     '{"projectId":"p","image":{"ratio":"1:1"}}',
     '[{"id":"mail"}]',
   ])
-  expect(configured).toEqual([
+  expect(sessionChanges).toEqual([
     { harness: 'claude', model: 'haiku', modelSettings: {}, providerAccountId: 'home' },
   ])
   expect(shown.next).toEqual({ model: 'haiku', access: 'auto', accounts: { claude: 'work' } })
@@ -138,7 +144,7 @@ test('a chat of which only the models are remembered keeps the account that it h
   listModels.mockReturnValueOnce(new Promise(() => {}))
   await show('another')
   act(() => shown.actions.chooseModel(model('haiku')))
-  expect(configured).toEqual([{ harness: 'claude', model: 'haiku', modelSettings: {} }])
+  expect(sessionChanges).toEqual([{ harness: 'claude', model: 'haiku', modelSettings: {} }])
 })
 
 test('what is chosen for a new chat is what later ones start with', async () => {
@@ -151,13 +157,13 @@ test('what is chosen for a new chat is what later ones start with', async () => 
   await choose()
   // Words came back, and whoever saw what they may do has chosen the same once more.
   const back = JSON.stringify({ p: { runtimeMode: 'auto', accessAt: 20 } })
-  act(() => outgoing.drafts.writeMeaning(draftKey('http://desk:1'), back, '.next'))
+  act(() => outgoingContent.drafts.writeDraftOptions(draftKey('http://desk:1'), back, '.next'))
   expect(shown.next).toMatchObject({ access: 'auto' })
   vi.setSystemTime(30)
   await choose()
   expect(shown.next).toMatchObject({ access: 'supervised' })
   vi.useRealTimers()
-  expect(configured).toEqual([])
+  expect(sessionChanges).toEqual([])
 })
 
 test('an account that lacks the chosen model brings one of its own, also for later new chats', async () => {
@@ -167,7 +173,7 @@ test('an account that lacks the chosen model brings one of its own, also for lat
   await act(async () => shown.picker.refresh())
   act(() => shown.actions.chooseModel(model('haiku')))
   await act(async () => shown.picker.selectAccount('work'))
-  act(() => outgoing.drafts.writeMeaning(draftKey('http://desk:1'), '', '.next'))
+  act(() => outgoingContent.drafts.writeDraftOptions(draftKey('http://desk:1'), '', '.next'))
   expect(shown.next).toMatchObject({ model: 'sonnet', accounts: { claude: 'work' } })
   listModels.mockResolvedValue(catalog)
 })
@@ -218,15 +224,15 @@ test('who pays for a new chat is noted only where its model would not bring the 
   const modelsByAccount = Object.fromEntries(lists)
   listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount, told: Object.keys(told) })
   await show()
-  const paying = () => [shown.picker.accountId, shown.next]
-  const noted = (accounts: object) => expect.objectContaining({ accounts })
+  const accountAndNextChat = () => [shown.picker.accountId, shown.next]
+  const withAccounts = (accounts: object) => expect.objectContaining({ accounts })
   act(() => shown.actions.chooseModel(model('mini')))
-  expect(paying()).toEqual(['home', noted({})])
+  expect(accountAndNextChat()).toEqual(['home', withAccounts({})])
   // As new chats start since a choice for another project.
   const pick = { harness: 'claude', model: 'haiku', modelSettings: {} }
-  act(() => changeDefaults('phone', now => ({ ...now, models: { claude: { pick, name: 'Haiku' } } })))
-  expect(paying()).toEqual(['work', noted({})])
+  act(() => updateDefaultModels('phone', now => ({ ...now, models: { claude: { pick, name: 'Haiku' } } })))
+  expect(accountAndNextChat()).toEqual(['work', withAccounts({})])
   // The team has it, too.
   act(() => shown.actions.chooseModel(model('sonnet')))
-  expect(paying()).toEqual(['work', noted({ claude: 'work' })])
+  expect(accountAndNextChat()).toEqual(['work', withAccounts({ claude: 'work' })])
 })

@@ -4,15 +4,15 @@
 import { useComputerId } from '@/features/connection/useConnection'
 import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { accessModes } from '@/features/sessions/choice/accessModes'
-import { type SessionChoiceValue, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
-import { outgoing } from '@/features/sessions/outgoing'
-import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
+import { type SessionSettingsControls, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import { isTarnbotConversation, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
 import { t as now, useT } from '@/i18n'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import { isTarnManagedAccountId } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
-import type { ProviderAccount } from '@/tarn/models/modelChoices'
+import type { ProviderAccount } from '@/tarn/models/modelSelector'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useModelCatalog } from '../catalog/useModelCatalog'
@@ -20,14 +20,14 @@ import { type ModelPick, withModel } from '../modelSettings'
 import { isSameCatalogModel } from './modelRows'
 import {
   accountForHarness,
-  effectiveChoice,
-  entryOfChoice,
-  type SettingOption,
+  displayedAccountId,
+  effectiveModelPick,
+  type ModelSettingOption,
+  modelEntryFor,
   settingOptions,
-  shownAccount,
 } from './pickerState'
 
-export interface PickerOption extends SettingOption {
+export interface PickerOption extends ModelSettingOption {
   onPick: (value: string) => void
 }
 
@@ -41,7 +41,7 @@ export interface ModelPickerState {
   options: PickerOption[]
   /** Absent where the agent has no access to choose, or nobody has told which it has. */
   access: RuntimeMode | undefined
-  pickAccess: SessionChoiceValue['pickAccess']
+  pickAccess: SessionSettingsControls['pickAccess']
   providerAccounts: ProviderAccount[]
   accountId: string
   accountForHarness: (harness: string) => string | undefined
@@ -51,9 +51,9 @@ export interface ModelPickerState {
 }
 
 /** The one agent that always acts alone. */
-const WITHOUT_ACCESS = 'fx'
+const HARNESS_WITHOUT_ACCESS_MODES = 'fx'
 
-const aboutNextChat = () => ({
+const newChatPrompt = () => ({
   title: now('Start a new chat with this account?'),
   message: now('This chat keeps its current account. Your draft will move to the new chat.'),
   confirm: now('New chat'),
@@ -61,12 +61,12 @@ const aboutNextChat = () => ({
 
 export function useModelPicker(projectId?: string, sessionId?: string): ModelPickerState {
   const t = useT()
-  const projects = useInWorkspace(({ routeProjects }) => routeProjects)
+  const projects = useWorkspaceSelector(({ routeProjects }) => routeProjects)
   const place = projectId ? chatPlace(projects, projectId) : undefined
   const isTarnbot = sessionId !== undefined && isTarnbotConversation(sessionId)
   // A Tarnbot has no project, and that of a coordinated project is in no list.
-  const asked = place?.id ?? sessionId
-  const { catalog, error, refresh } = useModelCatalog(asked, sessionId)
+  const catalogScopeId = place?.id ?? sessionId
+  const { catalog, error, refresh } = useModelCatalog(catalogScopeId, sessionId)
   const session = useSessionChoice(place, sessionId)
   const computerId = useComputerId()
 
@@ -76,21 +76,21 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     accounts: session.accounts,
     exists: sessionId !== undefined,
   }
-  const choice = effectiveChoice(facts)
-  const model = entryOfChoice(catalog, choice, choice && accountForHarness(facts, choice.harness))
-  const access = choice?.harness === WITHOUT_ACCESS ? undefined : session.access
-  const accountId = choice ? shownAccount(facts, choice.harness) : 'default'
+  const choice = effectiveModelPick(facts)
+  const model = modelEntryFor(catalog, choice, choice && accountForHarness(facts, choice.harness))
+  const access = choice?.harness === HARNESS_WITHOUT_ACCESS_MODES ? undefined : session.access
+  const accountId = choice ? displayedAccountId(facts, choice.harness) : 'default'
 
   const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
     const pick = { harness, model, modelSettings }
     const account = accountForHarness(facts, harness)
     // Noted for a new chat, the account that the computer uses now would go on paying after another was selected there.
-    const comesAlong = !facts.exists && accountForHarness({ ...facts, chosen: pick }, harness) === account
-    session.pickModel(pick, name, { ...(account && !comesAlong && { providerAccountId: account }) })
+    const isImplied = !facts.exists && accountForHarness({ ...facts, chosen: pick }, harness) === account
+    session.pickModel(pick, name, { ...(account && !isImplied && { providerAccountId: account }) })
   }
 
-  const words = { fast: t('Fast mode'), off: t('Off'), on: t('On') }
-  const settings = choice ? settingOptions(model, choice, words) : []
+  const labels = { fast: t('Fast mode'), off: t('Off'), on: t('On') }
+  const settings = choice ? settingOptions(model, choice, labels) : []
   const options = settings.map(
     (option): PickerOption => ({
       ...option,
@@ -142,17 +142,20 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     accountForHarness: harness => accountForHarness(facts, harness),
     async selectAccount(account) {
       if (!choice || !place || account === accountId) return
-      if (sessionId !== undefined && !(await ask(aboutNextChat()))) return
-      const there = catalog?.told?.includes(account) ? entryOfChoice(catalog, choice, account) : undefined
+      if (sessionId !== undefined && !(await ask(newChatPrompt()))) return
+      const accountModel = catalog?.told?.includes(account)
+        ? modelEntryFor(catalog, choice, account)
+        : undefined
       // A managed account finds another model itself.
-      const keeps = !there || choice.model === 'default' || isTarnManagedAccountId(account)
-      const pick = keeps || isSameCatalogModel(there, choice) ? choice : withModel(choice, there)
-      const name = (pick === choice ? model : there)?.name ?? pick.model
+      const keepsModel = !accountModel || choice.model === 'default' || isTarnManagedAccountId(account)
+      const pick =
+        keepsModel || isSameCatalogModel(accountModel, choice) ? choice : withModel(choice, accountModel)
+      const name = (pick === choice ? model : accountModel)?.name ?? pick.model
       // Later new chats run with this account, too, and may lack the model that they would start with.
       if (sessionId === undefined && pick !== choice) session.pickModel(pick, name)
       session.pickAccount(pick, name, account)
       if (sessionId === undefined) return
-      outgoing.takeToNewChat(computerId ?? null, sessionId)
+      outgoingContent.moveToNewChatDraft(computerId ?? null, sessionId)
       // Said in any case: words that wait on the home may be meant for another project.
       openNewChat({ projectId: place.container ? NO_PROJECT_ID : place.id })
     },

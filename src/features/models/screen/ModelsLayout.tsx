@@ -1,9 +1,9 @@
 // The sheet over the current screen in which a chat's model is chosen from anywhere.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { ModalSheet } from '@/ui/sheets/ModalSheet'
 import { useColors } from '@/ui/theme/theme'
@@ -21,7 +21,7 @@ export function ModelsLayout() {
           name="index"
           options={{
             title: t('Agent and model'),
-            headerLeft: () => <LeaveButton onPress={leaveScreen} />,
+            headerLeft: () => <BackOrCloseButton onPress={leaveScreen} />,
           }}
         />
       </Stack>

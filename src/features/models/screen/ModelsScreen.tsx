@@ -2,27 +2,27 @@
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { chatPlace } from '@/features/sessions/chatPlace'
-import { UnknownPlace } from '@/features/sessions/UnknownPlace'
-import { isTarnbotConversation, useInWorkspace } from '@/features/sessions/useWorkspace'
+import { UnknownProjectRedirect } from '@/features/sessions/UnknownProjectRedirect'
+import { isTarnbotConversation, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
-import { ModelPickerView, type PickerSubpage } from '../picker/ModelPickerView'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
+import { type ModelPickerSubpage, ModelPickerView } from '../picker/ModelPickerView'
 
 export function ModelsScreen() {
   const t = useT()
-  const { projectId = '', sessionId = '' } = useAddressParams<Record<string, string>>()
-  const projects = useInWorkspace(workspace => workspace.routeProjects)
-  const [subpage, setSubpage] = useState<PickerSubpage | undefined>()
+  const { projectId = '', sessionId = '' } = useRouteParams<Record<string, string>>()
+  const projects = useWorkspaceSelector(workspace => workspace.routeProjects)
+  const [subpage, setSubpage] = useState<ModelPickerSubpage | undefined>()
   if (!chatPlace(projects, projectId) && !isTarnbotConversation(sessionId))
-    return <UnknownPlace instead="/" />
+    return <UnknownProjectRedirect redirectTo="/" />
   return (
     <>
       <Stack.Screen
         options={{
           title: subpage?.title ?? t('Choose model'),
-          headerLeft: () => <LeaveButton back={!!subpage} onPress={subpage?.onBack ?? leaveScreen} />,
+          headerLeft: () => <BackOrCloseButton back={!!subpage} onPress={subpage?.onBack ?? leaveScreen} />,
         }}
       />
       <ModelPickerView

@@ -3,9 +3,9 @@
 import { useState } from 'react'
 import { useT } from '@/i18n'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { PANEL_TITLES, type Panel } from '../panels/panels'
+import { type ModelPickerPanelId, PICKER_PANEL_TITLES } from '../panels/modelPickerPanels'
 import { ModelSheetBody } from './ModelSheetBody'
 
 interface ModelSheetProps {
@@ -19,11 +19,11 @@ interface ModelSheetProps {
   onChosen?: () => void
 }
 
-const nothing = () => {}
+const noop = () => {}
 
-export function ModelSheet({ projectId, sessionId, open, onClose = nothing, onChosen }: ModelSheetProps) {
+export function ModelSheet({ projectId, sessionId, open, onClose = noop, onChosen }: ModelSheetProps) {
   const t = useT()
-  const [panel, setPanel] = useState<Panel>('main')
+  const [panel, setPanel] = useState<ModelPickerPanelId>('main')
   const [query, setQuery] = useState('')
   // It begins afresh when it opens: a sheet that is leaving keeps its height.
   const [wasOpen, setWasOpen] = useState(open)
@@ -49,8 +49,8 @@ export function ModelSheet({ projectId, sessionId, open, onClose = nothing, onCh
     <BottomSheet
       open={open}
       onClose={onClose}
-      title={t(PANEL_TITLES[panel])}
-      headerLeft={<LeaveButton back={!isMain} onPress={isMain ? onClose : () => setPanel('main')} />}
+      title={t(PICKER_PANEL_TITLES[panel])}
+      headerLeft={<BackOrCloseButton back={!isMain} onPress={isMain ? onClose : () => setPanel('main')} />}
       maxHeight="84%"
       testID="model-sheet"
     >

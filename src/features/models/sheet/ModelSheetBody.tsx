@@ -1,38 +1,42 @@
 // What the model sheet shows: at once from what this phone remembers of the computer, then from the computer itself.
 import type { ReactNode } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useDefaultModel } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
-import { serviceRows } from '@/tarn/usage/services'
+import { serviceRows } from '@/tarn/usage/providerServices'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { SearchField } from '@/ui/search/SearchField'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
-import { usePickerUsage } from '../accounts/useAccountUsage'
+import { useModelPickerAccountUsage } from '../accounts/useAccountUsage'
 import { type AgentRow, agentRows } from '../agentRows'
-import { lastCatalogOf } from '../catalog/useModelCatalog'
-import { MainPanel } from '../panels/MainPanel'
-import { PANEL_TITLES, type Panel, panelToShow } from '../panels/panels'
-import { SubPanelContent } from '../panels/SubPanelContent'
-import { matches } from '../picker/ModelPickerView'
+import { latestModelCatalogOf } from '../catalog/useModelCatalog'
+import { ModelPickerMainPanel } from '../panels/ModelPickerMainPanel'
+import { ModelPickerSubPanel } from '../panels/ModelPickerSubPanel'
+import {
+  availablePanelOrMain,
+  type ModelPickerPanelId,
+  PICKER_PANEL_TITLES,
+} from '../panels/modelPickerPanels'
+import { modelMatchesQuery } from '../picker/ModelPickerView'
 import { modelsForActiveAccount, splitPrimaryModels } from '../picker/modelRows'
 import { type ModelPickerState, useModelPicker } from '../picker/useModelPicker'
-import { useModelDiscovery, usePickerActions } from '../picker/usePickerActions'
+import { useModelDiscovery, useModelPickerActions } from '../picker/useModelPickerActions'
 
 interface ModelSheetBodyProps {
   active: boolean
   projectId: string
   sessionId?: string
-  panel: Panel
-  setPanel: (panel: Panel) => void
+  panel: ModelPickerPanelId
+  setPanel: (panel: ModelPickerPanelId) => void
   query: string
   setQuery: (query: string) => void
   /** It fills a page, and brings its own way back. */
@@ -40,55 +44,55 @@ interface ModelSheetBodyProps {
   onChosen: () => void
 }
 
-const NAME = 'model-sheet'
+const TEST_ID_PREFIX = 'model-sheet'
 /** Fewer models than this are found faster by eye. */
-const SEARCH_ABOVE = 15
+const MAX_MODELS_WITHOUT_SEARCH = 15
 
 export function ModelSheetBody(props: ModelSheetBodyProps) {
   const { active, projectId, sessionId, setPanel, query, setQuery, embedded = false, onChosen } = props
   const language = useLanguage()
   const picker = useModelPicker(projectId, sessionId)
-  const actions = usePickerActions(picker)
+  const actions = useModelPickerActions(picker)
   useModelDiscovery({ ...picker, harness: picker.choice?.harness }, active)
-  const { catalog, choice } = useShown(picker)
-  const usage = usePickerUsage(picker)
+  const { catalog, choice } = useDisplayedCatalog(picker)
+  const usage = useModelPickerAccountUsage(picker)
   const agents = useAgents(catalog)
   const offline = useOffline()
 
   if (!catalog || !choice) {
     if (picker.error === null || offline) return <Waiting unreachable={offline} />
-    return <Missing reason={picker.error} onRetry={picker.refresh} />
+    return <MissingContentNotice reason={picker.error} onRetry={picker.refresh} />
   }
-  const shared = { name: NAME, picker, choice, agents }
+  const shared = { testIdPrefix: TEST_ID_PREFIX, picker, choice, agents }
   const back = () => {
     setQuery('')
     setPanel('main')
   }
-  const panel = panelToShow(props.panel, picker)
+  const panel = availablePanelOrMain(props.panel, picker)
   if (panel !== 'main') {
     return (
       <Page key={panel} embedded={embedded}>
         {embedded && <BackRow panel={panel} onBack={back} />}
-        <SubPanelContent {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
+        <ModelPickerSubPanel {...shared} panel={panel} actions={actions} usage={usage} onDone={back} />
       </Page>
     )
   }
 
-  const searched = query.trim().toLowerCase()
+  const normalizedQuery = query.trim().toLowerCase()
   const { accountId } = picker
   const models = modelsForActiveAccount({ catalog, harness: choice.harness, accountId, language })
   const ownModels = models.filter(row => !row.isDefaultRow)
-  const { primary, other } = searched
-    ? { primary: ownModels.filter(row => matches(row, searched)), other: [] }
+  const { primary, other } = normalizedQuery
+    ? { primary: ownModels.filter(row => modelMatchesQuery(row, normalizedQuery)), other: [] }
     : splitPrimaryModels(models)
-  const searchable = ownModels.length > SEARCH_ABOVE || query !== ''
+  const searchable = ownModels.length > MAX_MODELS_WITHOUT_SEARCH || query !== ''
   return (
-    <Page embedded={embedded} tall={searchable} testID={`${NAME}-main-scroll`}>
+    <Page embedded={embedded} tall={searchable} testID={`${TEST_ID_PREFIX}-main-scroll`}>
       {!picker.catalog && !offline && picker.error === null && <Syncing />}
       {searchable && <ModelSearch {...props} />}
-      <MainPanel
+      <ModelPickerMainPanel
         {...shared}
-        searching={searched !== ''}
+        searching={normalizedQuery !== ''}
         primary={primary}
         other={other}
         // What is shown is only remembered; a tap could not change anything yet.
@@ -104,16 +108,16 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
 }
 
 /** Until the computer has answered for this chat, what it said last, whatever it was asked for. */
-function useShown(picker: ModelPickerState) {
+function useDisplayedCatalog(picker: ModelPickerState) {
   const fingerprint = useConnection().computer?.id
-  const startsWith = useDefaultModel()
-  const catalog = picker.catalog ?? lastCatalogOf(fingerprint)
-  return { catalog, choice: picker.choice ?? catalog?.current ?? startsWith?.pick }
+  const defaultModel = useDefaultModel()
+  const catalog = picker.catalog ?? latestModelCatalogOf(fingerprint)
+  return { catalog, choice: picker.choice ?? catalog?.current ?? defaultModel?.pick }
 }
 
 /** The agents of the catalog, then those that can't be used right now, each with the reason. */
 function useAgents(catalog: ModelPickerState['catalog']): AgentRow[] {
-  const { data } = useReading('account.providers', {})
+  const { data } = usePolledQuery('account.providers', {})
   if (!catalog) return []
   const missing = serviceRows(data?.providers ?? [])
     .filter(({ state }) => state !== 'ready')
@@ -134,8 +138,8 @@ function Page({ embedded, tall = false, children, testID }: PageProps) {
   return (
     <KeyboardAvoidScroll
       testID={testID}
-      style={embedded ? { flex: 1 } : [sheetContent.scroll, tall && { flexBasis: height }]}
-      contentContainerStyle={sheetContent.page}
+      style={embedded ? { flex: 1 } : [sheetContentStyles.scroll, tall && { flexBasis: height }]}
+      contentContainerStyle={sheetContentStyles.page}
       showsVerticalScrollIndicator={false}
     >
       {children}
@@ -155,7 +159,7 @@ function ModelSearch({ query, setQuery }: ModelSheetBodyProps) {
   )
 }
 
-function BackRow({ panel, onBack }: { panel: Panel; onBack: () => void }) {
+function BackRow({ panel, onBack }: { panel: ModelPickerPanelId; onBack: () => void }) {
   const t = useT()
   const { ink } = useColors()
   return (
@@ -170,7 +174,7 @@ function BackRow({ panel, onBack }: { panel: Panel; onBack: () => void }) {
     >
       <Icon name="back" size={sizes.icon} color={ink} />
       <AppText variant="heading" tone="ink" numberOfLines={1}>
-        {t(PANEL_TITLES[panel])}
+        {t(PICKER_PANEL_TITLES[panel])}
       </AppText>
     </Pressable>
   )
@@ -188,7 +192,7 @@ function Waiting({ unreachable }: { unreachable: boolean }) {
 
 function Syncing() {
   const t = useT()
-  return <Spinner words={t('Syncing models…')} testID={`${NAME}-background-refresh`} />
+  return <Spinner words={t('Syncing models…')} testID={`${TEST_ID_PREFIX}-background-refresh`} />
 }
 
 function Spinner({ words, style, testID }: { words: string; style?: object; testID?: string }) {

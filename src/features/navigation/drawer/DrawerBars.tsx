@@ -3,8 +3,8 @@ import { router } from 'expo-router'
 import type { ReactNode, Ref } from 'react'
 import { Platform, Pressable, View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
-import { useConnected } from '@/features/connection/useConnection'
-import { newChatAgain, openNewChat } from '@/features/shell/navigate'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { newChatRequestEvents, openNewChat } from '@/features/shell/navigate'
 import { useShellT } from '@/features/shell/places/shellTexts'
 import { useT } from '@/i18n'
 import { TarnMark } from '@/ui/artwork/TarnMark'
@@ -14,11 +14,11 @@ import { Icon } from '@/ui/icons/Icon'
 import { SearchField } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
-import { radii, sizes, space, square, themedStyles, useColors } from '@/ui/theme/theme'
+import { centeredSquareStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { navigateToTab } from '../tabs/navigateToTab'
-import type { DrawerWays } from './useDrawerWays'
+import type { DrawerNavigation } from './useDrawerNavigation'
 
-export function BrandRow({ ways }: { ways: DrawerWays }) {
+export function DrawerHeader({ navigation }: { navigation: DrawerNavigation }) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
@@ -31,15 +31,15 @@ export function BrandRow({ ways }: { ways: DrawerWays }) {
         </AppText>
       </View>
       <View style={styles.computerSide}>
-        <ComputerPill ways={ways} />
-        {Platform.OS === 'web' && ways.closable && (
+        <ComputerPill navigation={navigation} />
+        {Platform.OS === 'web' && navigation.closable && (
           <RowButton
             accessibilityRole="button"
             accessibilityLabel={t('Close')}
             hitSlop={6}
             onPress={() => {
               haptics.selection()
-              ways.close()
+              navigation.close()
             }}
             style={styles.close}
           >
@@ -51,11 +51,11 @@ export function BrandRow({ ways }: { ways: DrawerWays }) {
   )
 }
 
-function ComputerPill({ ways }: { ways: DrawerWays }) {
+function ComputerPill({ navigation }: { navigation: DrawerNavigation }) {
   const t = useT()
   const shellT = useShellT()
   const styles = useStyles()
-  const connected = useConnected()
+  const connected = useIsComputerConnected()
   const name = useComputerName() ?? t('Your computer')
   const label = t('{name}, {state}', { name, state: shellT(connected ? 'drawer.online' : 'drawer.offline') })
   return (
@@ -63,7 +63,7 @@ function ComputerPill({ ways }: { ways: DrawerWays }) {
       accessibilityRole="button"
       accessibilityLabel={label}
       hitSlop={6}
-      onPress={() => ways.leave(() => navigateToTab(ways.path(), 'computer'))}
+      onPress={() => navigation.leave(() => navigateToTab(navigation.path(), 'computer'))}
       style={({ pressed }) => [styles.computer, pressed && styles.pressed]}
     >
       <View style={[styles.dot, connected && styles.online]} />
@@ -74,23 +74,23 @@ function ComputerPill({ ways }: { ways: DrawerWays }) {
   )
 }
 
-interface BottomBarProps {
-  ways: DrawerWays
+interface DrawerBottomBarProps {
+  navigation: DrawerNavigation
   searching: boolean
   onSearch: () => void
 }
 
-export function BottomBar({ ways, searching, onSearch }: BottomBarProps) {
+export function DrawerBottomBar({ navigation, searching, onSearch }: DrawerBottomBarProps) {
   const t = useT()
   const shellT = useShellT()
   const styles = useStyles()
   const { ink, accent, paper } = useColors()
   const startChat = () => {
     haptics.selection()
-    if (ways.path() === '/') {
-      ways.close()
-      newChatAgain.notify()
-    } else ways.visit(() => openNewChat())
+    if (navigation.path() === '/') {
+      navigation.close()
+      newChatRequestEvents.notify()
+    } else navigation.visit(() => openNewChat())
   }
   return (
     <View style={[styles.ends, styles.passesTouches]}>
@@ -116,7 +116,10 @@ export function BottomBar({ ways, searching, onSearch }: BottomBarProps) {
         >
           <Icon name="search" color={searching ? accent : ink} />
         </RoundButton>
-        <RoundButton label={shellT('drawer.settings')} onPress={() => ways.visit(() => openSettings(ways))}>
+        <RoundButton
+          label={shellT('drawer.settings')}
+          onPress={() => navigation.visit(() => openSettings(navigation))}
+        >
           <Icon name="settings" color={ink} />
         </RoundButton>
       </View>
@@ -125,7 +128,7 @@ export function BottomBar({ ways, searching, onSearch }: BottomBarProps) {
 }
 
 /** A drawer that stays beside the settings may be asked for them again. */
-function openSettings({ path }: DrawerWays): void {
+function openSettings({ path }: DrawerNavigation): void {
   if (path().startsWith('/settings')) router.dismissTo('/settings')
   else router.push('/settings')
 }
@@ -192,7 +195,7 @@ const useStyles = themedStyles(colors => ({
   computerName: { flexShrink: 1 },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: radii.pill, backgroundColor: colors.inkHint },
   online: { backgroundColor: colors.success },
-  close: { ...square(sizes.touch - space.sm), borderRadius: radii.pill },
+  close: { ...centeredSquareStyle(sizes.touch - space.sm), borderRadius: radii.pill },
   newChat: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -211,6 +214,6 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: colors.surface,
   },
-  round: { ...square(sizes.touch - 4), borderRadius: radii.pill },
+  round: { ...centeredSquareStyle(sizes.touch - 4), borderRadius: radii.pill },
   selected: { backgroundColor: colors.fillActive },
 }))

@@ -2,46 +2,48 @@
 import { memo, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import type { RecentChat } from '@/features/sessions/recentConversations'
-import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/layoutRules'
-import { ledAway } from '@/features/shell/ledAway'
+import type { RecentChatEntry } from '@/features/sessions/recentConversations'
+import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
+import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/frameLayout'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreated'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { BottomBar, BrandRow, DrawerSearchField } from './DrawerBars'
+import { DrawerBottomBar, DrawerHeader, DrawerSearchField } from './DrawerBars'
 import { DrawerList } from './DrawerList'
-import { ChatRowMenu, ProjectMenu } from './DrawerMenus'
-import type { DrawerPage, DrawerProject } from './drawerData'
-import type { DrawerWays } from './useDrawerWays'
-import { useSearchMode } from './useSearchMode'
+import { DrawerChatMenu, DrawerProjectMenu } from './DrawerMenus'
+import type { DrawerProject, DrawerSpacePage } from './drawerData'
+import type { DrawerNavigation } from './useDrawerNavigation'
+import { useDrawerSearchMode } from './useDrawerSearchMode'
 
 interface DrawerBodyProps {
   open: boolean
   /** The address whose rows are marked. */
   path: string
-  ways: DrawerWays
-  spacePages: readonly DrawerPage[]
+  navigation: DrawerNavigation
+  spacePages: readonly DrawerSpacePage[]
 }
 
 /** Room under the bottom bar where the phone asks for less. */
-const LEAST_BOTTOM = 12
+const MIN_BOTTOM_MARGIN = 12
 
-export const DrawerBody = memo(function DrawerBody({ open, path, ways, spacePages }: DrawerBodyProps) {
+export const DrawerBody = memo(function DrawerBody({ open, path, navigation, spacePages }: DrawerBodyProps) {
   const styles = useStyles()
   const { frame } = useColors()
   const insets = useSafeAreaInsets()
   const input = useRef<TextInputHandle>(null)
-  const { searching, text, setText, begin, leave } = useSearchMode(open, () => input.current?.blur())
+  const { searching, text, setText, openSearch, closeSearch } = useDrawerSearchMode(open, () =>
+    input.current?.blur(),
+  )
   const query = useDeferredValue(text.trim())
-  const [menuRow, showChatMenu] = useState<RecentChat | null>(null)
+  const [menuRow, showChatMenu] = useState<RecentChatEntry | null>(null)
   const [menuProject, showProjectMenu] = useState<DrawerProject | null>(null)
-  useNewTarnbots(ways)
+  useOpenNewTarnbots(navigation)
   useEffect(
     () =>
-      ledAway.subscribe(() => {
+      externalNavigationEvents.subscribe(() => {
         showChatMenu(null)
         showProjectMenu(null)
       }),
@@ -50,8 +52,8 @@ export const DrawerBody = memo(function DrawerBody({ open, path, ways, spacePage
 
   const top = insets.top + HEADER_GAP
   const listTop = top + HEADER_HEIGHT + space.md
-  const under = Math.max(insets.bottom, LEAST_BOTTOM)
-  const bottomBand = under + sizes.touch + space.lg
+  const bottomMargin = Math.max(insets.bottom, MIN_BOTTOM_MARGIN)
+  const bottomBarHeight = bottomMargin + sizes.touch + space.lg
   return (
     <View style={styles.drawer}>
       <KeyboardAvoid enabled={searching} behavior="padding" style={styles.list}>
@@ -59,32 +61,40 @@ export const DrawerBody = memo(function DrawerBody({ open, path, ways, spacePage
           query={query}
           path={path}
           spacePages={spacePages}
-          ways={ways}
-          top={listTop}
-          bottom={bottomBand + space.lg}
-          onChatMenu={showChatMenu}
-          onProjectMenu={showProjectMenu}
+          navigation={navigation}
+          topInset={listTop}
+          bottomInset={bottomBarHeight + space.lg}
+          onOpenChatMenu={showChatMenu}
+          onOpenProjectMenu={showProjectMenu}
         />
       </KeyboardAvoid>
       <View style={[styles.topBand, { height: listTop }]} />
       <View style={[styles.bar, { top, height: HEADER_HEIGHT }]}>
         {searching ? (
-          <DrawerSearchField value={text} onChangeText={setText} onClose={leave} inputRef={input} />
+          <DrawerSearchField value={text} onChangeText={setText} onClose={closeSearch} inputRef={input} />
         ) : (
-          <BrandRow ways={ways} />
+          <DrawerHeader navigation={navigation} />
         )}
       </View>
-      <GradualFade edge="bottom" height={bottomBand + space.xl} solid={under} color={frame} />
-      <View style={[styles.bar, { bottom: under, height: sizes.touch }]}>
-        <BottomBar ways={ways} searching={searching} onSearch={searching ? leave : begin} />
+      <GradualFade edge="bottom" height={bottomBarHeight + space.xl} solid={bottomMargin} color={frame} />
+      <View style={[styles.bar, { bottom: bottomMargin, height: sizes.touch }]}>
+        <DrawerBottomBar
+          navigation={navigation}
+          searching={searching}
+          onSearch={searching ? closeSearch : openSearch}
+        />
       </View>
-      <ChatRowMenu row={menuRow} onClose={() => showChatMenu(null)} ways={ways} />
-      <ProjectMenu project={menuProject} onClose={() => showProjectMenu(null)} ways={ways} />
+      <DrawerChatMenu row={menuRow} onClose={() => showChatMenu(null)} navigation={navigation} />
+      <DrawerProjectMenu
+        project={menuProject}
+        onClose={() => showProjectMenu(null)}
+        navigation={navigation}
+      />
     </View>
   )
 })
 
-function useNewTarnbots({ visit }: DrawerWays): void {
+function useOpenNewTarnbots({ visit }: DrawerNavigation): void {
   useEffect(
     () =>
       onTarnbotCreated(tarnbotId =>

@@ -2,101 +2,108 @@
 import { type Href, router } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { OnceTold } from '@/features/connection/OnceTold'
-import { useConnectionSource } from '@/features/connection/useConnection'
-import { useLastCatalog } from '@/features/models/catalog/useModelCatalog'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useConnectionStore } from '@/features/connection/useConnection'
+import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
+import { useLatestModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unread'
-import type { RecentChat, RecentConversation } from '@/features/sessions/recentConversations'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import type { RecentChatEntry, RecentConversation } from '@/features/sessions/recentConversations'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { chatHref, openConversation, openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import { dismissByDrag } from '@/platform/dismissByDrag'
+import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import { RefreshControl } from '@/platform/refreshControl'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
-import { useTopFor } from '@/ui/lists/useTopFor'
+import { useScrollTopOnSearch } from '@/ui/lists/useScrollTopOnSearch'
 import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
-import { usePull } from '@/ui/usePull'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { DrawerPage, DrawerPinnedItem, DrawerProject } from './drawerData'
-import { type DrawerRow, toggled, UNFOLDED } from './drawerRows'
-import { MoreButton, PlaceRows, SectionHeading } from './listParts'
+import type { DrawerPinnedItem, DrawerProject, DrawerSpacePage } from './drawerData'
+import { DrawerSectionHeading, DrawerTabRows, ShowMoreButton } from './drawerListParts'
+import { type DrawerRow, INITIAL_DRAWER_EXPANSION, toggleInSet } from './drawerRows'
 import { PinnedRow } from './PinnedRow'
 import { ProjectGroupRow } from './ProjectGroupRow'
 import { RecentRow } from './RecentRow'
+import { type DrawerNavigation, drawerRowKeyForPath } from './useDrawerNavigation'
 import { useDrawerRows } from './useDrawerRows'
-import { type DrawerWays, rowKeyOf } from './useDrawerWays'
 
 interface DrawerListProps {
   /** Trimmed; empty while nothing is searched for. */
   query: string
   /** The address whose rows are marked. */
   path: string
-  spacePages: readonly DrawerPage[]
-  ways: DrawerWays
+  spacePages: readonly DrawerSpacePage[]
+  navigation: DrawerNavigation
   /** What lies over the list's ends. */
-  top: number
-  bottom: number
-  onChatMenu: (row: RecentChat) => void
-  onProjectMenu: (project: DrawerProject) => void
+  topInset: number
+  bottomInset: number
+  onOpenChatMenu: (row: RecentChatEntry) => void
+  onOpenProjectMenu: (project: DrawerProject) => void
 }
 
 export function DrawerList(props: DrawerListProps) {
-  const { query, path, spacePages, ways, top, bottom, onChatMenu, onProjectMenu } = props
+  const { query, path, spacePages, navigation, topInset, bottomInset, onOpenChatMenu, onOpenProjectMenu } =
+    props
   const t = useT()
   const colors = useColors()
-  const [folding, setFolding] = useState(UNFOLDED)
-  const { rows, search } = useDrawerRows(query, folding, spacePages)
+  const [expansion, setExpansion] = useState(INITIAL_DRAWER_EXPANSION)
+  const { rows, search } = useDrawerRows(query, expansion, spacePages)
   const { isMuted } = useProjectNotificationPrefs()
-  const catalog = useLastCatalog()
+  const catalog = useLatestModelCatalog()
   const isUnread = useIsUnread()
-  const open = useOpenRow(ways)
-  const [scrolling] = useState(createScrollActivityHandlers)
-  useEffect(() => scrolling.dispose, [scrolling])
-  const current = rowKeyOf(path)
+  const open = useOpenRow(navigation)
+  const [scrollActivity] = useState(createScrollActivityHandlers)
+  useEffect(() => scrollActivity.dispose, [scrollActivity])
+  const currentRowKey = drawerRowKeyForPath(path)
 
-  const startIn = useStableCallback((projectId: string) => ways.visit(() => openNewChat({ projectId })))
+  const startChatIn = useStableCallback((projectId: string) =>
+    navigation.visit(() => openNewChat({ projectId })),
+  )
   const toggleProject = useStableCallback(
     ({ id: projectId, hasChats }: DrawerProject, threadCount: number) => {
       if (threadCount === 0 && hasChats)
-        return ways.visit(() => router.push({ pathname: '/projects/[projectId]', params: { projectId } }))
-      if (threadCount === 0) return startIn(projectId)
+        return navigation.visit(() =>
+          router.push({ pathname: '/projects/[projectId]', params: { projectId } }),
+        )
+      if (threadCount === 0) return startChatIn(projectId)
       haptics.selection()
-      setFolding({ ...folding, collapsedProjects: toggled(folding.collapsedProjects, projectId) })
+      setExpansion({ ...expansion, collapsedProjects: toggleInSet(expansion.collapsedProjects, projectId) })
     },
   )
-  const holdChat = useStableCallback((row: RecentConversation) => {
+  const openChatMenu = useStableCallback((row: RecentConversation) => {
     if (row.kind !== 'chat') return
     haptics.present()
-    onChatMenu(row)
+    onOpenChatMenu(row)
   })
-  const holdProject = useStableCallback((project: DrawerProject) => {
+  const openProjectMenu = useStableCallback((project: DrawerProject) => {
     haptics.present()
-    onProjectMenu(project)
+    onOpenProjectMenu(project)
   })
   const openPinned = useStableCallback((item: DrawerPinnedItem) => {
-    if (item.kind === 'pinned-project') return startIn(item.project.id)
+    if (item.kind === 'pinned-project') return startChatIn(item.project.id)
     if (item.kind !== 'pinned-space') return
     const { id: pageId, kind, title } = item.page
-    ways.visit(() => router.push({ pathname: '/space/[pageId]', params: { pageId, kind, title } } as Href))
+    navigation.visit(() =>
+      router.push({ pathname: '/space/[pageId]', params: { pageId, kind, title } } as Href),
+    )
   })
-  const holdPinned = useStableCallback((item: DrawerPinnedItem) => {
-    if (item.kind === 'pinned-project') holdProject(item.project)
+  const openPinnedMenu = useStableCallback((item: DrawerPinnedItem) => {
+    if (item.kind === 'pinned-project') openProjectMenu(item.project)
   })
 
-  const draw = (row: DrawerRow) => {
+  const renderRow = (row: DrawerRow) => {
     switch (row.entryKind) {
       case 'heading':
         return (
-          <SectionHeading
+          <DrawerSectionHeading
             section={row.section}
-            collapsed={folding.pinnedCollapsed}
-            onToggle={() => setFolding({ ...folding, pinnedCollapsed: !folding.pinnedCollapsed })}
+            collapsed={expansion.pinnedCollapsed}
+            onToggle={() => setExpansion({ ...expansion, pinnedCollapsed: !expansion.pinnedCollapsed })}
           />
         )
       case 'project-header': {
@@ -110,13 +117,13 @@ export function DrawerList(props: DrawerListProps) {
             hasWaiting={hasWaiting && !muted}
             muted={muted}
             onToggle={toggleProject}
-            onNewChat={startIn}
-            onLongPress={holdProject}
+            onNewChat={startChatIn}
+            onLongPress={openProjectMenu}
           />
         )
       }
       case 'pinned':
-        return <PinnedRow item={row.item} active={false} onPress={openPinned} onLongPress={holdPinned} />
+        return <PinnedRow item={row.item} active={false} onPress={openPinned} onLongPress={openPinnedMenu} />
       case 'cut':
         return (
           <AppText variant="secondary" tone="inkSecondary" style={{ padding: space.md }}>
@@ -125,43 +132,45 @@ export function DrawerList(props: DrawerListProps) {
         )
       case 'more':
         return (
-          <MoreButton
-            of={row.of}
+          <ShowMoreButton
+            list={row.list}
             expanded={row.expanded}
-            onPress={() => setFolding({ ...folding, shownInFull: toggled(folding.shownInFull, row.key) })}
+            onPress={() =>
+              setExpansion({ ...expansion, expandedLists: toggleInSet(expansion.expandedLists, row.key) })
+            }
           />
         )
       default:
         return (
           <RecentRow
             row={row.row}
-            active={row.row.key === current}
+            active={row.row.key === currentRowKey}
             unread={isUnread(row.row)}
             nested={row.entryKind === 'project-thread'}
             catalog={catalog}
             searchHit={row.entryKind === 'recent' ? row.searchHit : undefined}
             onPress={open}
-            onLongPress={holdChat}
+            onLongPress={openChatMenu}
           />
         )
     }
   }
-  const source = useConnectionSource()
-  const pull = usePull(() => source.value().refresh())
-  const list = useTopFor<DrawerRow>(query)
+  const source = useConnectionStore()
+  const pull = usePullToRefresh(() => source.value().refresh())
+  const list = useScrollTopOnSearch<DrawerRow>(query)
   return (
     <List
       ref={list}
       data={rows}
       keyExtractor={row => row.key}
-      renderItem={({ item }) => draw(item)}
-      ListHeaderComponent={query ? undefined : <PlaceRows path={path} ways={ways} />}
+      renderItem={({ item }) => renderRow(item)}
+      ListHeaderComponent={query ? undefined : <DrawerTabRows path={path} navigation={navigation} />}
       ListEmptyComponent={
         <View style={{ paddingHorizontal: space.md, paddingVertical: space.xl }}>
           {query && search.loading ? (
             <ActivityIndicator color={colors.inkSecondary} />
           ) : query && search.error !== null ? (
-            <Missing
+            <MissingContentNotice
               reason={t('No matches on this phone. Your computer couldn’t be searched.')}
               onRetry={search.refresh}
             />
@@ -170,33 +179,33 @@ export function DrawerList(props: DrawerListProps) {
               {t('Nothing matches.')}
             </AppText>
           ) : (
-            <OnceTold>
+            <WhenListsSynced>
               <AppText variant="secondary" tone="inkSecondary">
                 {t('Your conversations will show up here.')}
               </AppText>
-            </OnceTold>
+            </WhenListsSynced>
           )}
         </View>
       }
       initialNumToRender={16}
       style={{ flex: 1 }}
       contentContainerStyle={{
-        paddingTop: top,
-        paddingBottom: bottom,
+        paddingTop: topInset,
+        paddingBottom: bottomInset,
         paddingLeft: space.md,
         paddingRight: space.md + 8,
       }}
       showsVerticalScrollIndicator={false}
       contentInsetAdjustmentBehavior="never"
-      keyboardDismissMode={dismissByDrag}
-      onScrollBeginDrag={scrolling.onScrollBeginDrag}
-      onScrollEndDrag={scrolling.onScrollEndDrag}
-      onMomentumScrollBegin={scrolling.onMomentumScrollBegin}
-      onMomentumScrollEnd={scrolling.onMomentumScrollEnd}
+      keyboardDismissMode={KEYBOARD_DISMISS_MODE}
+      onScrollBeginDrag={scrollActivity.onScrollBeginDrag}
+      onScrollEndDrag={scrollActivity.onScrollEndDrag}
+      onMomentumScrollBegin={scrollActivity.onMomentumScrollBegin}
+      onMomentumScrollEnd={scrollActivity.onMomentumScrollEnd}
       refreshControl={
         <RefreshControl
           {...pull}
-          progressViewOffset={top}
+          progressViewOffset={topInset}
           tintColor={colors.inkSecondary}
           colors={[colors.accent]}
         />
@@ -206,27 +215,27 @@ export function DrawerList(props: DrawerListProps) {
 }
 
 /** Opens what a row stands for; what is on screen already only needs the drawer gone. */
-function useOpenRow(ways: DrawerWays): (row: RecentConversation) => void {
-  const rememberSession = useInWorkspace(workspace => workspace.rememberSession)
+function useOpenRow(navigation: DrawerNavigation): (row: RecentConversation) => void {
+  const rememberSession = useWorkspaceSelector(workspace => workspace.rememberSession)
   return useStableCallback(row => {
-    const path = ways.path()
-    if (row.key === rowKeyOf(path)) return ways.close()
-    ways.leave(() => {
+    const path = navigation.path()
+    if (row.key === drawerRowKeyForPath(path)) return navigation.close()
+    navigation.leave(() => {
       // The lists may not know a chat that only a search found.
       if (row.kind === 'chat') rememberSession(row.chat)
-      openConversation(addressOf(row), path)
+      openConversation(conversationHref(row), path)
     })
   })
 }
 
-function addressOf(row: RecentConversation) {
+function conversationHref(row: RecentConversation) {
   if (row.kind === 'chat') return chatHref(row.chat.projectId, row.chat.id)
   if (row.kind === 'room') return { pathname: '/tarnbot-room/[roomId]', params: { roomId: row.room.id } }
   return { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: row.tarnbot.id } }
 }
 
 function useIsUnread(): (row: RecentConversation) => boolean {
-  const tarnbots = useUnreadTarnbots(useInWorkspace(workspace => workspace.tarnbots))
+  const tarnbots = useUnreadTarnbots(useWorkspaceSelector(workspace => workspace.tarnbots))
   const { unreadRooms } = useTarnbotRoster()
   return row => {
     if (row.kind === 'chat') return false

@@ -7,49 +7,50 @@ import {
   usePinnedProjectIds,
   useProjectNotificationPrefs,
 } from '@/features/projects/projectPreferences'
-import type { RecentChat } from '@/features/sessions/recentConversations'
+import type { RecentChatEntry } from '@/features/sessions/recentConversations'
 import { useSessionActions } from '@/features/sessions/useSessionActions'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
 import { type ShellTextKey, useShellT } from '@/features/shell/places/shellTexts'
-import { afterMenu } from '@/features/transcript/menus/afterMenu'
+import { runAfterMenuCloses } from '@/features/transcript/menus/runAfterMenuCloses'
 import { useT } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/choices'
+import type { ChoiceItem } from '@/ui/menus/menuChoices'
 import type { DrawerProject } from './drawerData'
-import { type DrawerWays, rowKeyOf } from './useDrawerWays'
+import { type DrawerNavigation, drawerRowKeyForPath } from './useDrawerNavigation'
 
 interface MenuProps {
   onClose: () => void
-  ways: DrawerWays
+  navigation: DrawerNavigation
 }
 
 /** What a menu was opened for, also while it slides away. */
-function useLast<Of>(of: Of | null): Of | null {
-  const [last, setLast] = useState(of)
-  if (of && of !== last) setLast(of)
-  return of ?? last
+function useLastNonNull<Value>(value: Value | null): Value | null {
+  const [last, setLast] = useState(value)
+  if (value && value !== last) setLast(value)
+  return value ?? last
 }
 
 /** `row` is null while no menu is asked for. */
-export function ChatRowMenu({ row, ...menu }: MenuProps & { row: RecentChat | null }) {
-  const last = useLast(row)
-  return last && <MenuOfChat key={last.key} {...menu} open={row !== null} chat={last.chat} />
+export function DrawerChatMenu({ row, ...menu }: MenuProps & { row: RecentChatEntry | null }) {
+  const last = useLastNonNull(row)
+  return last && <ChatMenuSheet key={last.key} {...menu} open={row !== null} chat={last.chat} />
 }
 
-interface MenuOfChatProps extends MenuProps {
+interface ChatMenuSheetProps extends MenuProps {
   open: boolean
   chat: SessionSummary
 }
 
-function MenuOfChat({ chat: held, open, onClose, ways }: MenuOfChatProps) {
+function ChatMenuSheet({ chat: openedChat, open, onClose, navigation }: ChatMenuSheetProps) {
   const t = useT()
   // It may be renamed or pinned at the computer meanwhile.
-  const chat = useInWorkspace(({ sessions }) => sessions.find(({ id }) => id === held.id)) ?? held
+  const chat =
+    useWorkspaceSelector(({ sessions }) => sessions.find(({ id }) => id === openedChat.id)) ?? openedChat
   const { pinned } = chat
   const { rename, togglePin, archive, remove } = useSessionActions(({ id }) => {
-    if (rowKeyOf(ways.path()) === `chat:${id}`) openNewChat()
+    if (drawerRowKeyForPath(navigation.path()) === `chat:${id}`) openNewChat()
   })
   return (
     <ChoiceSheet
@@ -63,7 +64,7 @@ function MenuOfChat({ chat: held, open, onClose, ways }: MenuOfChatProps) {
             icon: pinned ? 'unpin' : 'pin',
             onPress: () => void togglePin(chat),
           },
-          { label: t('Rename'), icon: 'edit', onPress: () => afterMenu(() => void rename(chat)) },
+          { label: t('Rename'), icon: 'edit', onPress: () => runAfterMenuCloses(() => void rename(chat)) },
         ],
         [
           { label: t('Archive'), icon: 'archive', onPress: () => void archive(chat) },
@@ -71,7 +72,7 @@ function MenuOfChat({ chat: held, open, onClose, ways }: MenuOfChatProps) {
             label: t('Delete'),
             icon: 'trash',
             destructive: true,
-            onPress: () => afterMenu(() => void remove(chat)),
+            onPress: () => runAfterMenuCloses(() => void remove(chat)),
           },
         ],
       ]}
@@ -86,17 +87,17 @@ const NOTIFICATION_CHOICES: readonly (readonly [ProjectNotificationMode, ShellTe
 ]
 
 /** `project` is null while no menu is asked for. */
-export function ProjectMenu({ project, ...menu }: MenuProps & { project: DrawerProject | null }) {
-  const last = useLast(project)
-  return last && <MenuOfProject {...menu} open={project !== null} project={last} />
+export function DrawerProjectMenu({ project, ...menu }: MenuProps & { project: DrawerProject | null }) {
+  const last = useLastNonNull(project)
+  return last && <ProjectMenuSheet {...menu} open={project !== null} project={last} />
 }
 
-interface MenuOfProjectProps extends MenuProps {
+interface ProjectMenuSheetProps extends MenuProps {
   open: boolean
   project: DrawerProject
 }
 
-function MenuOfProject({ project, open, onClose, ways }: MenuOfProjectProps) {
+function ProjectMenuSheet({ project, open, onClose, navigation }: ProjectMenuSheetProps) {
   const t = useT()
   const shellT = useShellT()
   const { isPinned, togglePinned } = usePinnedProjectIds()
@@ -104,7 +105,7 @@ function MenuOfProject({ project, open, onClose, ways }: MenuOfProjectProps) {
   const { id: projectId, name } = project
   const pinned = isPinned(projectId)
   const isHub = useHubs(false).hubs?.some(({ id }) => id === projectId)
-  const page = isHub
+  const projectPage = isHub
     ? { pathname: '/hubs/[hubId]' as const, params: { hubId: projectId } }
     : { pathname: '/projects/[projectId]' as const, params: { projectId } }
   return (
@@ -117,12 +118,12 @@ function MenuOfProject({ project, open, onClose, ways }: MenuOfProjectProps) {
           {
             label: shellT('drawer.newChat'),
             icon: 'compose',
-            onPress: () => ways.visit(() => openNewChat({ projectId })),
+            onPress: () => navigation.visit(() => openNewChat({ projectId })),
           },
           {
             label: shellT('drawer.openProject'),
             icon: 'layers',
-            onPress: () => ways.visit(() => router.push(page)),
+            onPress: () => navigation.visit(() => router.push(projectPage)),
           },
           {
             label: pinned ? t('Unpin') : t('Pin'),

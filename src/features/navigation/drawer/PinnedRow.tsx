@@ -2,16 +2,16 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { tarnbotStanding } from '@/tarn/adapter/standing'
+import { tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { holdForMenu } from '@/ui/menus/holdForMenu'
+import { longPressProps } from '@/ui/menus/longPressProps'
 import { resolveProjectColor } from '@/ui/projects/projectAppearance'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, useColors, useScheme } from '@/ui/theme/theme'
 import type { DrawerPinnedItem } from './drawerData'
-import { StatusMark, useRowStyles } from './rowParts'
+import { ChatStatusIndicator, useDrawerRowStyles } from './drawerRowParts'
 
 interface PinnedRowProps {
   item: DrawerPinnedItem
@@ -23,24 +23,24 @@ interface PinnedRowProps {
 
 export const PinnedRow = memo(function PinnedRow({ item, active, onPress, onLongPress }: PinnedRowProps) {
   const t = useT()
-  const styles = useRowStyles()
+  const styles = useDrawerRowStyles()
   const { inkSecondary } = useColors()
   const scheme = useScheme()
   const { key, title, icon, status, accentColor } = item
   // The dot of a Tarnbot can also mean a new reply.
-  const standing = item.kind === 'pinned-bot' ? tarnbotStanding(item.tarnbot) : status
+  const standing = item.kind === 'pinned-bot' ? tarnbotActivityStatus(item.tarnbot) : status
   const state = standing === 'waiting' ? t('Needs you') : standing === 'working' ? t('Working…') : undefined
-  const spoken = useSpokenValue(state)
+  const spoken = useAccessibilityValue(state)
   return (
     <RowButton
       testID={`drawer-pinned-row-${key}`}
       accessibilityRole="button"
       accessibilityLabel={title}
-      {...spoken.row}
+      {...spoken.rowProps}
       accessibilityState={{ selected: active }}
-      light={active ? 'fillActive' : 'fillHover'}
+      highlight={active ? 'fillActive' : 'fillHover'}
       onPress={() => onPress(item)}
-      {...holdForMenu(() => onLongPress(item))}
+      {...longPressProps(() => onLongPress(item))}
       style={[styles.row, active && styles.active]}
     >
       <Icon
@@ -52,8 +52,8 @@ export const PinnedRow = memo(function PinnedRow({ item, active, onPress, onLong
         {title}
       </AppText>
       {status !== 'idle' && (
-        <View {...spoken.value} aria-label={state}>
-          <StatusMark status={status} id={key} />
+        <View {...spoken.valueProps} aria-label={state}>
+          <ChatStatusIndicator status={status} id={key} />
         </View>
       )}
     </RowButton>

@@ -3,17 +3,17 @@ import { memo } from 'react'
 import { Pressable, View } from 'react-native'
 import { useShellT } from '@/features/shell/places/shellTexts'
 import { useT } from '@/i18n'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { holdForMenu } from '@/ui/menus/holdForMenu'
-import { PRESSED } from '@/ui/pressed'
+import { longPressProps } from '@/ui/menus/longPressProps'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { resolveProjectColor } from '@/ui/projects/projectAppearance'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
-import { sizes, square, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
-import { type DrawerProject, projectIcon } from './drawerData'
-import { useRowStyles } from './rowParts'
+import { centeredSquareStyle, sizes, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
+import { type DrawerProject, projectIconName } from './drawerData'
+import { useDrawerRowStyles } from './drawerRowParts'
 
 interface ProjectGroupRowProps {
   project: DrawerProject
@@ -39,13 +39,13 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
 }: ProjectGroupRowProps) {
   const t = useT()
   const shellT = useShellT()
-  const rows = useRowStyles()
+  const rowStyles = useDrawerRowStyles()
   const styles = useStyles()
   const { inkHint, inkSecondary } = useColors()
   const scheme = useScheme()
   const { id, name, coordinatorColor, color } = project
   const showsDot = !expanded && hasWaiting
-  const spoken = useSpokenValue(showsDot ? t('Needs you') : undefined)
+  const spoken = useAccessibilityValue(showsDot ? t('Needs you') : undefined)
   const ink = resolveProjectColor(coordinatorColor || color, scheme, color || inkSecondary)
   return (
     <View testID={`drawer-project-group-${id}`} style={styles.line}>
@@ -53,13 +53,13 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         testID={`drawer-project-toggle-${id}`}
         accessibilityRole="button"
         accessibilityLabel={name}
-        {...spoken.row}
+        {...spoken.rowProps}
         {...(threadCount > 0 && { accessibilityState: { expanded } })}
         onPress={() => onToggle(project, threadCount)}
-        {...holdForMenu(() => onLongPress(project))}
-        style={[rows.row, styles.main]}
+        {...longPressProps(() => onLongPress(project))}
+        style={[rowStyles.row, styles.main]}
       >
-        <Icon name={projectIcon(project)} size={sizes.iconSm} color={muted ? inkHint : ink} />
+        <Icon name={projectIconName(project)} size={sizes.iconSm} color={muted ? inkHint : ink} />
         <AppText
           variant="uiMedium"
           tone={muted ? 'inkSecondary' : 'ink'}
@@ -70,10 +70,10 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
         </AppText>
         {showsDot && (
           <View
-            {...spoken.value}
+            {...spoken.valueProps}
             aria-label={t('Needs you')}
             testID={`drawer-project-waiting-${id}`}
-            style={rows.dot}
+            style={rowStyles.dot}
           />
         )}
         {threadCount > 0 && (
@@ -88,7 +88,7 @@ export const ProjectGroupRow = memo(function ProjectGroupRow({
           haptics.selection()
           onNewChat(id)
         }}
-        style={({ pressed }) => [styles.add, pressed && PRESSED]}
+        style={({ pressed }) => [styles.add, pressed && PRESSED_STYLE]}
       >
         <Icon name="compose" size={sizes.iconSm} color={inkHint} />
       </Pressable>
@@ -100,5 +100,5 @@ const useStyles = themedStyles(() => ({
   line: { flexDirection: 'row', alignItems: 'center' },
   main: { flex: 1, minWidth: 0 },
   name: { flexShrink: 1 },
-  add: square(sizes.touch),
+  add: centeredSquareStyle(sizes.touch),
 }))

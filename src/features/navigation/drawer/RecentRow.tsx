@@ -2,7 +2,7 @@
 
 import { memo } from 'react'
 import { View } from 'react-native'
-import { plainExcerpt } from '@/features/markdown/text/plainText'
+import { markdownExcerptToPlainText } from '@/features/markdown/text/plainText'
 import { logoHarnessForModel } from '@/features/models/catalog/cachedModelCatalog'
 import { chatRowLabel, type RecentConversation, recentLine } from '@/features/sessions/recentConversations'
 import { useT } from '@/i18n'
@@ -10,12 +10,12 @@ import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { holdForMenu } from '@/ui/menus/holdForMenu'
+import { longPressProps } from '@/ui/menus/longPressProps'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import type { ThreadSearchHit } from './conversationSearch'
-import { StatusMark, useRowStyles } from './rowParts'
+import { ChatStatusIndicator, useDrawerRowStyles } from './drawerRowParts'
 
 interface RecentRowProps {
   row: RecentConversation
@@ -42,11 +42,11 @@ export const RecentRow = memo(function RecentRow({
   onLongPress,
 }: RecentRowProps) {
   const t = useT()
-  const rows = useRowStyles()
+  const rowStyles = useDrawerRowStyles()
   const styles = useStyles()
-  const name = useNameOf(row)
-  const line = recentLine(row, useMinute())
-  const excerpt = plainExcerpt(searchHit?.excerpt)
+  const name = useConversationName(row)
+  const line = recentLine(row, useComputerTime())
+  const excerpt = markdownExcerptToPlainText(searchHit?.excerpt)
   const emphasised = unread || line.status === 'waiting'
   const mark = line.status === 'working' ? 'working' : emphasised ? 'waiting' : 'idle'
   const isChat = row.kind === 'chat'
@@ -61,15 +61,20 @@ export const RecentRow = memo(function RecentRow({
       }
       accessibilityHint={isChat ? t('Touch and hold for more') : undefined}
       accessibilityState={{ selected: active }}
-      light={active ? 'fillActive' : 'fillHover'}
+      highlight={active ? 'fillActive' : 'fillHover'}
       onPress={() => onPress(row)}
-      {...holdForMenu(() => onLongPress(row))}
-      style={[rows.row, nested && rows.nested, excerpt ? styles.found : null, active && rows.active]}
+      {...longPressProps(() => onLongPress(row))}
+      style={[
+        rowStyles.row,
+        nested && rowStyles.nested,
+        excerpt ? styles.found : null,
+        active && rowStyles.active,
+      ]}
     >
-      <View testID={`drawer-row-icon-${row.key}`} style={rows.mark}>
+      <View testID={`drawer-row-icon-${row.key}`} style={rowStyles.mark}>
         <RowIcon row={row} catalog={catalog} />
       </View>
-      <View style={rows.name}>
+      <View style={rowStyles.name}>
         <AppText variant={emphasised ? 'uiMedium' : 'ui'} tone="ink" numberOfLines={1}>
           {name}
         </AppText>
@@ -96,26 +101,27 @@ export const RecentRow = memo(function RecentRow({
           </AppText>
         </View>
       )}
-      <StatusMark status={mark} id={row.key} />
+      <ChatStatusIndicator status={mark} id={row.key} />
     </RowButton>
   )
 })
 
-function useNameOf(row: RecentConversation): string {
+function useConversationName(row: RecentConversation): string {
   const t = useT()
   if (row.kind === 'chat') return row.chat.title || t('New chat')
   return row.kind === 'room' ? row.room.name : row.tarnbot.name
 }
 
-const ICON = 15
+const ICON_SIZE = 15
 
 function RowIcon({ row, catalog }: Pick<RecentRowProps, 'row' | 'catalog'>) {
   const { inkSecondary } = useColors()
-  if (row.kind === 'tarnbot') return <Icon name="bot" size={ICON} color={row.tarnbot.color || inkSecondary} />
+  if (row.kind === 'tarnbot')
+    return <Icon name="bot" size={ICON_SIZE} color={row.tarnbot.color || inkSecondary} />
   const { harness = '', model, modelName } = row.kind === 'chat' ? row.chat : {}
   const logo = harness && logoHarnessForModel({ harness, modelId: model, label: modelName, catalog })
-  if (!logo) return <Icon name="chat" size={ICON} color={inkSecondary} />
-  return <ProviderLogo harness={logo} size={ICON} color={inkSecondary} />
+  if (!logo) return <Icon name="chat" size={ICON_SIZE} color={inkSecondary} />
+  return <ProviderLogo harness={logo} size={ICON_SIZE} color={inkSecondary} />
 }
 
 const useStyles = themedStyles(colors => ({

@@ -13,17 +13,17 @@ vi.mock('expo-router', () => ({ useFocusEffect: () => {} }))
 const projects = [{ id: 'lamp' }] as Project[]
 const ids = (some: readonly { id: string }[] | null) => some?.map(({ id }) => id).join() ?? '?'
 
-function Found({ query }: { query: string }) {
-  const titled = useChatSearch(query, projects)
+function SearchResults({ query }: { query: string }) {
+  const titleMatches = useChatSearch(query, projects)
   const { data, loading } = useThreadFullTextSearch(query)
-  return `${ids(titled)} ${ids(data?.map(({ threadId: id }) => ({ id })) ?? null)}${loading ? '…' : ''}`
+  return `${ids(titleMatches)} ${ids(data?.map(({ threadId: id }) => ({ id })) ?? null)}${loading ? '…' : ''}`
 }
 
 test('titles are known without the computer and follow the lists; what was said is asked when typing pauses', async () => {
   vi.useFakeTimers()
-  const asked: { query: string; answer: (reply: object) => void }[] = []
+  const requests: { query: string; respond: (reply: object) => void }[] = []
   const command = vi.fn((_: string, { query }: { query: string }) => {
-    return new Promise(answer => asked.push({ query, answer }))
+    return new Promise(respond => requests.push({ query, respond }))
   })
   let connection: object = { connected: false, command, era: {}, pairing: {}, lostAt: null }
   let titles = ['fog horn', 'fog lamp']
@@ -36,7 +36,7 @@ test('titles are known without the computer and follow the lists; what was said 
     listeners.add(listener)
     return () => listeners.delete(listener)
   }
-  const tell = () => act(async () => listeners.forEach(listener => void listener()))
+  const notifyListeners = () => act(async () => listeners.forEach(listener => void listener()))
   const page = document.createElement('div')
   const root = createRoot(page)
   const type = (query: string) =>
@@ -44,31 +44,31 @@ test('titles are known without the computer and follow the lists; what was said 
       root.render(
         <ConnectionContext value={{ subscribe, value: () => connection } as never}>
           <WorkspaceContext value={{ subscribe, value: () => workspace } as never}>
-            <Found query={query} />
+            <SearchResults query={query} />
           </WorkspaceContext>
         </ConnectionContext>,
       ),
     )
-  const pause = () => act(() => vi.advanceTimersByTimeAsync(REMOTE_SEARCH_DELAY))
+  const waitForDebounce = () => act(() => vi.advanceTimersByTimeAsync(REMOTE_SEARCH_DELAY))
 
   await type('fog')
   expect(page.textContent).toBe('? ?…')
-  await pause()
+  await waitForDebounce()
   expect(page.textContent).toBe('fog horn,fog lamp ?…')
   titles = ['fog lamp', 'horn']
   workspace = { ...workspace, sessions: [] }
-  await tell()
-  expect([page.textContent, asked.length]).toEqual(['fog lamp ?…', 0])
+  await notifyListeners()
+  expect([page.textContent, requests.length]).toEqual(['fog lamp ?…', 0])
 
   connection = { ...connection, connected: true }
-  await tell()
+  await notifyListeners()
   await type('fo')
   await type('f')
-  await pause()
-  expect(asked.map(({ query }) => query)).toEqual(['fog', 'f'])
-  await act(async () => asked[0]?.answer({ hits: [{ threadId: 'late' }] }))
+  await waitForDebounce()
+  expect(requests.map(({ query }) => query)).toEqual(['fog', 'f'])
+  await act(async () => requests[0]?.respond({ hits: [{ threadId: 'late' }] }))
   expect(page.textContent).toBe('fog lamp ?…')
-  await act(async () => asked[1]?.answer({ hits: [] }))
+  await act(async () => requests[1]?.respond({ hits: [] }))
   expect(page.textContent).toBe('fog lamp ')
   await act(async () => root.unmount())
   vi.useRealTimers()

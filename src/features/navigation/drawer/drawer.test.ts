@@ -3,9 +3,14 @@ import { recentConversations } from '@/features/sessions/recentConversations'
 import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
 import type { ThreadSearchHit } from './conversationSearch'
 import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerProject } from './drawerData'
-import { browseRows, type Folding, toggled, UNFOLDED } from './drawerRows'
-import { searchResults } from './searchResults'
-import { rowKeyOf } from './useDrawerWays'
+import {
+  buildBrowseRows,
+  type DrawerExpansionState,
+  INITIAL_DRAWER_EXPANSION,
+  toggleInSet,
+} from './drawerRows'
+import { mergeSearchResults } from './mergeSearchResults'
+import { drawerRowKeyForPath } from './useDrawerNavigation'
 
 vi.mock('expo-router', () => ({}))
 
@@ -93,18 +98,24 @@ test.each([
     }),
     recents: many(others, { projectId: 'home' }),
   }
-  const counts = (folding: Folding) => {
-    const rows = browseRows(lists, folding)
+  const counts = (folding: DrawerExpansionState) => {
+    const rows = buildBrowseRows(lists, folding)
     const count = (kind: string) => rows.filter(({ entryKind }) => entryKind === kind).length
     return [count('project-thread'), count('pinned'), count('recent')]
   }
-  const keys = browseRows(lists, UNFOLDED).flatMap(row => (row.entryKind === 'more' ? row.key : []))
+  const keys = buildBrowseRows(lists, INITIAL_DRAWER_EXPANSION).flatMap(row =>
+    row.entryKind === 'more' ? row.key : [],
+  )
   expect(keys).toEqual(more)
-  expect(counts(UNFOLDED)).toEqual([8, 3, 24])
-  expect(counts({ ...UNFOLDED, shownInFull: new Set(keys) })).toEqual([chats, pins, others])
-  const folded = { ...UNFOLDED, pinnedCollapsed: true, collapsedProjects: toggled(new Set(), 'lamp') }
+  expect(counts(INITIAL_DRAWER_EXPANSION)).toEqual([8, 3, 24])
+  expect(counts({ ...INITIAL_DRAWER_EXPANSION, expandedLists: new Set(keys) })).toEqual([chats, pins, others])
+  const folded = {
+    ...INITIAL_DRAWER_EXPANSION,
+    pinnedCollapsed: true,
+    collapsedProjects: toggleInSet(new Set(), 'lamp'),
+  }
   expect(counts(folded)).toEqual([0, 0, 24])
-  expect(browseRows({ groups: [], pinned: [], recents: [] }, UNFOLDED)).toEqual([])
+  expect(buildBrowseRows({ groups: [], pinned: [], recents: [] }, INITIAL_DRAWER_EXPANSION)).toEqual([])
 })
 
 test('who waits for the user is never behind “Show more”', () => {
@@ -112,7 +123,9 @@ test('who waits for the user is never behind “Show more”', () => {
     chat(`c${i}`, 99 - i, i === 10 ? { waiting: 'question' } : {}),
   )
   const groups = [{ project: lamp, threads: rowsOf(...chats), hasWaiting: true }]
-  const keys = browseRows({ groups, pinned: [], recents: [] }, UNFOLDED).map(({ key }) => key)
+  const keys = buildBrowseRows({ groups, pinned: [], recents: [] }, INITIAL_DRAWER_EXPANSION).map(
+    ({ key }) => key,
+  )
   expect(keys.slice(-3)).toEqual(['project:lamp:chat:c7', 'project:lamp:chat:c10', 'more:project:lamp'])
 })
 
@@ -120,10 +133,10 @@ test('a search shows each chat once, with what was said in it, and as the user l
   const hit = (threadId: string, session?: SessionSummary): ThreadSearchHit => {
     return { threadId, excerpt: `said in ${threadId}`, matchCount: 2, session }
   }
-  const results = searchResults({
+  const results = mergeSearchResults({
     query: 'fog',
     sessions: [chat('fog horn', 9), chat('listed', 1), chat('renamed', 1)],
-    found: [
+    titleMatches: [
       chat('fog horn', 2, { title: 'stale fog' }),
       chat('old fog', 3),
       chat('renamed', 1, { title: 'fog' }),
@@ -157,4 +170,4 @@ test.each([
   ['/tarnbot/ada', 'tarnbot:ada'],
   ['/tarnbot-room/crew', 'room:crew'],
   ['/settings', undefined],
-])('%s is marked at %s', (path, key) => expect(rowKeyOf(path)).toBe(key))
+])('%s is marked at %s', (path, key) => expect(drawerRowKeyForPath(path)).toBe(key))

@@ -1,12 +1,12 @@
 // What the drawer lists: pinned things, each project with its chats, and the conversations that belong to none.
 
 import {
-  newestFirst,
-  type RecentChat,
+  compareNewestFirst,
+  type RecentChatEntry,
   type RecentConversation,
 } from '@/features/sessions/recentConversations'
+import { type ActivityStatus, tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
 import type { Project, Tarnbot } from '@/tarn/adapter/records'
-import { type Standing, tarnbotStanding } from '@/tarn/adapter/standing'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveProjectIconName } from '@/ui/projects/projectAppearance'
 
@@ -17,12 +17,12 @@ export interface DrawerProject extends Project {
   mascot?: string
 }
 
-export function projectIcon({ coordinatorIcon, mascot }: DrawerProject): IconName {
+export function projectIconName({ coordinatorIcon, mascot }: DrawerProject): IconName {
   return resolveProjectIconName(coordinatorIcon || mascot, 'folder')
 }
 
 /** A page of the computer's space. */
-export interface DrawerPage {
+export interface DrawerSpacePage {
   id: string
   title: string
   kind: string
@@ -30,31 +30,31 @@ export interface DrawerPage {
   trashedAt?: string | null
 }
 
-interface PinnedItem {
+interface PinnedItemBase {
   /** Unique in the whole drawer. */
   key: string
   title: string
   icon: IconName
-  status: Standing
+  status: ActivityStatus
   /** Absent for the plain ink of icons. */
   accentColor?: string
 }
 
-export type DrawerPinnedItem = PinnedItem &
+export type DrawerPinnedItem = PinnedItemBase &
   (
-    | { kind: 'pinned-chat'; chatRow: RecentChat }
+    | { kind: 'pinned-chat'; chatRow: RecentChatEntry }
     | { kind: 'pinned-bot'; tarnbot: Tarnbot }
     | { kind: 'pinned-project'; project: DrawerProject }
-    | { kind: 'pinned-space'; page: DrawerPage }
+    | { kind: 'pinned-space'; page: DrawerSpacePage }
   )
 
-const NONE: ReadonlySet<string> = new Set()
+const NO_IDS: ReadonlySet<string> = new Set()
 
-interface Pinnable {
-  pinnedChats: readonly RecentChat[]
+interface PinnedItemSources {
+  pinnedChats: readonly RecentChatEntry[]
   tarnbots: readonly Tarnbot[]
   projects: readonly DrawerProject[]
-  spacePages?: readonly DrawerPage[]
+  spacePages?: readonly DrawerSpacePage[]
   unreadTarnbots?: ReadonlySet<string>
   pinnedTarnbotIds?: ReadonlySet<string>
   pinnedProjectIds?: ReadonlySet<string>
@@ -66,22 +66,24 @@ export function buildDrawerPinnedItems({
   tarnbots,
   projects,
   spacePages = [],
-  unreadTarnbots = NONE,
-  pinnedTarnbotIds = NONE,
-  pinnedProjectIds = NONE,
-}: Pinnable): DrawerPinnedItem[] {
-  const ordinary = new Map(projects.flatMap(project => (project.container ? [] : [[project.id, project]])))
+  unreadTarnbots = NO_IDS,
+  pinnedTarnbotIds = NO_IDS,
+  pinnedProjectIds = NO_IDS,
+}: PinnedItemSources): DrawerPinnedItem[] {
+  const regularProjects = new Map(
+    projects.flatMap(project => (project.container ? [] : [[project.id, project]])),
+  )
   return [
-    ...pinnedChats.map(chatRow => pinnedChat(chatRow, ordinary.get(chatRow.chat.projectId))),
+    ...pinnedChats.map(chatRow => pinnedChatItem(chatRow, regularProjects.get(chatRow.chat.projectId))),
     ...tarnbots
       .filter(({ id, status }) => status !== 'idle' || pinnedTarnbotIds.has(id))
-      .map(tarnbot => pinnedTarnbot(tarnbot, unreadTarnbots.has(tarnbot.id))),
-    ...[...ordinary.values()].filter(({ id }) => pinnedProjectIds.has(id)).map(pinnedProject),
-    ...spacePages.filter(({ pinned, trashedAt }) => pinned && !trashedAt).map(pinnedPage),
+      .map(tarnbot => pinnedTarnbotItem(tarnbot, unreadTarnbots.has(tarnbot.id))),
+    ...[...regularProjects.values()].filter(({ id }) => pinnedProjectIds.has(id)).map(pinnedProjectItem),
+    ...spacePages.filter(({ pinned, trashedAt }) => pinned && !trashedAt).map(pinnedPageItem),
   ]
 }
 
-function pinnedChat(chatRow: RecentChat, project: DrawerProject | undefined): DrawerPinnedItem {
+function pinnedChatItem(chatRow: RecentChatEntry, project: DrawerProject | undefined): DrawerPinnedItem {
   return {
     kind: 'pinned-chat',
     key: `pinned:${chatRow.key}`,
@@ -93,25 +95,25 @@ function pinnedChat(chatRow: RecentChat, project: DrawerProject | undefined): Dr
   }
 }
 
-function pinnedTarnbot(tarnbot: Tarnbot, unread: boolean): DrawerPinnedItem {
+function pinnedTarnbotItem(tarnbot: Tarnbot, unread: boolean): DrawerPinnedItem {
   const { id, name, color } = tarnbot
   return {
     kind: 'pinned-bot',
     key: `pinned:tarnbot:${id}`,
     title: name,
     icon: 'bot',
-    status: unread ? 'waiting' : tarnbotStanding(tarnbot),
+    status: unread ? 'waiting' : tarnbotActivityStatus(tarnbot),
     accentColor: color,
     tarnbot,
   }
 }
 
-function pinnedProject(project: DrawerProject): DrawerPinnedItem {
+function pinnedProjectItem(project: DrawerProject): DrawerPinnedItem {
   return {
     kind: 'pinned-project',
     key: `pinned:project:${project.id}`,
     title: project.name,
-    icon: projectIcon(project),
+    icon: projectIconName(project),
     status: 'idle',
     accentColor: project.coordinatorColor || project.color,
     project,
@@ -123,7 +125,7 @@ const PAGE_ICONS = new Map<string, IconName>([
   ['sheet', 'table'],
 ])
 
-function pinnedPage(page: DrawerPage): DrawerPinnedItem {
+function pinnedPageItem(page: DrawerSpacePage): DrawerPinnedItem {
   return {
     kind: 'pinned-space',
     key: `pinned:space:${page.id}`,
@@ -136,7 +138,7 @@ function pinnedPage(page: DrawerPage): DrawerPinnedItem {
 
 export interface ProjectDrawerGroup {
   project: DrawerProject
-  threads: RecentChat[]
+  threads: RecentChatEntry[]
   hasWaiting: boolean
 }
 
@@ -148,27 +150,27 @@ export function buildProjectDrawerGroups({
   projects: readonly DrawerProject[]
   recents: readonly RecentConversation[]
 }): { projectGroups: ProjectDrawerGroup[]; standaloneRows: RecentConversation[] } {
-  const threadsOf = new Map(
-    projects.flatMap(({ id, container }) => (container ? [] : [[id, [] as RecentChat[]]])),
+  const threadsByProject = new Map(
+    projects.flatMap(({ id, container }) => (container ? [] : [[id, [] as RecentChatEntry[]]])),
   )
   const standaloneRows: RecentConversation[] = []
   for (const row of recents) {
-    const threads = row.kind === 'chat' ? threadsOf.get(row.chat.projectId) : undefined
+    const threads = row.kind === 'chat' ? threadsByProject.get(row.chat.projectId) : undefined
     if (threads && row.kind === 'chat') threads.push(row)
     else standaloneRows.push(row)
   }
   return {
     projectGroups: projects.flatMap(project => {
-      const threads = threadsOf.get(project.id)?.sort(pinnedFirst)
+      const threads = threadsByProject.get(project.id)?.sort(comparePinnedFirst)
       if (!threads) return []
       return [{ project, threads, hasWaiting: threads.some(({ status }) => status === 'waiting') }]
     }),
-    standaloneRows: standaloneRows.sort(pinnedFirst),
+    standaloneRows: standaloneRows.sort(comparePinnedFirst),
   }
 }
 
 const isPinned = (row: RecentConversation) => row.kind === 'chat' && row.pinned
 
-export function pinnedFirst(a: RecentConversation, b: RecentConversation): number {
-  return Number(isPinned(b)) - Number(isPinned(a)) || newestFirst(a, b)
+export function comparePinnedFirst(a: RecentConversation, b: RecentConversation): number {
+  return Number(isPinned(b)) - Number(isPinned(a)) || compareNewestFirst(a, b)
 }

@@ -1,99 +1,123 @@
 // The drawer's list from top to bottom, as plain rows: what is folded away has none.
-import { type RecentChat, type RecentConversation, standingOf } from '@/features/sessions/recentConversations'
+import {
+  conversationActivity,
+  type RecentChatEntry,
+  type RecentConversation,
+} from '@/features/sessions/recentConversations'
 import type { DrawerPinnedItem, ProjectDrawerGroup } from './drawerData'
-import type { SearchResult } from './searchResults'
+import type { ConversationSearchResult } from './mergeSearchResults'
 
-export type SectionKey = 'projects' | 'pinned' | 'recents' | 'results'
+export type DrawerSectionKey = 'projects' | 'pinned' | 'recents' | 'results'
 
 export type DrawerRow =
-  | { entryKind: 'heading'; key: string; section: SectionKey }
+  | { entryKind: 'heading'; key: string; section: DrawerSectionKey }
   | { entryKind: 'project-header'; key: string; group: ProjectDrawerGroup; expanded: boolean }
-  | { entryKind: 'project-thread'; key: string; row: RecentChat }
+  | { entryKind: 'project-thread'; key: string; row: RecentChatEntry }
   | { entryKind: 'pinned'; key: string; item: DrawerPinnedItem }
-  | ({ entryKind: 'recent'; key: string } & SearchResult)
+  | ({ entryKind: 'recent'; key: string } & ConversationSearchResult)
   /** Shows the rest of what stands above it, or puts it away again. */
-  | { entryKind: 'more'; key: string; of: MoreOf; expanded: boolean }
+  | { entryKind: 'more'; key: string; list: ExpandableList; expanded: boolean }
   /** The computer names no more results than these. */
   | { entryKind: 'cut'; key: string }
 
-type MoreOf = 'project' | 'pinned' | 'recents'
+type ExpandableList = 'project' | 'pinned' | 'recents'
 
-const SHOWN_AT_FIRST: Readonly<Record<MoreOf, number>> = { project: 8, pinned: 3, recents: 24 }
+const INITIAL_ROW_COUNTS: Readonly<Record<ExpandableList, number>> = { project: 8, pinned: 3, recents: 24 }
 
 /** What the user has folded away or had shown in full. */
-export interface Folding {
+export interface DrawerExpansionState {
   pinnedCollapsed: boolean
   collapsedProjects: ReadonlySet<string>
   /** Keys of "more" rows. */
-  shownInFull: ReadonlySet<string>
+  expandedLists: ReadonlySet<string>
 }
 
-export const UNFOLDED: Folding = {
+export const INITIAL_DRAWER_EXPANSION: DrawerExpansionState = {
   pinnedCollapsed: false,
   collapsedProjects: new Set(),
-  shownInFull: new Set(),
+  expandedLists: new Set(),
 }
 
-export function toggled(set: ReadonlySet<string>, id: string): ReadonlySet<string> {
+export function toggleInSet(set: ReadonlySet<string>, id: string): ReadonlySet<string> {
   const next = new Set(set)
   if (!next.delete(id)) next.add(id)
   return next
 }
 
-interface Lists {
+interface DrawerLists {
   groups: readonly ProjectDrawerGroup[]
   pinned: readonly DrawerPinnedItem[]
   recents: readonly RecentConversation[]
 }
 
-export function browseRows({ groups, pinned, recents }: Lists, folding: Folding): DrawerRow[] {
+export function buildBrowseRows(
+  { groups, pinned, recents }: DrawerLists,
+  expansion: DrawerExpansionState,
+): DrawerRow[] {
   const pinnedRows = pinned.map((item): DrawerRow => ({ entryKind: 'pinned', key: item.key, item }))
   const recentRows = recents.map((row): DrawerRow => ({ entryKind: 'recent', key: row.key, row }))
   return [
-    ...headed('projects', groups.length, () => groups.flatMap(group => rowsOfGroup(group, folding))),
-    ...headed('pinned', pinned.length, () =>
-      folding.pinnedCollapsed ? [] : firstOf(pinnedRows, 'pinned', 'more:pinned', folding),
+    ...withHeading('projects', groups.length, () =>
+      groups.flatMap(group => buildGroupRows(group, expansion)),
     ),
-    ...headed('recents', recents.length, () => firstOf(recentRows, 'recents', 'more:recents', folding)),
+    ...withHeading('pinned', pinned.length, () =>
+      expansion.pinnedCollapsed ? [] : limitRows(pinnedRows, 'pinned', 'more:pinned', expansion),
+    ),
+    ...withHeading('recents', recents.length, () =>
+      limitRows(recentRows, 'recents', 'more:recents', expansion),
+    ),
   ]
 }
 
-function headed(section: SectionKey, count: number, rows: () => readonly DrawerRow[]): DrawerRow[] {
+function withHeading(
+  section: DrawerSectionKey,
+  count: number,
+  rows: () => readonly DrawerRow[],
+): DrawerRow[] {
   return count > 0 ? [{ entryKind: 'heading', key: `heading:${section}`, section }, ...rows()] : []
 }
 
-function firstOf(rows: readonly DrawerRow[], of: MoreOf, key: string, folding: Folding): DrawerRow[] {
-  const count = SHOWN_AT_FIRST[of]
+function limitRows(
+  rows: readonly DrawerRow[],
+  list: ExpandableList,
+  key: string,
+  expansion: DrawerExpansionState,
+): DrawerRow[] {
+  const count = INITIAL_ROW_COUNTS[list]
   if (rows.length <= count) return [...rows]
-  const expanded = folding.shownInFull.has(key)
-  const shown = expanded ? rows : rows.filter((row, place) => place < count || waits(row))
+  const expanded = expansion.expandedLists.has(key)
+  const shown = expanded ? rows : rows.filter((row, index) => index < count || isWaiting(row))
   return shown.length === rows.length && !expanded
     ? [...rows]
-    : [...shown, { entryKind: 'more', key, of, expanded }]
+    : [...shown, { entryKind: 'more', key, list, expanded }]
 }
 
 /** It stands in sight, however long ago its chat began to wait. */
-function waits(row: DrawerRow): boolean {
+function isWaiting(row: DrawerRow): boolean {
   if (row.entryKind === 'pinned') return row.item.status === 'waiting'
   return (
-    (row.entryKind === 'recent' || row.entryKind === 'project-thread') && standingOf(row.row) === 'waiting'
+    (row.entryKind === 'recent' || row.entryKind === 'project-thread') &&
+    conversationActivity(row.row) === 'waiting'
   )
 }
 
-function rowsOfGroup(group: ProjectDrawerGroup, folding: Folding): DrawerRow[] {
+function buildGroupRows(group: ProjectDrawerGroup, expansion: DrawerExpansionState): DrawerRow[] {
   const { id } = group.project
-  const expanded = !folding.collapsedProjects.has(id)
+  const expanded = !expansion.collapsedProjects.has(id)
   const header: DrawerRow = { entryKind: 'project-header', key: `project:${id}`, group, expanded }
   if (!expanded) return [header]
   const rows = group.threads.map((row): DrawerRow => {
     return { entryKind: 'project-thread', key: `project:${id}:${row.key}`, row }
   })
-  return [header, ...firstOf(rows, 'project', `more:project:${id}`, folding)]
+  return [header, ...limitRows(rows, 'project', `more:project:${id}`, expansion)]
 }
 
-export function resultRows(results: readonly SearchResult[], isCut: boolean): DrawerRow[] {
-  return headed('results', results.length, () => [
+export function buildSearchResultRows(
+  results: readonly ConversationSearchResult[],
+  isTruncated: boolean,
+): DrawerRow[] {
+  return withHeading('results', results.length, () => [
     ...results.map(({ row, searchHit }) => ({ entryKind: 'recent' as const, key: row.key, row, searchHit })),
-    ...(isCut ? [{ entryKind: 'cut' as const, key: 'cut' }] : []),
+    ...(isTruncated ? [{ entryKind: 'cut' as const, key: 'cut' }] : []),
   ])
 }

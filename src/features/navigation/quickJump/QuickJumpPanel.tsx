@@ -5,43 +5,43 @@ import { useRemote } from '@/features/connection/useRemote'
 import { useHubs } from '@/features/hubs/list/useHubs'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unread'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
-import type { RouteReference } from '@/features/shell/navigate'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import type { RouteOrPath } from '@/features/shell/navigate'
 import type { TabId } from '@/features/shell/places/places'
-import { useFreshShelf, useShelf, useShelfState } from '@/features/space/hub/useShelf'
+import { useAutoRefreshSpace, useSpaceState, useSpaceStore } from '@/features/space/hub/useSpaceStore'
 import { useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
-import { plainTiming, useReduceMotion } from '@/ui/theme/motion'
+import { defaultEasingTiming, useReduceMotion } from '@/ui/theme/animationTimings'
 import {
-  disc,
+  centeredCircleStyle,
+  centeredSquareStyle,
   motion,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
-  square,
   tabularNums,
   themedStyles,
   useColors,
   useElevation,
   useScheme,
 } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
-import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './place'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import {
   buildQuickJumpData,
   type QuickJumpData,
   type QuickJumpInput,
   type QuickJumpItem,
 } from './quickJumpData'
+import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './quickJumpGeometry'
 
-const SLIDE = 8
+const SLIDE_DISTANCE = 8
 
 interface TabQuickJumpPanelProps {
   tab: TabId
@@ -55,47 +55,47 @@ interface TabQuickJumpPanelProps {
   onHeightChange: (height: number) => void
   onClose: () => void
   /** A row was tapped. */
-  onSelectHref: (to: RouteReference) => void
+  onSelectHref: (to: RouteOrPath) => void
 }
 
 /** What the workspace doesn't hold by itself. */
-type JumpLists = Pick<QuickJumpInput, 'hubs' | 'spaceItems' | 'automations'>
+type LoadedLists = Pick<QuickJumpInput, 'hubs' | 'spaceItems' | 'automations'>
 
-const NO_LISTS: JumpLists = {}
+const NO_LISTS: LoadedLists = {}
 
 export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
   if (props.tab === 'tasks') return <TasksPanel {...props} />
   if (props.tab === 'hubs') return <HubsPanel {...props} />
-  return props.tab === 'space' ? <SpacePanel {...props} /> : <PanelOf {...props} lists={NO_LISTS} />
+  return props.tab === 'space' ? <SpacePanel {...props} /> : <PanelWithData {...props} lists={NO_LISTS} />
 }
 
 /** What is known shows at once, and what is fresh when it comes. */
 function SpacePanel(props: TabQuickJumpPanelProps) {
-  useFreshShelf()
-  const spaceItems = useShelfState(useShelf()).items ?? undefined
-  return <PanelOf {...props} lists={{ spaceItems }} />
+  useAutoRefreshSpace()
+  const spaceItems = useSpaceState(useSpaceStore()).items ?? undefined
+  return <PanelWithData {...props} lists={{ spaceItems }} />
 }
 
 function HubsPanel(props: TabQuickJumpPanelProps) {
   const hubs = useHubs().hubs ?? undefined
-  return <PanelOf {...props} lists={{ hubs }} />
+  return <PanelWithData {...props} lists={{ hubs }} />
 }
 
 function TasksPanel(props: TabQuickJumpPanelProps) {
   const automations = useRemote('automations.list').data?.tasks
-  return <PanelOf {...props} lists={{ automations }} />
+  return <PanelWithData {...props} lists={{ automations }} />
 }
 
 /** Keyed, so that another tab's panel enters anew. */
-function PanelOf({ lists, ...props }: TabQuickJumpPanelProps & { lists: JumpLists }) {
-  return <Panel key={props.tab} {...props} fresh={useData(props.tab, lists)} />
+function PanelWithData({ lists, ...props }: TabQuickJumpPanelProps & { lists: LoadedLists }) {
+  return <Panel key={props.tab} {...props} latestData={useQuickJumpData(props.tab, lists)} />
 }
 
-function useData(tab: TabId, lists: JumpLists): QuickJumpData {
+function useQuickJumpData(tab: TabId, lists: LoadedLists): QuickJumpData {
   const scheme = useScheme()
-  const sessions = useInWorkspace(workspace => workspace.sessions)
-  const projects = useInWorkspace(workspace => workspace.projects)
-  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
+  const sessions = useWorkspaceSelector(workspace => workspace.sessions)
+  const projects = useWorkspaceSelector(workspace => workspace.projects)
+  const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
   const { rooms, unreadRooms } = useTarnbotRoster()
   const unreadTarnbots = useUnreadTarnbots(tarnbots)
   return buildQuickJumpData(tab, {
@@ -107,13 +107,13 @@ function useData(tab: TabId, lists: JumpLists): QuickJumpData {
     unreadRooms,
     unreadTarnbots,
     scheme,
-    now: useMinute(),
+    now: useComputerTime(),
   })
 }
 
 function Panel({
   tab,
-  fresh,
+  latestData,
   left,
   width,
   bottomOffset,
@@ -122,15 +122,15 @@ function Panel({
   onHeightChange,
   onClose,
   onSelectHref,
-}: TabQuickJumpPanelProps & { fresh: QuickJumpData }) {
+}: TabQuickJumpPanelProps & { latestData: QuickJumpData }) {
   const styles = useStyles()
   const { ink, paper } = useColors()
   const { popover } = useElevation()
-  const data = useStill(fresh, highlightedIndex >= 0)
+  const data = useFrozenWhile(latestData, highlightedIndex >= 0)
   const { items, createAction } = data
   useLayoutEffect(() => onModelChange(data), [data, onModelChange])
-  const entering = useEntrance()
-  const choose = ({ href }: { href: RouteReference }) => {
+  const entering = useEntranceStyle()
+  const choose = ({ href }: { href: RouteOrPath }) => {
     haptics.selection()
     onClose()
     onSelectHref(href)
@@ -210,7 +210,7 @@ function ItemRow({ item, index, highlighted, onPress }: ItemRowProps) {
     <RowButton
       role="button"
       accessibilityState={{ selected: highlighted }}
-      aria-label={spokenTogether(t, title, subtitle)}
+      aria-label={joinAccessibilityLabel(t, title, subtitle)}
       testID={`quick-jump-item-${index}`}
       onPress={onPress}
       style={[styles.row, highlighted && styles.highlighted]}
@@ -249,20 +249,23 @@ function Status({ item: { status, timeLabel }, index }: Pick<ItemRowProps, 'item
 }
 
 /** Rows don't change places under a finger that is choosing among them. */
-function useStill<Value>(fresh: Value, still: boolean): Value {
-  const [shown, show] = useState(fresh)
-  if (still || shown === fresh) return shown
-  show(fresh)
-  return fresh
+function useFrozenWhile<Value>(latest: Value, isFrozen: boolean): Value {
+  const [shown, show] = useState(latest)
+  if (isFrozen || shown === latest) return shown
+  show(latest)
+  return latest
 }
 
-function useEntrance() {
+function useEntranceStyle() {
   const reduced = useReduceMotion()
   const progress = useSharedValue(0)
-  useEffect(() => progress.set(withTiming(1, plainTiming(motion.appear, reduced))), [progress, reduced])
+  useEffect(
+    () => progress.set(withTiming(1, defaultEasingTiming(motion.appear, reduced))),
+    [progress, reduced],
+  )
   return useAnimatedStyle(() => ({
     opacity: progress.get(),
-    transform: [{ translateY: reduced ? 0 : (1 - progress.get()) * SLIDE }],
+    transform: [{ translateY: reduced ? 0 : (1 - progress.get()) * SLIDE_DISTANCE }],
   }))
 }
 
@@ -289,11 +292,11 @@ const useStyles = themedStyles(colors => ({
   },
   highlighted: { backgroundColor: colors.fillActive },
   empty: { justifyContent: 'center' },
-  leading: square(22),
+  leading: centeredSquareStyle(22),
   words: { flex: 1, minWidth: 0 },
   status: { minWidth: 28, alignItems: 'flex-end' },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.accent },
-  disc: { ...disc(20), backgroundColor: colors.ink },
+  disc: { ...centeredCircleStyle(20), backgroundColor: colors.ink },
   divider: {
     height: 1,
     marginVertical: (QUICK_JUMP_DIVIDER_HEIGHT - 1) / 2,

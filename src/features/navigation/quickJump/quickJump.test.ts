@@ -1,12 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import { navigateQuickJumpHref } from './navigateQuickJumpHref'
-import { computeQuickJumpHorizontalPosition, estimateQuickJumpHeight, quickJumpHighlightIndex } from './place'
 import { buildQuickJumpData, type QuickJumpInput } from './quickJumpData'
+import {
+  computeQuickJumpHorizontalPosition,
+  estimateQuickJumpHeight,
+  quickJumpHighlightIndex,
+} from './quickJumpGeometry'
 
-const moves = vi.hoisted(() => [] as unknown[])
+const navigations = vi.hoisted(() => [] as unknown[])
 vi.mock('expo-router', () => {
-  const note = (way: string) => (to: unknown) => void moves.push([way, to])
+  const note = (way: string) => (to: unknown) => void navigations.push([way, to])
   return { router: { push: note('push'), replace: note('replace'), dismissTo: note('dismissTo') } }
 })
 
@@ -144,13 +148,13 @@ test.each([
 test('a row opens as the same thing opens elsewhere', () => {
   const bot = { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: 'mo' } }
   const inProject = { pathname: '/', params: { projectId: 'lamp' } }
-  const went = (from: string, to: Parameters<typeof navigateQuickJumpHref>[1]) => {
+  const navigate = (from: string, to: Parameters<typeof navigateQuickJumpHref>[1]) => {
     navigateQuickJumpHref(from, to)
-    return moves.splice(0)
+    return navigations.splice(0)
   }
-  expect(went('/space', inProject)).toEqual([['dismissTo', inProject]])
-  expect(went('/', bot)).toEqual([['push', bot]])
-  expect(went('/space', bot)).toEqual([['replace', bot]])
-  expect(went('/computer', '/space')).toEqual([['replace', '/space']])
-  expect(went('/computer', '/hubs/new')).toEqual([['push', '/hubs/new']])
+  expect(navigate('/space', inProject)).toEqual([['dismissTo', inProject]])
+  expect(navigate('/', bot)).toEqual([['push', bot]])
+  expect(navigate('/space', bot)).toEqual([['replace', bot]])
+  expect(navigate('/computer', '/space')).toEqual([['replace', '/space']])
+  expect(navigate('/computer', '/hubs/new')).toEqual([['push', '/hubs/new']])
 })

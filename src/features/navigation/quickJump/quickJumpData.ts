@@ -1,20 +1,20 @@
 // What the panel above a held tab shows: the newest things of that tab, and a way to something new.
-import { chatHref, type RouteReference } from '@/features/shell/navigate'
+import { chatHref, type RouteOrPath } from '@/features/shell/navigate'
 import { routeForTab, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
 import { type ShellTextKey, shellT } from '@/features/shell/places/shellTexts'
-import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import {
-  chatStanding,
-  hubStanding,
-  roomStanding,
-  type Standing,
-  tarnbotStanding,
-} from '@/tarn/adapter/standing'
+  type ActivityStatus,
+  chatActivity,
+  hubActivityStatus,
+  roomActivity,
+  tarnbotActivityStatus,
+} from '@/tarn/adapter/activityStatus'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
 import type { Hub } from '@/tarn/hubs/hubs'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveProjectColor, resolveProjectIconName } from '@/ui/projects/projectAppearance'
 import type { Scheme } from '@/ui/theme/theme'
-import { relativeTime } from '@/ui/time/timeWords'
+import { relativeTime } from '@/ui/time/timeLabels'
 
 export const MAX_QUICK_JUMP_ITEMS = 4
 
@@ -23,12 +23,12 @@ export interface QuickJumpItem {
   id: string
   title: string
   subtitle?: string
-  status: Standing
+  status: ActivityStatus
   /** Only on idle rows. */
   timeLabel?: string
   icon: IconName
   accentColor?: string
-  href: RouteReference
+  href: RouteOrPath
 }
 
 export interface QuickJumpData {
@@ -37,13 +37,13 @@ export interface QuickJumpData {
   items: QuickJumpItem[]
   /** In place of the rows when there are none. */
   emptyLabel: string
-  createAction: { id: string; label: string; icon: IconName; href: RouteReference }
+  createAction: { id: string; label: string; icon: IconName; href: RouteOrPath }
 }
 
-type JumpHub = Omit<Hub, 'coordinatorThreadId' | 'coordinatorStatus' | 'pausedAt' | 'linkedProjectIds'>
+type QuickJumpHub = Omit<Hub, 'coordinatorThreadId' | 'coordinatorStatus' | 'pausedAt' | 'linkedProjectIds'>
 
 /** A page, an output or a thing of the library. */
-interface JumpSpaceItem {
+interface QuickJumpSpaceItem {
   id: string
   title: string
   kind: string
@@ -58,7 +58,7 @@ interface JumpSpaceItem {
   threadTitle?: string
 }
 
-interface JumpAutomation {
+interface QuickJumpAutomation {
   id: string
   name: string
   updatedAt?: string
@@ -71,10 +71,10 @@ export interface QuickJumpInput {
   projects: readonly Project[]
   tarnbots: readonly Tarnbot[]
   rooms: readonly TarnbotRoom[]
-  hubs?: readonly JumpHub[]
+  hubs?: readonly QuickJumpHub[]
   /** Of two with one id the first counts. */
-  spaceItems?: readonly JumpSpaceItem[]
-  automations?: readonly JumpAutomation[]
+  spaceItems?: readonly QuickJumpSpaceItem[]
+  automations?: readonly QuickJumpAutomation[]
   unreadTarnbots?: ReadonlySet<string>
   unreadRooms?: ReadonlySet<string>
   scheme?: Scheme
@@ -82,26 +82,27 @@ export interface QuickJumpInput {
 }
 
 /** A row before it is known which four are shown. */
-type Row = Omit<QuickJumpItem, 'timeLabel'> & { at?: number }
+type QuickJumpRow = Omit<QuickJumpItem, 'timeLabel'> & { at?: number }
 
-interface Panel {
+interface PanelDefinition {
   heading: ShellTextKey
   empty: ShellTextKey
-  rows: (input: QuickJumpInput) => Row[]
-  create: (input: QuickJumpInput) => [id: string, label: ShellTextKey, to: RouteReference, icon?: IconName]
+  rows: (input: QuickJumpInput) => QuickJumpRow[]
+  create: (input: QuickJumpInput) => [id: string, label: ShellTextKey, to: RouteOrPath, icon?: IconName]
 }
 
-const PANELS: Partial<Record<TabId, Panel>> = {
+const PANELS: Partial<Record<TabId, PanelDefinition>> = {
   home: {
     heading: 'quickJump.recentChats',
     empty: 'quickJump.emptyChats',
-    rows: input => newest(input.sessions.filter(({ tarnbotId }) => !tarnbotId)).map(chatRow(input)),
+    rows: input =>
+      sortNewestFirst(input.sessions.filter(({ tarnbotId }) => !tarnbotId)).map(createChatRowMapper(input)),
     create: () => ['create:chat', 'quickJump.newChat', '/'],
   },
   tarnbots: {
     heading: 'quickJump.recentBots',
     empty: 'quickJump.emptyBots',
-    rows: companionRows,
+    rows: tarnbotRows,
     create: () => ['create:bot', 'quickJump.newBot', '/tarnbot-new'],
   },
   computer: {
@@ -109,7 +110,7 @@ const PANELS: Partial<Record<TabId, Panel>> = {
     empty: 'quickJump.emptyComputer',
     rows: computerRows,
     create({ projects }) {
-      const first = projects.find(isRegular)
+      const first = projects.find(isRegularProject)
       const to = first ? { pathname: '/', params: { projectId: first.id } } : '/computer'
       return ['create:computer', 'quickJump.newComputer', to]
     },
@@ -129,7 +130,7 @@ const PANELS: Partial<Record<TabId, Panel>> = {
   projects: {
     heading: 'quickJump.recentProjects',
     empty: 'quickJump.emptyGeneric',
-    rows: ({ projects }) => projects.filter(isRegular).map(projectRow),
+    rows: ({ projects }) => projects.filter(isRegularProject).map(projectRow),
     create: () => ['create:project', 'quickJump.newProject', '/projects', 'folder'],
   },
   tasks: {
@@ -164,26 +165,26 @@ export function buildQuickJumpData(tab: TabId, input: QuickJumpInput): QuickJump
   }
 }
 
-const isRegular = ({ container }: Project) => !container
+const isRegularProject = ({ container }: Project) => !container
 
-const inOrder = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+const compareStrings = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
-function newest<Item extends { id: string; updatedAt: number }>(items: readonly Item[]): Item[] {
-  return items.toSorted((a, b) => b.updatedAt - a.updatedAt || inOrder(a.id, b.id))
+function sortNewestFirst<Item extends { id: string; updatedAt: number }>(items: readonly Item[]): Item[] {
+  return items.toSorted((a, b) => b.updatedAt - a.updatedAt || compareStrings(a.id, b.id))
 }
 
 /** 0 for what is no date. */
-const timeOf = (date: string | undefined) => Date.parse(date ?? '') || 0
+const parseTimestamp = (date: string | undefined) => Date.parse(date ?? '') || 0
 
-function chatRow({ projects }: QuickJumpInput): (session: SessionSummary) => Row {
-  const regular = new Map(projects.filter(isRegular).map(project => [project.id, project]))
+function createChatRowMapper({ projects }: QuickJumpInput): (session: SessionSummary) => QuickJumpRow {
+  const regular = new Map(projects.filter(isRegularProject).map(project => [project.id, project]))
   return session => {
     const project = regular.get(session.projectId)
     return {
       id: `chat:${session.id}`,
       title: session.title || shellT('quickJump.newChat'),
       ...(project && { subtitle: project.name, accentColor: project.color }),
-      status: chatStanding(session),
+      status: chatActivity(session),
       at: session.updatedAt,
       icon: 'chat',
       href: chatHref(session.projectId, session.id),
@@ -191,44 +192,44 @@ function chatRow({ projects }: QuickJumpInput): (session: SessionSummary) => Row
   }
 }
 
-function computerRows(input: QuickJumpInput): Row[] {
+function computerRows(input: QuickJumpInput): QuickJumpRow[] {
   const { sessions, projects } = input
-  const regular = new Set(projects.filter(isRegular).map(({ id }) => id))
+  const regular = new Set(projects.filter(isRegularProject).map(({ id }) => id))
   const own = sessions.filter(({ projectId }) => regular.has(projectId))
-  const asChat = chatRow(input)
-  return newest(own.length > 0 ? own : sessions).map(session => {
+  const asChat = createChatRowMapper(input)
+  return sortNewestFirst(own.length > 0 ? own : sessions).map(session => {
     const { subtitle: name, ...row } = asChat(session)
     const subtitle = [name, session.branch].filter(Boolean).join(' · ')
     return { ...row, id: `computer:${session.id}`, icon: 'code', ...(subtitle && { subtitle }) }
   })
 }
 
-function companionRows({ tarnbots, rooms, unreadTarnbots, unreadRooms }: QuickJumpInput): Row[] {
-  const companions = tarnbots.map((tarnbot): Row => {
+function tarnbotRows({ tarnbots, rooms, unreadTarnbots, unreadRooms }: QuickJumpInput): QuickJumpRow[] {
+  const botRows = tarnbots.map((tarnbot): QuickJumpRow => {
     const { id, name, color, unread, lastActiveAt } = tarnbot
     const isUnread = unreadTarnbots ? unreadTarnbots.has(id) : unread > 0
     return {
       id: `bot:${id}`,
       title: name,
-      status: isUnread ? 'waiting' : tarnbotStanding(tarnbot),
+      status: isUnread ? 'waiting' : tarnbotActivityStatus(tarnbot),
       at: lastActiveAt,
       icon: 'bot',
       accentColor: color,
       href: { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: id } },
     }
   })
-  const groups = rooms.map((room): Row => {
+  const roomRows = rooms.map((room): QuickJumpRow => {
     const { id, name, lastActiveAt } = room
     return {
       id: `room:${id}`,
       title: name,
-      status: unreadRooms?.has(id) ? 'waiting' : roomStanding(room),
+      status: unreadRooms?.has(id) ? 'waiting' : roomActivity(room),
       at: lastActiveAt,
       icon: 'people',
       href: { pathname: '/tarnbot-room/[roomId]', params: { roomId: id } },
     }
   })
-  return [...companions, ...groups].sort((a, b) => (b.at ?? 0) - (a.at ?? 0))
+  return [...botRows, ...roomRows].sort((a, b) => (b.at ?? 0) - (a.at ?? 0))
 }
 
 const SPACE_ICONS = new Map<string, IconName>([
@@ -243,13 +244,15 @@ const SPACE_ICONS = new Map<string, IconName>([
 ])
 const SPACE_SOURCES = ['page', 'output', 'app']
 
-function spaceRows({ spaceItems = [] }: QuickJumpInput): Row[] {
-  const shown = new Map<string, JumpSpaceItem & { at: number }>()
+function spaceRows({ spaceItems = [] }: QuickJumpInput): QuickJumpRow[] {
+  const shown = new Map<string, QuickJumpSpaceItem & { at: number }>()
   for (const item of spaceItems)
-    if (!item.trashedAt && !shown.has(item.id)) shown.set(item.id, { ...item, at: timeOf(item.updatedAt) })
+    if (!item.trashedAt && !shown.has(item.id))
+      shown.set(item.id, { ...item, at: parseTimestamp(item.updatedAt) })
   return [...shown.values()]
     .sort(
-      (a, b) => Number(b.pinned ?? false) - Number(a.pinned ?? false) || b.at - a.at || inOrder(a.id, b.id),
+      (a, b) =>
+        Number(b.pinned ?? false) - Number(a.pinned ?? false) || b.at - a.at || compareStrings(a.id, b.id),
     )
     .map(item => ({
       id: `space:${item.id}`,
@@ -261,7 +264,7 @@ function spaceRows({ spaceItems = [] }: QuickJumpInput): Row[] {
     }))
 }
 
-function spaceHref(item: JumpSpaceItem): RouteReference {
+function spaceHref(item: QuickJumpSpaceItem): RouteOrPath {
   const { id, kind, title, sourceType = '', outputPath, workspaceRoot, sourceThreadId, threadTitle } = item
   return {
     pathname: '/space/[pageId]',
@@ -278,14 +281,14 @@ function spaceHref(item: JumpSpaceItem): RouteReference {
   }
 }
 
-function hubRows({ hubs = [], scheme = 'light' }: QuickJumpInput): Row[] {
+function hubRows({ hubs = [], scheme = 'light' }: QuickJumpInput): QuickJumpRow[] {
   return hubs
     .filter(({ archivedAt }) => !archivedAt)
-    .sort((a, b) => b.updatedAt - a.updatedAt || inOrder(a.name, b.name))
+    .sort((a, b) => b.updatedAt - a.updatedAt || compareStrings(a.name, b.name))
     .map(hub => ({
       id: `hub:${hub.id}`,
       title: hub.name,
-      status: hubStanding(hub),
+      status: hubActivityStatus(hub),
       at: hub.updatedAt,
       icon: resolveProjectIconName(hub.coordinatorIcon),
       accentColor: resolveProjectColor(hub.coordinatorColor, scheme),
@@ -293,7 +296,7 @@ function hubRows({ hubs = [], scheme = 'light' }: QuickJumpInput): Row[] {
     }))
 }
 
-function projectRow({ id, name, branch, busy, color }: Project): Row {
+function projectRow({ id, name, branch, busy, color }: Project): QuickJumpRow {
   return {
     id: `project:${id}`,
     title: name,
@@ -305,16 +308,16 @@ function projectRow({ id, name, branch, busy, color }: Project): Row {
   }
 }
 
-function taskRows({ automations = [] }: QuickJumpInput): Row[] {
+function taskRows({ automations = [] }: QuickJumpInput): QuickJumpRow[] {
   const tasks = automations.filter(({ archivedAt }) => !archivedAt)
-  return newest(tasks.map(({ id, name, updatedAt }) => ({ id, name, updatedAt: timeOf(updatedAt) }))).map(
-    ({ id, name, updatedAt }) => ({
-      id: `task:${id}`,
-      title: name,
-      status: 'idle',
-      at: updatedAt,
-      icon: 'tasks',
-      href: { pathname: '/automations/[automationId]', params: { automationId: id } },
-    }),
-  )
+  return sortNewestFirst(
+    tasks.map(({ id, name, updatedAt }) => ({ id, name, updatedAt: parseTimestamp(updatedAt) })),
+  ).map(({ id, name, updatedAt }) => ({
+    id: `task:${id}`,
+    title: name,
+    status: 'idle',
+    at: updatedAt,
+    icon: 'tasks',
+    href: { pathname: '/automations/[automationId]', params: { automationId: id } },
+  }))
 }

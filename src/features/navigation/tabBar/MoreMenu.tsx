@@ -2,70 +2,86 @@
 
 import { Platform, Pressable, StyleSheet, View } from 'react-native'
 import { type Place, tabLabel } from '@/features/shell/places/places'
+import { useFocusWhileOpenProps } from '@/platform/focusWhileOpen'
 import Animated, { type SharedValue, useAnimatedStyle } from '@/platform/motion'
-import { useOwnFocus } from '@/platform/ownFocus'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { useReduceMotion } from '@/ui/theme/motion'
-import { RADIUS_CURVE, sizes, square, themedStyles, useElevation } from '@/ui/theme/theme'
-import type { NeedsYou } from '../whoWaits'
-import { IconWithDot, useSpokenDot } from './BarIcon'
-import { BAR, BAR_MARGIN, type BarGeometry, menuHeight, PAD, smoothstep } from './barGeometry'
-import type { BarMotion } from './barMotion'
+import { useReduceMotion } from '@/ui/theme/animationTimings'
+import { centeredSquareStyle, RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
+import type { TabNeedsAttention } from '../useTabNeedsAttention'
+import {
+  type BarGeometry,
+  computeMenuHeight,
+  FLOATING_TAB_BAR_HEIGHT,
+  PAD,
+  smoothstep,
+  TAB_BAR_BOTTOM_MARGIN,
+} from './barGeometry'
+import type { TabBarAnimationValues } from './barMotion'
+import { IconWithAttentionDot, useAttentionDotAccessibility } from './TabBarIcons'
 
-const RISES = 20
-const ANDROID = Platform.OS === 'android'
+const PANEL_RISE = 20
+const IS_ANDROID = Platform.OS === 'android'
 
 interface MoreMenuProps {
   geo: BarGeometry
-  motion: BarMotion
+  motion: TabBarAnimationValues
   places: readonly Place[]
   /** The height of each one's row. */
-  row: number
+  rowHeight: number
   /** The page on show, if it is one of them. */
-  active: Place | undefined
-  needsYou: NeedsYou
+  activePlace: Place | undefined
+  needsYou: TabNeedsAttention
   /** It is on its way out, and what lies below may be touched again. */
-  closes: boolean
+  isClosing: boolean
   onChoose: (row: number) => void
 }
 
-export function MoreMenu({ geo, motion, places, row, active, needsYou, closes, onChoose }: MoreMenuProps) {
+export function MoreMenu({
+  geo,
+  motion,
+  places,
+  rowHeight,
+  activePlace,
+  needsYou,
+  isClosing,
+  onChoose,
+}: MoreMenuProps) {
   const styles = useStyles()
   const { popover } = useElevation()
-  const isStill = useReduceMotion() || ANDROID
-  const height = menuHeight(places.length, row)
+  const isStatic = useReduceMotion() || IS_ANDROID
+  const height = computeMenuHeight(places.length, rowHeight)
   const { progress, menuRow, menuCapsuleOn } = motion
   const surface = useAnimatedStyle(() => {
     const p = Math.min(1, Math.max(0, progress.get()))
-    return { opacity: smoothstep(0.08, 0.5, p), transform: [{ translateY: (1 - p) * RISES }] }
+    return { opacity: smoothstep(0.08, 0.5, p), transform: [{ translateY: (1 - p) * PANEL_RISE }] }
   })
   const rows = useAnimatedStyle(() => ({ opacity: smoothstep(0.55, 0.92, progress.get()) }))
   const highlight = useAnimatedStyle(() => ({
     opacity: menuCapsuleOn.get(),
-    transform: [{ translateY: menuRow.get() * row }],
+    transform: [{ translateY: menuRow.get() * rowHeight }],
   }))
-  const focus = useOwnFocus(!closes)
-  const place = { left: geo.left - 2, width: geo.width + 4, height, bottom: BAR_MARGIN }
+  const focus = useFocusWhileOpenProps(!isClosing)
+  const place = { left: geo.left - 2, width: geo.width + 4, height, bottom: TAB_BAR_BOTTOM_MARGIN }
   return (
     <View
       {...focus}
-      style={[styles.panel, place, { pointerEvents: closes ? 'none' : 'auto' }]}
+      style={[styles.panel, place, { pointerEvents: isClosing ? 'none' : 'auto' }]}
       accessibilityViewIsModal
       testID="tab-more-menu"
     >
-      <Animated.View style={[styles.surface, popover, ANDROID && styles.flat, styles.look, surface]} />
+      <Animated.View style={[styles.surface, popover, IS_ANDROID && styles.flat, styles.look, surface]} />
       <Animated.View style={[styles.rows, rows]}>
-        <Animated.View style={[styles.highlight, rowShape(row), highlight]} />
+        <Animated.View style={[styles.highlight, rowShapeStyle(rowHeight), highlight]} />
         {places.map((place, index) => (
           <MenuRow
             key={place.id}
             place={place}
-            height={row}
-            clock={isStill ? null : motion.clock}
+            height={rowHeight}
+            clock={isStatic ? null : motion.clock}
             fromBottom={places.length - 1 - index}
             dot={needsYou(place.id)}
-            selected={place === active}
+            selected={place === activePlace}
             onPress={() => onChoose(index)}
           />
         ))}
@@ -75,13 +91,13 @@ export function MoreMenu({ geo, motion, places, row, active, needsYou, closes, o
 }
 
 export const ROWS_TOTAL = 617
-const FIRST_DELAY = 45
-const NEXT_DELAY = 32
-const RISE = 14
-const RISE_FADE = 160
+const FIRST_ROW_DELAY_MS = 45
+const ROW_DELAY_MS = 32
+const ROW_RISE = 14
+const ROW_FADE_MS = 160
 const RISE_OMEGA = (2 * Math.PI) / 0.38
 const RISE_ZETA = 0.58
-const SWING = Math.sqrt(1 - RISE_ZETA ** 2)
+const DAMPED_FREQUENCY_RATIO = Math.sqrt(1 - RISE_ZETA ** 2)
 
 interface MenuRowProps extends MenuRowContentProps {
   /** Null where rows stand still. */
@@ -99,20 +115,22 @@ function MenuRow({ clock, fromBottom, ...row }: MenuRowProps) {
 
 /** The lowest comes first. Each swings a little beyond its place. */
 function AnimatedMenuRow({ clock, fromBottom, ...row }: MenuRowProps & { clock: SharedValue<number> }) {
-  const rising = useAnimatedStyle(() => {
-    const ms = clock.get() * ROWS_TOTAL - FIRST_DELAY - NEXT_DELAY * fromBottom
-    if (ms <= 0) return { opacity: 0, transform: [{ translateY: RISE }] }
+  const riseStyle = useAnimatedStyle(() => {
+    const ms = clock.get() * ROWS_TOTAL - FIRST_ROW_DELAY_MS - ROW_DELAY_MS * fromBottom
+    if (ms <= 0) return { opacity: 0, transform: [{ translateY: ROW_RISE }] }
     const s = ms / 1000
-    const swing = RISE_OMEGA * SWING * s
-    const below =
-      RISE * Math.exp(-RISE_ZETA * RISE_OMEGA * s) * (Math.cos(swing) + (RISE_ZETA / SWING) * Math.sin(swing))
+    const phase = RISE_OMEGA * DAMPED_FREQUENCY_RATIO * s
+    const offset =
+      ROW_RISE *
+      Math.exp(-RISE_ZETA * RISE_OMEGA * s) *
+      (Math.cos(phase) + (RISE_ZETA / DAMPED_FREQUENCY_RATIO) * Math.sin(phase))
     return {
-      opacity: 1 - (1 - Math.min(1, ms / RISE_FADE)) ** 3,
-      transform: [{ translateY: below }],
+      opacity: 1 - (1 - Math.min(1, ms / ROW_FADE_MS)) ** 3,
+      transform: [{ translateY: offset }],
     }
   })
   return (
-    <Animated.View style={rising}>
+    <Animated.View style={riseStyle}>
       <MenuRowContent {...row} />
     </Animated.View>
   )
@@ -129,20 +147,20 @@ interface MenuRowContentProps {
 function MenuRowContent({ place, height, dot, selected, onPress }: MenuRowContentProps) {
   const styles = useStyles()
   const label = tabLabel(place.id)
-  const spoken = useSpokenDot(dot)
+  const dotAccessibility = useAttentionDotAccessibility(dot)
   return (
     <Pressable
       role="button"
       aria-label={label}
-      {...spoken.row}
+      {...dotAccessibility.rowProps}
       accessibilityState={{ selected }}
       onPress={onPress}
-      style={({ pressed }) => [styles.row, rowShape(height), pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, rowShapeStyle(height), pressed && styles.pressed]}
     >
       <View style={styles.icon}>
-        <IconWithDot dot={dot} spoken={spoken}>
+        <IconWithAttentionDot dot={dot} dotAccessibility={dotAccessibility}>
           <Icon name={place.icon} size={sizes.icon} />
-        </IconWithDot>
+        </IconWithAttentionDot>
       </View>
       <AppText tone="ink" numberOfLines={1} style={styles.label}>
         {label}
@@ -151,7 +169,7 @@ function MenuRowContent({ place, height, dot, selected, onPress }: MenuRowConten
   )
 }
 
-const rowShape = (height: number) => ({ height, borderRadius: height / 2 })
+const rowShapeStyle = (height: number) => ({ height, borderRadius: height / 2 })
 
 const useStyles = themedStyles(colors => ({
   panel: { position: 'absolute', outlineWidth: 0 },
@@ -159,7 +177,7 @@ const useStyles = themedStyles(colors => ({
   surface: { ...StyleSheet.absoluteFill },
   look: {
     backgroundColor: colors.popoverSolid,
-    borderRadius: BAR / 2,
+    borderRadius: FLOATING_TAB_BAR_HEIGHT / 2,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
     ...RADIUS_CURVE,
@@ -182,6 +200,6 @@ const useStyles = themedStyles(colors => ({
     gap: 12,
   },
   pressed: { backgroundColor: colors.fillSecondary },
-  icon: square(24),
+  icon: centeredSquareStyle(24),
   label: { flex: 1 },
 }))

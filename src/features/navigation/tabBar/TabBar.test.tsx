@@ -5,15 +5,15 @@ import { expect, test, vi } from 'vitest'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-const drawn = vi.hoisted(() => vi.fn())
-const went = vi.hoisted(() => vi.fn())
-vi.mock('expo-router', () => ({ router: { push: went, replace: went, dismissTo: went } }))
+const renderSpy = vi.hoisted(() => vi.fn())
+const navigate = vi.hoisted(() => vi.fn())
+vi.mock('expo-router', () => ({ router: { push: navigate, replace: navigate, dismissTo: navigate } }))
 vi.mock('expo-router/build/global-state/navigationRef', () => ({
   navigationRef: { getRootState: () => ({ routes: [] }) },
 }))
-vi.mock('../whoWaits', () => ({
-  useNeedsYou() {
-    drawn()
+vi.mock('../useTabNeedsAttention', () => ({
+  useTabNeedsAttention() {
+    renderSpy()
     return () => false
   },
 }))
@@ -26,40 +26,40 @@ test('a drag across the bar draws it once for each slot it enters, and its end o
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   HTMLElement.prototype.setPointerCapture = () => {}
   const home = document.createElement('div')
-  await act(async () => createRoot(home).render(<PersistentTabBar path="/" />))
+  await act(async () => createRoot(home).render(<PersistentTabBar currentPath="/" />))
   const bar = home.querySelector('[role="tablist"]')!
   const touch = (type: string, clientX: number, target: EventTarget = window) =>
     act(async () => {
       const finger = { pointerId: 1, isPrimary: true, button: 0, buttons: type === 'pointerup' ? 0 : 1 }
       target.dispatchEvent(new PointerEvent(type, { ...finger, clientX, clientY: 30, bubbles: true }))
     })
-  drawn.mockClear()
+  renderSpy.mockClear()
   await touch('pointerdown', 63, bar)
-  expect(drawn).toHaveBeenCalledTimes(0)
+  expect(renderSpy).toHaveBeenCalledTimes(0)
   // Over two more slots, and back over one.
   for (let x = 63; x <= 239; x += 4) await touch('pointermove', x)
-  expect(drawn).toHaveBeenCalledTimes(2)
+  expect(renderSpy).toHaveBeenCalledTimes(2)
   for (let x = 239; x >= 151; x -= 4) await touch('pointermove', x)
-  expect(drawn).toHaveBeenCalledTimes(3)
+  expect(renderSpy).toHaveBeenCalledTimes(3)
   await touch('pointerup', 151)
-  expect(drawn).toHaveBeenCalledTimes(4)
-  expect(went).toHaveBeenCalledWith('/space')
+  expect(renderSpy).toHaveBeenCalledTimes(4)
+  expect(navigate).toHaveBeenCalledWith('/space')
 })
 
 test('opening a chat draws nothing of the bar, and the next tap still starts there', async () => {
   const home = document.createElement('div')
   const root = createRoot(home)
-  const show = (path: string) => act(async () => root.render(<PersistentTabBar path={path} />))
+  const show = (path: string) => act(async () => root.render(<PersistentTabBar currentPath={path} />))
   const tapSecond = () => act(async () => home.querySelectorAll<HTMLElement>('[role="tab"]')[1]!.click())
   await show('/')
-  drawn.mockClear()
+  renderSpy.mockClear()
   await show('/project/lamp/session/one')
   await show('/project/lamp/session/two')
-  expect(drawn).toHaveBeenCalledTimes(0)
+  expect(renderSpy).toHaveBeenCalledTimes(0)
   await tapSecond()
-  expect(went).toHaveBeenLastCalledWith('/space')
+  expect(navigate).toHaveBeenLastCalledWith('/space')
   await show('/space')
-  expect(drawn).toHaveBeenCalled()
+  expect(renderSpy).toHaveBeenCalled()
   await act(async () => home.querySelector<HTMLElement>('[role="tab"]')!.click())
-  expect(went).toHaveBeenLastCalledWith('/project/lamp/session/two')
+  expect(navigate).toHaveBeenLastCalledWith('/project/lamp/session/two')
 })

@@ -4,8 +4,8 @@ import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
-import { TAB_BAR_HEIGHT } from '@/features/shell/frame/layoutRules'
-import { ledAway } from '@/features/shell/ledAway'
+import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
+import { TAB_BAR_HEIGHT } from '@/features/shell/frame/frameLayout'
 import {
   activeTabForPath,
   isPersistentTabRoute,
@@ -14,20 +14,20 @@ import {
   tabLabel,
 } from '@/features/shell/places/places'
 import { useShellT } from '@/features/shell/places/shellTexts'
-import { useBackButton } from '@/features/shell/useBackButton'
+import { useBackButtonHandler } from '@/features/shell/useBackButtonHandler'
 import { useT } from '@/i18n'
 import Animated, { FadeIn, useAnimatedStyle, useSharedValue } from '@/platform/motion'
-import { TouchArea } from '@/platform/touchArea'
-import { isKept } from '@/ui/consent/touches'
+import { SingleTouchArea } from '@/platform/singleTouchArea'
+import type { AccessibilityValueProps } from '@/ui/accessibilityValue'
+import { wasLastTouchRejected } from '@/ui/consent/touchHandlers'
 import { haptics } from '@/ui/haptics'
 import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
-import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/tabProbe'
+import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/tabSwitchTimeProbe'
 import { Backdrop } from '@/ui/sheets/Backdrop'
-import type { Spoken } from '@/ui/spokenValue'
-import { useReduceMotion } from '@/ui/theme/motion'
+import { useReduceMotion } from '@/ui/theme/animationTimings'
 import {
+  centeredSquareStyle,
   RADIUS_CURVE,
-  square,
   themedStyles,
   motion as times,
   useColors,
@@ -35,45 +35,59 @@ import {
   useScheme,
 } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { QUICK_JUMP_GAP } from '../quickJump/place'
 import { TabQuickJumpPanel } from '../quickJump/QuickJumpPanel'
+import { QUICK_JUMP_GAP } from '../quickJump/quickJumpGeometry'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
-import { useNeedsYou } from '../whoWaits'
-import { IconWithDot, Magnified, MoreIcon, TabIcon, useSpokenDot } from './BarIcon'
-import { BAR, BAR_MARGIN, barGeometry, CAPSULE, menuHeight, menuRowHeight, smoothstep } from './barGeometry'
-import { type BarMotion, useBarMotion } from './barMotion'
-import type { BarFacts } from './gesture'
-import { Lens } from './Lens'
+import { useTabNeedsAttention } from '../useTabNeedsAttention'
+import {
+  barGeometry,
+  CAPSULE,
+  computeMenuHeight,
+  FLOATING_TAB_BAR_HEIGHT,
+  fitMenuRowHeight,
+  smoothstep,
+  TAB_BAR_BOTTOM_MARGIN,
+} from './barGeometry'
+import { type TabBarAnimationValues, useTabBarAnimationValues } from './barMotion'
 import { MoreMenu } from './MoreMenu'
-import { type Told, useBarTouch } from './useBarTouch'
+import {
+  IconWithAttentionDot,
+  MoreIcon,
+  TabIcon,
+  TabIconMagnifier,
+  useAttentionDotAccessibility,
+} from './TabBarIcons'
+import { TabBarLens } from './TabBarLens'
+import type { TabBarSnapshot } from './tabGesture'
+import { type TabGestureEventName, useBarTouch } from './useBarTouch'
 import { useMoreMenu } from './useMoreMenu'
-import { useQuickJump } from './useQuickJump'
+import { useQuickJumpMenu } from './useQuickJumpMenu'
 
 /** Over the page, while a panel stands above the bar. */
-const VEIL = { light: 'rgba(250, 249, 245, 0.48)', dark: 'rgba(0, 0, 0, 0.32)' }
+const SCRIM_COLORS = { light: 'rgba(250, 249, 245, 0.48)', dark: 'rgba(0, 0, 0, 0.32)' }
 
-const ANDROID = Platform.OS === 'android'
+const IS_ANDROID = Platform.OS === 'android'
 
-export const frameTabBar = (path: string) => <PersistentTabBar path={path} />
+export const frameTabBar = (currentPath: string) => <PersistentTabBar currentPath={currentPath} />
 
-export function PersistentTabBar({ path }: { path: string }) {
-  const active = activeTabForPath(path)
+export function PersistentTabBar({ currentPath }: { currentPath: string }) {
+  const active = activeTabForPath(currentPath)
   useEffect(() => {
-    if (active === 'home') rememberChatPath(path)
-  }, [active, path])
-  const pathNow = useStableCallback(() => path)
-  return isPersistentTabRoute(path) && <TabBar active={active} pathNow={pathNow} />
+    if (active === 'home') rememberChatPath(currentPath)
+  }, [active, currentPath])
+  const getPath = useStableCallback(() => currentPath)
+  return isPersistentTabRoute(currentPath) && <TabBar active={active} getPath={getPath} />
 }
 
 interface TabBarProps {
   active: TabId | undefined
   /** Only asked when the user goes somewhere: all chats have the same bar, and none of it is drawn for another one. */
-  pathNow: () => string
+  getPath: () => string
 }
 
-const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
-  const probed = tabProbeNow()
+const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
+  const probeStart = tabProbeNow()
   primeTabProbe()
   const t = useT()
   const shellT = useShellT()
@@ -83,86 +97,88 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
   const reduced = useReduceMotion()
   const { popover } = useElevation()
   const window = useWindowDimensions()
-  const room = useContentWidth()
-  const needsYou = useNeedsYou()
+  const contentWidth = useContentWidth()
+  const needsYou = useTabNeedsAttention()
 
   const { tabs: pinned, pinned: isPinned } = useTabs()
   const tabs: readonly TabId[] = ['home', ...pinned]
   const places = PLACES.filter(({ id }) => !isPinned(id))
-  const more = tabs.length
+  const moreIndex = tabs.length
   const activePlace = places.find(({ id }) => id === active)
-  const selected = activePlace ? more : active ? tabs.indexOf(active) : -1
-  const geo = barGeometry(room, more + (places.length > 0 ? 1 : 0))
+  const selected = activePlace ? moreIndex : active ? tabs.indexOf(active) : -1
+  const geo = barGeometry(contentWidth, moreIndex + (places.length > 0 ? 1 : 0))
   const center = geo.centers[selected]
   const { top, bottom } = useSafeAreaInsets()
-  const row = menuRowHeight(places.length, window.height - top - bottom - 2 * BAR_MARGIN)
+  const rowHeight = fitMenuRowHeight(places.length, window.height - top - bottom - 2 * TAB_BAR_BOTTOM_MARGIN)
 
-  const motion = useBarMotion(center ?? geo.centers[0]!, center !== undefined)
+  const motion = useTabBarAnimationValues(center ?? geo.centers[0]!, center !== undefined)
   const activeRow = activePlace ? places.indexOf(activePlace) : -1
   const isSelected = selected >= 0
-  const jump = useQuickJump(pathNow, geo, room)
+  const quickJump = useQuickJumpMenu(getPath, geo, contentWidth)
   const { menu, openMenu, closeMenu, isOpen } = useMoreMenu({ motion, activeRow, isSelected, reduced })
   /** The slot under the lens while it is dragged. */
-  const [pointed, setPointed] = useState(-1)
-  const highlighted = pointed >= 0 ? pointed : selected
+  const [pointedSlot, setPointedSlot] = useState(-1)
+  const highlightedSlot = pointedSlot >= 0 ? pointedSlot : selected
 
   const choosePlace = useStableCallback((row: number) => {
     const place = places[row]
     if (!place || !isOpen()) return
     closeMenu()
     startTabProbe(`more->${place.id}`)
-    navigateToTab(pathNow(), place.id)
+    navigateToTab(getPath(), place.id)
   })
-  const told = useStableCallback((what: Told, index: number) => {
+  const onBarEvent = useStableCallback((event: TabGestureEventName, index: number) => {
     const tab = tabs[index]
-    if (what.startsWith('choose') && isKept()) return
-    if (what === 'point') setPointed(index)
-    else if (what === 'tick') haptics.selection()
-    else if (what === 'openMenu') openMenu()
-    else if (what === 'closeMenu' || what === 'endMenu') closeMenu(what === 'endMenu')
-    else if (what === 'choosePlace') choosePlace(index)
-    else if (what === 'openQuickJump' && tab) jump.open(tab, index)
-    else if (what === 'highlight') jump.highlight(index)
-    else if (what === 'chooseJump') jump.choose(index)
-    else if (what === 'closeQuickJump') jump.close()
-    else if (what === 'chooseTab' && tab) {
+    if (event.startsWith('choose') && wasLastTouchRejected()) return
+    if (event === 'point') setPointedSlot(index)
+    else if (event === 'tick') haptics.selection()
+    else if (event === 'openMenu') openMenu()
+    else if (event === 'closeMenu' || event === 'endMenu') closeMenu(event === 'endMenu')
+    else if (event === 'choosePlace') choosePlace(index)
+    else if (event === 'openQuickJump' && tab) quickJump.open(tab, index)
+    else if (event === 'highlight') quickJump.highlight(index)
+    else if (event === 'chooseJump') quickJump.choose(index)
+    else if (event === 'closeQuickJump') quickJump.close()
+    else if (event === 'chooseTab' && tab) {
       startTabProbe(`tab->${tab}`)
-      navigateToTab(pathNow(), tab)
+      navigateToTab(getPath(), tab)
     }
   })
 
-  const facts: BarFacts = {
+  const snapshot: TabBarSnapshot = {
     geo,
-    tabs: more,
+    tabCount: moreIndex,
     selected,
-    menuRows: places.length,
-    row,
-    panel: menuHeight(places.length, row),
-    open: jump.target ? 'quickJump' : menu === 'open' ? 'menu' : null,
-    menuCloses: menu === 'closing',
-    jump: jump.facts,
-    android: ANDROID,
+    menuRowCount: places.length,
+    menuRowHeight: rowHeight,
+    menuHeight: computeMenuHeight(places.length, rowHeight),
+    openPanel: quickJump.target ? 'quickJump' : menu === 'open' ? 'menu' : null,
+    isMenuClosing: menu === 'closing',
+    quickJump: quickJump.facts,
+    isAndroid: IS_ANDROID,
   }
-  const seen = useSharedValue(facts)
-  useLayoutEffect(() => seen.set(facts))
-  const touches = useBarTouch(motion, seen, reduced, told)
+  const sharedSnapshot = useSharedValue(snapshot)
+  useLayoutEffect(() => sharedSnapshot.set(snapshot))
+  const touches = useBarTouch(motion, sharedSnapshot, reduced, onBarEvent)
 
-  const area = useZone(menu === 'shut' ? jump.raised : facts.panel - BAR)
-  const isRaised = menu !== 'shut' || jump.target !== null
-  useBackButton(isRaised, jump.target ? jump.close : closeMenu)
+  const area = useTabBarZone(
+    menu === 'shut' ? quickJump.heightAboveBar : snapshot.menuHeight - FLOATING_TAB_BAR_HEIGHT,
+  )
+  const isRaised = menu !== 'shut' || quickJump.target !== null
+  useBackButtonHandler(isRaised, quickJump.target ? quickJump.close : closeMenu)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a turned phone has another place for the menu
   useEffect(() => {
-    jump.close()
+    quickJump.close()
     closeMenu(true)
-  }, [window.width, window.height, jump.close, closeMenu])
+  }, [window.width, window.height, quickJump.close, closeMenu])
 
-  const makeWay = useStableCallback(() => {
-    jump.close()
+  const closePanels = useStableCallback(() => {
+    quickJump.close()
     if (isOpen()) closeMenu()
   })
-  useEffect(() => ledAway.subscribe(makeWay), [makeWay])
+  useEffect(() => externalNavigationEvents.subscribe(closePanels), [closePanels])
 
-  const { fading, swelling } = useBarLook(motion)
+  const { fading, swelling } = useBarStyles(motion)
   const frame = { left: geo.left, width: geo.width }
   const bar = (
     <View ref={area.ref} onLayout={area.measure} style={styles.area}>
@@ -172,34 +188,34 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
           style={[
             styles.behind,
             { height: 2 * window.height },
-            menu === 'shut' && { backgroundColor: VEIL[scheme] },
+            menu === 'shut' && { backgroundColor: SCRIM_COLORS[scheme] },
           ]}
         >
           <Backdrop
             label={t('Close')}
             disabled={menu === 'closing'}
             onPress={() => {
-              jump.close()
+              quickJump.close()
               closeMenu()
             }}
           />
         </Animated.View>
       )}
-      <TouchArea touches={touches} style={styles.touched}>
+      <SingleTouchArea handlers={touches} style={styles.touched}>
         <Animated.View
           style={[
             styles.surface,
             frame,
             popover,
-            ANDROID && menu !== 'shut' && styles.flat,
+            IS_ANDROID && menu !== 'shut' && styles.flat,
             styles.look,
             fading,
             swelling,
           ]}
         >
-          <Capsule motion={motion} slot={geo.slot} />
+          <SelectionCapsule motion={motion} slot={geo.slot} />
         </Animated.View>
-        <Lens motion={motion} geo={geo} />
+        <TabBarLens motion={motion} geo={geo} />
         <Animated.View
           role="tablist"
           aria-label={shellT('tab.bar')}
@@ -207,18 +223,18 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
         >
           {geo.centers.map((at, slot) => {
             const tab = tabs[slot]
-            const color = slot === highlighted ? colors.ink : colors.inkSecondary
-            const act = tab ? () => navigateToTab(pathNow(), tab) : menu === 'open' ? closeMenu : openMenu
+            const color = slot === highlightedSlot ? colors.ink : colors.inkSecondary
+            const act = tab ? () => navigateToTab(getPath(), tab) : menu === 'open' ? closeMenu : openMenu
             const label = tab
               ? tabLabel(tab)
               : activePlace
                 ? t('{a}, {b}', { a: shellT('tab.more'), b: tabLabel(activePlace.id) })
                 : shellT('tab.more')
             // Chats say it themselves of the others.
-            const isSaid = tab === 'home' && active === 'home'
-            const dot = tab ? !isSaid && needsYou(tab) : places.some(({ id }) => needsYou(id))
+            const isCurrentChatTab = tab === 'home' && active === 'home'
+            const dot = tab ? !isCurrentChatTab && needsYou(tab) : places.some(({ id }) => needsYou(id))
             return (
-              <Slot
+              <TabSlot
                 key={tab ?? 'more'}
                 label={label}
                 hint={tab && shellT('quickJump.hint')}
@@ -227,54 +243,54 @@ const TabBar = memo(function TabBar({ active, pathNow }: TabBarProps) {
                 left={at}
                 onActivate={() => act()}
               >
-                {spoken => (
-                  <Magnified motion={motion} center={at} slot={geo.slot}>
-                    <IconWithDot dot={dot} spoken={spoken}>
+                {dotAccessibility => (
+                  <TabIconMagnifier motion={motion} center={at} slot={geo.slot}>
+                    <IconWithAttentionDot dot={dot} dotAccessibility={dotAccessibility}>
                       {tab ? (
                         <TabIcon tab={tab} color={color} />
                       ) : (
                         <MoreIcon page={activePlace} color={color} />
                       )}
-                    </IconWithDot>
-                  </Magnified>
+                    </IconWithAttentionDot>
+                  </TabIconMagnifier>
                 )}
-              </Slot>
+              </TabSlot>
             )
           })}
         </Animated.View>
-      </TouchArea>
+      </SingleTouchArea>
       {menu !== 'shut' && (
         <MoreMenu
           geo={geo}
           motion={motion}
           places={places}
-          row={row}
-          active={activePlace}
+          rowHeight={rowHeight}
+          activePlace={activePlace}
           needsYou={needsYou}
-          closes={menu === 'closing'}
+          isClosing={menu === 'closing'}
           onChoose={row => {
             haptics.selection()
             choosePlace(row)
           }}
         />
       )}
-      {jump.target && (
+      {quickJump.target && (
         <TabQuickJumpPanel
-          tab={jump.target.tab}
+          tab={quickJump.target.tab}
           bottomOffset={TAB_BAR_HEIGHT + QUICK_JUMP_GAP}
-          {...jump.panel}
+          {...quickJump.panelProps}
         />
       )}
     </View>
   )
-  if (probed > 0 && tabProbeNow() - probed >= 1) noteTabWork('tabbar', tabProbeNow() - probed)
+  if (probeStart > 0 && tabProbeNow() - probeStart >= 1) noteTabWork('tabbar', tabProbeNow() - probeStart)
   return bar
 })
 
-function useBarLook({ progress, pinch, press }: BarMotion) {
+function useBarStyles({ progress, pinch, press }: TabBarAnimationValues) {
   const fading = useAnimatedStyle(() => ({ opacity: 1 - smoothstep(0, 0.42, progress.get()) }))
   const swelling = useAnimatedStyle(() => ({
-    transform: ANDROID
+    transform: IS_ANDROID
       ? []
       : [
           { scaleX: 1 - pinch.get() },
@@ -285,20 +301,26 @@ function useBarLook({ progress, pinch, press }: BarMotion) {
 }
 
 /** Lies under the slot of the page on show. */
-function Capsule({ motion: { capsuleX, capsuleOn }, slot }: { motion: BarMotion; slot: number }) {
+function SelectionCapsule({
+  motion: { capsuleX, capsuleOn },
+  slot,
+}: {
+  motion: TabBarAnimationValues
+  slot: number
+}) {
   const styles = useStyles()
-  const look = useAnimatedStyle(() => ({
+  const capsuleStyle = useAnimatedStyle(() => ({
     opacity: capsuleOn.get(),
     transform: [{ translateX: capsuleX.get() - slot / 2 }],
   }))
-  return <Animated.View style={[styles.capsule, { width: slot }, look]} />
+  return <Animated.View style={[styles.capsule, { width: slot }, capsuleStyle]} />
 }
 
-/** Tells the drawer where its swipe must not begin: on the bar, and on what stands `raised` above it. */
-function useZone(raised: number) {
+/** Tells the drawer where its swipe must not begin: on the bar, and on what stands `heightAboveBar` above it. */
+function useTabBarZone(heightAboveBar: number) {
   const ref = useRef<ViewHandle>(null)
   const top = useRef(0)
-  const publish = useStableCallback(() => tabBarZone.set(top.current > 0 ? top.current - raised : 0))
+  const publish = useStableCallback(() => tabBarZone.set(top.current > 0 ? top.current - heightAboveBar : 0))
   const measure = useStableCallback(async () => {
     const place = await measureAnchor(ref)
     if (!place) return
@@ -306,66 +328,66 @@ function useZone(raised: number) {
     publish()
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: what stands above the bar has changed
-  useEffect(publish, [raised, publish])
+  useEffect(publish, [heightAboveBar, publish])
   useEffect(() => () => tabBarZone.set(0), [])
   return { ref, measure }
 }
 
-interface SlotProps {
+interface TabSlotProps {
   label: string
   hint: string | undefined
   selected: boolean
   dot: boolean
   left: number
   onActivate: () => void
-  children: (spoken: Spoken) => React.ReactNode
+  children: (dotAccessibility: AccessibilityValueProps) => React.ReactNode
 }
 
 /** Touches pass through it to the bar; screen readers and keyboards come here. */
-function Slot({ label, hint, selected, dot, left, onActivate, children }: SlotProps) {
+function TabSlot({ label, hint, selected, dot, left, onActivate, children }: TabSlotProps) {
   const styles = useStyles()
-  const spoken = useSpokenDot(dot)
+  const dotAccessibility = useAttentionDotAccessibility(dot)
   return (
     <View
       accessible
       role="tab"
       aria-label={label}
-      {...spoken.row}
+      {...dotAccessibility.rowProps}
       aria-selected={selected}
       accessibilityHint={hint}
-      accessibilityActions={ACTIVATE}
+      accessibilityActions={ACCESSIBILITY_ACTIONS}
       onAccessibilityAction={onActivate}
-      {...(Platform.OS === 'web' && byClickAndKey(onActivate))}
-      style={[styles.slot, { left: left - SLOT / 2 }]}
+      {...(Platform.OS === 'web' && clickAndKeyProps(onActivate))}
+      style={[styles.slot, { left: left - SLOT_SIZE / 2 }]}
     >
-      {children(spoken)}
+      {children(dotAccessibility)}
     </View>
   )
 }
 
-const ACTIVATE = [{ name: 'activate' }]
+const ACCESSIBILITY_ACTIONS = [{ name: 'activate' }]
 
 /** A browser knows of no actions. */
-const byClickAndKey = (act: () => void): object => ({
+const clickAndKeyProps = (onActivate: () => void): object => ({
   tabIndex: 0,
-  onClick: act,
+  onClick: onActivate,
   onKeyDown: (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return
     event.preventDefault()
-    act()
+    onActivate()
   },
 })
 
-const SLOT = 48
+const SLOT_SIZE = 48
 
 const useStyles = themedStyles(colors => ({
   area: { height: TAB_BAR_HEIGHT },
   behind: { position: 'absolute', left: 0, right: 0, bottom: -TAB_BAR_HEIGHT },
   touched: { height: TAB_BAR_HEIGHT },
-  surface: { position: 'absolute', top: 0, height: BAR, pointerEvents: 'none' },
+  surface: { position: 'absolute', top: 0, height: FLOATING_TAB_BAR_HEIGHT, pointerEvents: 'none' },
   look: {
     backgroundColor: colors.popoverSolid,
-    borderRadius: BAR / 2,
+    borderRadius: FLOATING_TAB_BAR_HEIGHT / 2,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
     ...RADIUS_CURVE,
@@ -374,11 +396,15 @@ const useStyles = themedStyles(colors => ({
   capsule: {
     position: 'absolute',
     left: 0,
-    top: (BAR - CAPSULE) / 2 - StyleSheet.hairlineWidth,
+    top: (FLOATING_TAB_BAR_HEIGHT - CAPSULE) / 2 - StyleSheet.hairlineWidth,
     height: CAPSULE,
     borderRadius: CAPSULE / 2,
     backgroundColor: colors.fillSecondary,
   },
-  slots: { position: 'absolute', top: 0, height: BAR },
-  slot: { position: 'absolute', top: (BAR - SLOT) / 2, ...square(SLOT) },
+  slots: { position: 'absolute', top: 0, height: FLOATING_TAB_BAR_HEIGHT },
+  slot: {
+    position: 'absolute',
+    top: (FLOATING_TAB_BAR_HEIGHT - SLOT_SIZE) / 2,
+    ...centeredSquareStyle(SLOT_SIZE),
+  },
 }))

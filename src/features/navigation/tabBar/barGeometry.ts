@@ -1,26 +1,26 @@
 // Where the bar, its slots and its menu lie. Lengths are points; x is measured from the bar's left edge, y from its
 // top. Also runs on the display's frame clock.
-import { TAB_BAR_HEIGHT } from '@/features/shell/frame/layoutRules'
+import { TAB_BAR_HEIGHT } from '@/features/shell/frame/frameLayout'
 import { sizes } from '@/ui/theme/theme'
 
-export const BAR = sizes.floatingTabBar
+export const FLOATING_TAB_BAR_HEIGHT = sizes.floatingTabBar
 /** The bar ends so far above the bottom of its area. */
-export const BAR_MARGIN = TAB_BAR_HEIGHT - BAR
+export const TAB_BAR_BOTTOM_MARGIN = TAB_BAR_HEIGHT - FLOATING_TAB_BAR_HEIGHT
 export const CAPSULE = 54
 export const LENS_GROW = 20
-export const LENS_GROW_HEIGHT = BAR - CAPSULE
+export const LENS_GROW_HEIGHT = FLOATING_TAB_BAR_HEIGHT - CAPSULE
 
 /** A row of the menu, and the room above the first and below the last one. */
 export const ROW = sizes.row
 export const PAD = 8
 /** Lower than this, its words would touch. */
-const LEAST_ROW = 28
+const MIN_ROW_HEIGHT = 28
 
-const SIDE = 12
-const WIDEST = 480
-const INSIDE = 4
-const LEAST_SLOT = 76
-const WIDEST_SLOT = 94
+const SIDE_MARGIN = 12
+const MAX_BAR_WIDTH = 480
+const INNER_PADDING = 4
+const MIN_SLOT_WIDTH = 76
+const MAX_SLOT_WIDTH = 94
 
 export interface BarGeometry {
   width: number
@@ -33,35 +33,35 @@ export interface BarGeometry {
   left: number
 }
 
-export function barGeometry(room: number, slots: number): BarGeometry {
-  const width = Math.min(room - 2 * SIDE, WIDEST)
-  const inner = width - 2 * INSIDE
-  const slot = Math.max(LEAST_SLOT, Math.min(WIDEST_SLOT, inner - LEAST_SLOT * (slots - 1)))
-  const spacing = slots > 1 ? (inner - slot) / (slots - 1) : 0
-  const centers = Array.from({ length: slots }, (_, i) => INSIDE + slot / 2 + i * spacing)
-  return { width, slot, spacing, centers, left: (room - width) / 2 }
+export function barGeometry(availableWidth: number, tabSlotCount: number): BarGeometry {
+  const width = Math.min(availableWidth - 2 * SIDE_MARGIN, MAX_BAR_WIDTH)
+  const inner = width - 2 * INNER_PADDING
+  const slot = Math.max(MIN_SLOT_WIDTH, Math.min(MAX_SLOT_WIDTH, inner - MIN_SLOT_WIDTH * (tabSlotCount - 1)))
+  const spacing = tabSlotCount > 1 ? (inner - slot) / (tabSlotCount - 1) : 0
+  const centers = Array.from({ length: tabSlotCount }, (_, i) => INNER_PADDING + slot / 2 + i * spacing)
+  return { width, slot, spacing, centers, left: (availableWidth - width) / 2 }
 }
 
 /** On a turned phone the menu's rows are lower: all of them have to be in sight, for a finger that slides over them. */
-export function menuRowHeight(rows: number, room: number): number {
-  return Math.min(ROW, Math.max(LEAST_ROW, Math.floor((room - 2 * PAD) / rows)))
+export function fitMenuRowHeight(rowCount: number, availableHeight: number): number {
+  return Math.min(ROW, Math.max(MIN_ROW_HEIGHT, Math.floor((availableHeight - 2 * PAD) / rowCount)))
 }
 
-export function menuHeight(rows: number, row: number = ROW): number {
-  return Math.max(BAR, row * rows + 2 * PAD)
+export function computeMenuHeight(rowCount: number, rowHeight: number = ROW): number {
+  return Math.max(FLOATING_TAB_BAR_HEIGHT, rowHeight * rowCount + 2 * PAD)
 }
 
 /** The lower one of two that are as near. */
-export function nearestSlot(x: number, centers: readonly number[]): number {
+export function findNearestTabSlot(x: number, slotCenters: readonly number[]): number {
   'worklet'
   let nearest = 0
-  for (let i = 1; i < centers.length; i++)
-    if (Math.abs(centers[i]! - x) < Math.abs(centers[nearest]! - x)) nearest = i
+  for (let i = 1; i < slotCenters.length; i++)
+    if (Math.abs(slotCenters[i]! - x) < Math.abs(slotCenters[nearest]! - x)) nearest = i
   return nearest
 }
 
-export function smoothstep(from: number, to: number, at: number): number {
+export function smoothstep(from: number, to: number, value: number): number {
   'worklet'
-  const t = Math.min(1, Math.max(0, (at - from) / (to - from)))
+  const t = Math.min(1, Math.max(0, (value - from) / (to - from)))
   return t * t * (3 - 2 * t)
 }

@@ -2,8 +2,8 @@
 import { expect, test, vi } from 'vitest'
 import { makeMutable } from '@/platform/motion'
 import { barGeometry } from './barGeometry'
-import type { BarMotion } from './barMotion'
-import type { BarFacts } from './gesture'
+import type { TabBarAnimationValues } from './barMotion'
+import type { TabBarSnapshot } from './tabGesture'
 import { useBarTouch } from './useBarTouch'
 
 vi.mock('@/platform/motion', async original => {
@@ -16,6 +16,11 @@ vi.mock('@/platform/motion', async original => {
 test('the capsule comes to a page that was opened before the bar could follow it', async () => {
   const geo = barGeometry(390, 4)
   const motion = { capsuleX: makeMutable(geo.centers[0]!), capsuleOn: makeMutable(1) }
-  useBarTouch(motion as unknown as BarMotion, makeMutable({ geo, selected: 3 } as BarFacts), true, () => {})
+  useBarTouch(
+    motion as unknown as TabBarAnimationValues,
+    makeMutable({ geo, selected: 3 } as TabBarSnapshot),
+    true,
+    () => {},
+  )
   await vi.waitFor(() => expect(motion.capsuleX.get()).toBe(geo.centers[3]))
 })

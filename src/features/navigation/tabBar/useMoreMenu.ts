@@ -3,21 +3,21 @@ import { useEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import { Easing, ReduceMotion, withSpring, withTiming } from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
-import { startTabProbe } from '@/ui/perf/tabProbe'
+import { startTabProbe } from '@/ui/perf/tabSwitchTimeProbe'
 import { useStableCallback } from '@/ui/useStableCallback'
 import {
-  type BarMotion,
-  fadeTo,
+  animateWithSpring,
+  animateWithTiming,
   MENU_CLOSE_SPRING,
   MENU_OPEN_SPRING,
   PINCH_CLOSE_SPRING,
   PINCH_OPEN_SPRING,
-  springTo,
+  type TabBarAnimationValues,
 } from './barMotion'
 import { ROWS_TOTAL } from './MoreMenu'
 
-const ANDROID = Platform.OS === 'android'
-const CLOSING_MS = ANDROID ? 220 : 320
+const IS_ANDROID = Platform.OS === 'android'
+const CLOSE_ANIMATION_MS = IS_ANDROID ? 220 : 320
 
 interface MoreMenuState {
   /** "closing" is still on the display. */
@@ -28,69 +28,74 @@ interface MoreMenuState {
   isOpen: () => boolean
 }
 
-interface Options {
-  motion: BarMotion
+interface MoreMenuOptions {
+  motion: TabBarAnimationValues
   /** The menu's row of the page on show, or -1. */
   activeRow: number
   isSelected: boolean
   reduced: boolean
 }
 
-export function useMoreMenu({ motion, activeRow, isSelected, reduced }: Options): MoreMenuState {
+export function useMoreMenu({ motion, activeRow, isSelected, reduced }: MoreMenuOptions): MoreMenuState {
   const [menu, setMenu] = useState<MoreMenuState['menu']>('shut')
-  const now = useRef(menu)
-  const closing = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const become = (next: MoreMenuState['menu']) => {
-    now.current = next
+  const menuRef = useRef(menu)
+  const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const changeMenu = (next: MoreMenuState['menu']) => {
+    menuRef.current = next
     setMenu(next)
   }
-  useEffect(() => () => clearTimeout(closing.current), [])
+  useEffect(() => () => clearTimeout(closeTimer.current), [])
 
   const openMenu = useStableCallback(() => {
-    clearTimeout(closing.current)
+    clearTimeout(closeTimer.current)
     startTabProbe('more-open')
-    become('open')
+    changeMenu('open')
     haptics.selection()
     motion.menuRow.set(Math.max(0, activeRow))
-    fadeTo(motion.menuCapsuleOn, activeRow >= 0 ? 1 : 0, 80)
-    fadeTo(motion.lift, 0, 120)
-    fadeTo(motion.press, 0, 160)
-    springTo(motion.progress, 1, MENU_OPEN_SPRING, reduced)
-    if (ANDROID || reduced) {
+    animateWithTiming(motion.menuCapsuleOn, activeRow >= 0 ? 1 : 0, 80)
+    animateWithTiming(motion.lift, 0, 120)
+    animateWithTiming(motion.press, 0, 160)
+    animateWithSpring(motion.progress, 1, MENU_OPEN_SPRING, reduced)
+    if (IS_ANDROID || reduced) {
       motion.clock.set(1)
       return
     }
-    pinch(motion, 0.2, 90, PINCH_OPEN_SPRING)
+    pinchBar(motion, 0.2, 90, PINCH_OPEN_SPRING)
     motion.clock.set(0)
     motion.clock.set(withTiming(1, { duration: ROWS_TOTAL, easing: Easing.linear }))
   })
 
   const closeMenu = useStableCallback((immediate = false) => {
-    clearTimeout(closing.current)
-    if (now.current === 'shut') return
-    fadeTo(motion.menuCapsuleOn, 0, 80)
-    fadeTo(motion.capsuleOn, isSelected ? 1 : 0, ANDROID ? 160 : 400)
+    clearTimeout(closeTimer.current)
+    if (menuRef.current === 'shut') return
+    animateWithTiming(motion.menuCapsuleOn, 0, 80)
+    animateWithTiming(motion.capsuleOn, isSelected ? 1 : 0, IS_ANDROID ? 160 : 400)
     if (immediate || reduced) {
       motion.progress.set(0)
-      become('shut')
+      changeMenu('shut')
       return
     }
     startTabProbe('more-close')
-    become('closing')
-    springTo(motion.progress, 0, MENU_CLOSE_SPRING, false)
-    if (!ANDROID) pinch(motion, 0.18, 80, PINCH_CLOSE_SPRING)
-    closing.current = setTimeout(() => become('shut'), CLOSING_MS)
+    changeMenu('closing')
+    animateWithSpring(motion.progress, 0, MENU_CLOSE_SPRING, false)
+    if (!IS_ANDROID) pinchBar(motion, 0.18, 80, PINCH_CLOSE_SPRING)
+    closeTimer.current = setTimeout(() => changeMenu('shut'), CLOSE_ANIMATION_MS)
   })
-  return { menu, openMenu, closeMenu, isOpen: () => now.current === 'open' }
+  return { menu, openMenu, closeMenu, isOpen: () => menuRef.current === 'open' }
 }
 
 /** The bar draws in its sides for a moment. */
-function pinch({ pinch }: BarMotion, by: number, duration: number, back: typeof PINCH_OPEN_SPRING): void {
+function pinchBar(
+  { pinch }: TabBarAnimationValues,
+  amount: number,
+  duration: number,
+  returnSpring: typeof PINCH_OPEN_SPRING,
+): void {
   const config = { duration, reduceMotion: ReduceMotion.Never }
   pinch.set(
-    withTiming(by, config, finished => {
+    withTiming(amount, config, finished => {
       'worklet'
-      if (finished) pinch.set(withSpring(0, back))
+      if (finished) pinch.set(withSpring(0, returnSpring))
     }),
   )
 }

@@ -38,7 +38,7 @@ export function NavBarSheet({ open, onClose }: NavBarSheetProps) {
   const [refused, setRefused] = useState(false)
   const isRefused = refused && full
 
-  const change = (place: Place) => {
+  const togglePlace = (place: Place) => {
     const isPinned = pinned(place.id)
     const hasRoom = isPinned || !full
     setRefused(!hasRoom)
@@ -72,7 +72,7 @@ export function NavBarSheet({ open, onClose }: NavBarSheetProps) {
             place={place}
             pinned={pinned(place.id)}
             full={full}
-            onPress={() => change(place)}
+            onPress={() => togglePlace(place)}
           />
         ))}
       </ChoiceCard>

@@ -1,7 +1,7 @@
 // The places that stand in the tab bar between the chats and the menu: one list for the phone, whichever computer it
 // is paired with.
-import { isPlace, type PlaceId } from '@/features/shell/places/places'
-import { keptChoice, useKept } from '@/platform/keptChoice'
+import { isPlaceId, type PlaceId } from '@/features/shell/places/places'
+import { storedPreference, usePreference } from '@/platform/storedPreference'
 
 export type { TabId } from '@/features/shell/places/places'
 
@@ -15,43 +15,43 @@ export const DEFAULT_TABS: readonly PlaceId[] = ['space', 'computer']
 type Tabs = readonly PlaceId[]
 
 /** Whatever was stored: what is no place, and what is one too many, goes. */
-export function normalizeTabs(tabs: unknown): PlaceId[] {
-  if (!Array.isArray(tabs)) return []
-  return [...new Set(tabs.filter(isPlace))].slice(0, MAX_PINNED_TABS)
+export function normalizeTabs(storedValue: unknown): PlaceId[] {
+  if (!Array.isArray(storedValue)) return []
+  return [...new Set(storedValue.filter(isPlaceId))].slice(0, MAX_PINNED_TABS)
 }
 
-export function pinTab(tabs: Tabs, id: string): PlaceId[] {
-  return normalizeTabs([...tabs, id])
+export function pinTab(pinnedPlaceIds: Tabs, placeId: string): PlaceId[] {
+  return normalizeTabs([...pinnedPlaceIds, placeId])
 }
 
-export function unpinTab(tabs: Tabs, id: string): PlaceId[] {
-  return normalizeTabs(tabs.filter(tab => tab !== id))
+export function unpinTab(pinnedPlaceIds: Tabs, placeId: string): PlaceId[] {
+  return normalizeTabs(pinnedPlaceIds.filter(tab => tab !== placeId))
 }
 
-export function reorderTabs(tabs: Tabs, from: number, to: number): PlaceId[] {
-  const order = normalizeTabs(tabs)
-  const moved = order[from]
-  if (!moved || !order[to]) return order
-  order.splice(from, 1)
-  order.splice(to, 0, moved)
+export function reorderTabs(pinnedPlaceIds: Tabs, fromIndex: number, toIndex: number): PlaceId[] {
+  const order = normalizeTabs(pinnedPlaceIds)
+  const moved = order[fromIndex]
+  if (!moved || !order[toIndex]) return order
+  order.splice(fromIndex, 1)
+  order.splice(toIndex, 0, moved)
   return order
 }
 
-export function moveTab(tabs: Tabs, id: PlaceId, direction: 'left' | 'right'): PlaceId[] {
-  const from = normalizeTabs(tabs).indexOf(id)
-  return reorderTabs(tabs, from, from + (direction === 'left' ? -1 : 1))
+export function moveTab(pinnedPlaceIds: Tabs, placeId: PlaceId, direction: 'left' | 'right'): PlaceId[] {
+  const from = normalizeTabs(pinnedPlaceIds).indexOf(placeId)
+  return reorderTabs(pinnedPlaceIds, from, from + (direction === 'left' ? -1 : 1))
 }
 
-export function isPinned(tabs: Tabs, id: string): boolean {
-  return tabs.some(tab => tab === id)
+export function isPinned(pinnedPlaceIds: Tabs, placeId: string): boolean {
+  return pinnedPlaceIds.some(tab => tab === placeId)
 }
 
-export function tabsFull(tabs: Tabs): boolean {
-  return tabs.length >= MAX_PINNED_TABS
+export function tabsFull(pinnedPlaceIds: Tabs): boolean {
+  return pinnedPlaceIds.length >= MAX_PINNED_TABS
 }
 
-export function totalTabSlots(tabs: Tabs): number {
-  return Math.min(MAX_TAB_SLOTS, FIXED_TAB_COUNT + normalizeTabs(tabs).length)
+export function totalTabSlots(pinnedPlaceIds: Tabs): number {
+  return Math.min(MAX_TAB_SLOTS, FIXED_TAB_COUNT + normalizeTabs(pinnedPlaceIds).length)
 }
 
 interface PinnedTabs {
@@ -67,41 +67,41 @@ interface PinnedTabs {
   reorder: (from: number, to: number) => void
 }
 
-const changes: Pick<PinnedTabs, 'pin' | 'unpin' | 'move' | 'reorder'> = {
+const tabActions: Pick<PinnedTabs, 'pin' | 'unpin' | 'move' | 'reorder'> = {
   pin(id) {
-    const { tabs } = kept.latest()
+    const { tabs } = storedTabs.readLatest()
     if (isPinned(tabs, id)) return true
     if (tabsFull(tabs)) return false
     setTabs(pinTab(tabs, id))
     return true
   },
-  unpin: id => setTabs(unpinTab(kept.latest().tabs, id)),
-  move: (id, direction) => setTabs(moveTab(kept.latest().tabs, id, direction)),
-  reorder: (from, to) => setTabs(reorderTabs(kept.latest().tabs, from, to)),
+  unpin: id => setTabs(unpinTab(storedTabs.readLatest().tabs, id)),
+  move: (id, direction) => setTabs(moveTab(storedTabs.readLatest().tabs, id, direction)),
+  reorder: (from, to) => setTabs(reorderTabs(storedTabs.readLatest().tabs, from, to)),
 }
 
-function recordOf(tabs: Tabs): PinnedTabs {
+function createPinnedTabs(tabs: Tabs): PinnedTabs {
   return {
     tabs,
     full: tabsFull(tabs),
     totalSlots: totalTabSlots(tabs),
     maxSlots: MAX_TAB_SLOTS,
     pinned: id => isPinned(tabs, id),
-    ...changes,
+    ...tabActions,
   }
 }
 
 // The bar is never painted with other tabs than its own: they are read while its first frame is drawn.
-const kept = keptChoice(
+const storedTabs = storedPreference(
   TABS_STORAGE_KEY,
   // A text is no list that was damaged, but nothing at all.
-  saved => (typeof saved === 'string' ? null : recordOf(normalizeTabs(saved))),
-  recordOf(normalizeTabs(DEFAULT_TABS)),
+  saved => (typeof saved === 'string' ? null : createPinnedTabs(normalizeTabs(saved))),
+  createPinnedTabs(normalizeTabs(DEFAULT_TABS)),
   ({ tabs }) => tabs,
 )
 
-export function setTabs(tabs: Tabs): void {
-  kept.set(recordOf(normalizeTabs(tabs)))
+export function setTabs(pinnedPlaceIds: Tabs): void {
+  storedTabs.set(createPinnedTabs(normalizeTabs(pinnedPlaceIds)))
 }
 
 export function resetTabs(): void {
@@ -109,6 +109,6 @@ export function resetTabs(): void {
 }
 
 /** The same record until the list changes. */
-export const currentTabs = kept.get
+export const getPinnedTabs = storedTabs.get
 
-export const useTabs = (): PinnedTabs => useKept(kept)[0]
+export const useTabs = (): PinnedTabs => usePreference(storedTabs)[0]

@@ -4,8 +4,8 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
-import { useKeptText } from '@/features/sessions/keptFields'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useFieldDraft } from '@/features/sessions/fieldDrafts'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
@@ -15,74 +15,79 @@ import { RefreshControl } from '@/platform/refreshControl'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import type { AnchorRect } from '@/ui/menus/AnchoredPopover'
-import { useTabWork } from '@/ui/perf/useTabWork'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { useMeasureTabRender } from '@/ui/perf/useMeasureTabRender'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { space, useColors } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
-import { usePull } from '@/ui/usePull'
-import { ActivityRows } from './ActivityRows'
+import { useComputerTime } from '@/ui/time/useComputerTime'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
+import { ChatLauncher } from './ChatLauncher'
+import { ComputerActivityRows } from './ComputerActivityRows'
+import { ComputerStatusHeader } from './ComputerStatusHeader'
+import {
+  computerLocationLabel,
+  describeScreenControlStatus,
+  mostUrgentRecentChats,
+  replaceSuggestion,
+} from './computerHubTexts'
 import { DevicePickerPopover } from './DevicePickerPopover'
-import { badgeLabel, controlWords, recentChats, withIdea } from './hubWords'
-import { Launcher } from './Launcher'
 import { OfflineWakeSheet } from './OfflineWakeSheet'
-import { RecentChats } from './RecentChats'
+import { RecentChatRows } from './RecentChats'
 import { ShrinkingTitle } from './ShrinkingTitle'
-import { StatusArea } from './StatusArea'
-import { useComputerFacts } from './useComputerFacts'
+import { useComputerHub } from './useComputerHub'
 
-const FADE = { duration: 200, easing: Easing.out(Easing.cubic) }
+const FADE_TIMING = { duration: 200, easing: Easing.out(Easing.cubic) }
 
 export function ComputerHubScreen() {
-  useTabWork('computer')
+  useMeasureTabRender('computer')
   const t = useT()
   const { muted } = useColors()
   const { pageTop, bottom } = useSessionInsets()
   useDrawerSwipe()
-  const { connected, removed, pairing, computer, refresh, reconnect: tryLink, openPairing } = useConnection()
+  const { connected, removed, pairing, computer, refresh, reconnect: connect, openPairing } = useConnection()
   const name = useComputerName() ?? t('Your computer')
-  const { facts, now: told } = useComputerFacts()
-  const projects = useInWorkspace(workspace => workspace.allProjects)
-  const sessions = useInWorkspace(workspace => workspace.sessions)
-  const chats = useMemo(() => recentChats(sessions), [sessions])
-  const shownProjects = useInWorkspace(workspace => workspace.projects)
-  const now = useMinute()
+  const { facts: hubStore, current: hubState } = useComputerHub()
+  const projects = useWorkspaceSelector(workspace => workspace.allProjects)
+  const sessions = useWorkspaceSelector(workspace => workspace.sessions)
+  const chats = useMemo(() => mostUrgentRecentChats(sessions), [sessions])
+  const visibleProjects = useWorkspaceSelector(workspace => workspace.projects)
+  const now = useComputerTime()
 
-  const [devices, setDevices] = useState<AnchorRect | null>(null)
-  const [waking, setWaking] = useState(false)
-  const [text, setText] = useKeptText('launcher')
-  const [writing, setWriting] = useState(false)
-  const field = useRef<TextInputHandle>(null)
+  const [devices, setDevicePickerAnchor] = useState<AnchorRect | null>(null)
+  const [isWakeSheetOpen, setWakeSheetOpen] = useState(false)
+  const [text, setText] = useFieldDraft('launcher')
+  const [isLauncherFocused, setLauncherFocused] = useState(false)
+  const inputRef = useRef<TextInputHandle>(null)
   const online = connected && !removed
-  const badge = badgeLabel(pairing?.identity.origin)
+  const badge = computerLocationLabel(pairing?.identity.origin)
 
-  const { refreshing, onRefresh: reconnect } = usePull(() =>
+  const { refreshing, onRefresh: reconnect } = usePullToRefresh(() =>
     // Once the link is back, everything is asked for by itself.
-    Promise.allSettled(connected ? [refresh(), facts.load()] : [tryLink()]),
+    Promise.allSettled(connected ? [refresh(), hubStore.load()] : [connect()]),
   )
-  const wake = () => setWaking(true)
-  const write = () => field.current?.focus()
+  const openWakeSheet = () => setWakeSheetOpen(true)
+  const focusLauncher = () => inputRef.current?.focus()
   const openScreen = () => {
     if (!online) {
-      wake()
+      openWakeSheet()
       return
     }
     haptics.selection()
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop' } })
   }
-  const scrolled = useSharedValue(0)
-  const shown = useSharedValue(1)
+  const scrollY = useSharedValue(0)
+  const chatsOpacity = useSharedValue(1)
   useEffect(() => {
-    shown.value = withTiming(writing ? 0.35 : 1, FADE)
-  }, [shown, writing])
-  const quiet = useAnimatedStyle(() => ({ opacity: shown.value }))
+    chatsOpacity.value = withTiming(isLauncherFocused ? 0.35 : 1, FADE_TIMING)
+  }, [chatsOpacity, isLauncherFocused])
+  const chatsStyle = useAnimatedStyle(() => ({ opacity: chatsOpacity.value }))
   return (
     // Its own words about the link stand larger below.
     <SessionScreen below={null}>
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
           gap: space.xxl,
           paddingTop: pageTop + space.lg,
           paddingBottom: bottom + space.lg,
@@ -90,43 +95,43 @@ export function ComputerHubScreen() {
         showsVerticalScrollIndicator={false}
         scrollEventThrottle={16}
         onScroll={({ nativeEvent }) => {
-          scrolled.value = nativeEvent.contentOffset.y
+          scrollY.value = nativeEvent.contentOffset.y
         }}
         refreshControl={
           <RefreshControl refreshing={refreshing} onRefresh={reconnect} tintColor={muted} colors={[muted]} />
         }
       >
-        <ShrinkingTitle title={t('Computer')} scrolled={scrolled} />
-        <StatusArea
+        <ShrinkingTitle title={t('Computer')} scrollY={scrollY} />
+        <ComputerStatusHeader
           {...{ name, badge, connected, removed }}
-          control={controlWords(told.status)}
+          screenControl={describeScreenControlStatus(hubState.status)}
           reconnecting={refreshing}
-          onDevices={setDevices}
-          onScreen={openScreen}
-          onWake={wake}
+          onOpenDevicePicker={setDevicePickerAnchor}
+          onOpenScreen={openScreen}
+          onOpenWakeSheet={openWakeSheet}
           onReconnect={reconnect}
           onPair={openPairing}
         />
-        <Launcher
+        <ChatLauncher
           computerName={name}
-          projects={shownProjects}
+          projects={visibleProjects}
           online={online}
           text={text}
-          onText={setText}
-          onFocusChange={setWriting}
-          onWake={wake}
-          field={field}
+          onChangeText={setText}
+          onFocusChange={setLauncherFocused}
+          onOpenWakeSheet={openWakeSheet}
+          inputRef={inputRef}
         />
-        <Animated.View style={quiet}>
-          <RecentChats {...{ chats, projects, online, now }} />
+        <Animated.View style={chatsStyle}>
+          <RecentChatRows {...{ chats, projects, online, now }} />
         </Animated.View>
         <View>
-          <ActivityRows
-            history={told.historyState === 'ready' ? told.history : []}
-            suggestions={told.suggestions}
-            onSuggestion={prompt => {
-              setText(withIdea(text, prompt, told.suggestions))
-              write()
+          <ComputerActivityRows
+            history={hubState.historyState === 'ready' ? hubState.history : []}
+            suggestions={hubState.suggestions}
+            onSelectSuggestion={prompt => {
+              setText(replaceSuggestion(text, prompt, hubState.suggestions))
+              focusLauncher()
             }}
           />
         </View>
@@ -137,20 +142,20 @@ export function ComputerHubScreen() {
         devices={[
           { id: computer?.id ?? 'current', name, online, removed, badgeLabel: badge, selected: true },
         ]}
-        onSelect={device => (device.online ? write() : wake())}
+        onSelect={device => (device.online ? focusLauncher() : openWakeSheet())}
         onAddDevice={openPairing}
-        onClose={() => setDevices(null)}
+        onClose={() => setDevicePickerAnchor(null)}
       />
       <OfflineWakeSheet
-        open={waking}
+        open={isWakeSheetOpen}
         computerName={name}
         {...{ connected, removed }}
         reconnecting={refreshing}
         onReconnect={reconnect}
-        onStartTask={write}
+        onStartTask={focusLauncher}
         onOpenScreen={openScreen}
         onPairAgain={openPairing}
-        onClose={() => setWaking(false)}
+        onClose={() => setWakeSheetOpen(false)}
       />
     </SessionScreen>
   )

@@ -1,15 +1,15 @@
 // The computers that this phone works with, and the way to another one.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AnchoredPopover, type AnchorRect } from '@/ui/menus/AnchoredPopover'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { toggleState } from '@/ui/toggleState'
+import { toggleProps } from '@/ui/toggleProps'
 
 export interface PickerDevice {
   id: string
@@ -34,10 +34,10 @@ export function DevicePickerPopover(props: DevicePickerPopoverProps) {
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
-  const choose = (act: () => void) => () => {
+  const closeThen = (action: () => void) => () => {
     haptics.selection()
     onClose()
-    act()
+    action()
   }
   return (
     <AnchoredPopover
@@ -54,11 +54,11 @@ export function DevicePickerPopover(props: DevicePickerPopoverProps) {
     >
       <Rows>
         {devices.map(device => (
-          <DeviceRow key={device.id} device={device} onPress={choose(() => onSelect(device))} />
+          <DeviceRow key={device.id} device={device} onPress={closeThen(() => onSelect(device))} />
         ))}
       </Rows>
       <View style={styles.divider} />
-      <RowButton role="button" onPress={choose(onAddDevice)} style={styles.row}>
+      <RowButton role="button" onPress={closeThen(onAddDevice)} style={styles.row}>
         <Icon name="add" color={colors.ink} />
         <AppText variant="uiMedium" tone="ink">
           {t('Pair a new computer')}
@@ -74,13 +74,13 @@ function DeviceRow({ device, onPress }: { device: PickerDevice; onPress: () => v
   const colors = useColors()
   const isOnline = device.online && !device.removed
   const state = isOnline ? [t('Online'), device.badgeLabel].filter(Boolean).join(' · ') : t('Disconnected')
-  const spoken = useSpokenValue(state)
+  const spoken = useAccessibilityValue(state)
   return (
     <RowButton
       role="button"
       aria-label={device.name}
-      {...spoken.row}
-      {...toggleState(device.selected)}
+      {...spoken.rowProps}
+      {...toggleProps(device.selected)}
       onPress={onPress}
       style={[styles.row, device.selected && styles.selected]}
     >
@@ -102,7 +102,7 @@ function DeviceRow({ device, onPress }: { device: PickerDevice; onPress: () => v
         <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
           {device.name}
         </AppText>
-        <AppText {...spoken.value} variant="secondary" tone="muted" numberOfLines={1}>
+        <AppText {...spoken.valueProps} variant="secondary" tone="muted" numberOfLines={1}>
           {state}
         </AppText>
       </View>

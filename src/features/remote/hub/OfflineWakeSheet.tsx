@@ -8,8 +8,16 @@ import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { disc, radii, space, square, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import {
+  centeredCircleStyle,
+  centeredSquareStyle,
+  radii,
+  space,
+  themedStyles,
+  useColors,
+  withAlpha,
+} from '@/ui/theme/theme'
 
 interface OfflineWakeSheetProps {
   open: boolean
@@ -24,13 +32,13 @@ interface OfflineWakeSheetProps {
   onClose: () => void
 }
 
-interface Next {
+interface SheetAction {
   label: string
-  spoken?: string
+  accessibilityLabel?: string
   icon?: IconName
   busy?: boolean
   /** Default: it closes the sheet first. */
-  stays?: true
+  keepsSheetOpen?: true
   run: () => void
 }
 
@@ -43,65 +51,66 @@ export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
     wasConnected.current = connected
   }, [open, connected, removed])
 
-  const [title, words, first, second]: [string, string, Next, Next?] = removed
-    ? [
-        t('This phone was removed from your computer.'),
-        t('This phone is no longer paired with Tarn. Sign in again with a new code.'),
-        { label: t('Pair again'), run: props.onPairAgain },
-      ]
-    : connected
+  const [title, description, primaryAction, secondaryAction]: [string, string, SheetAction, SheetAction?] =
+    removed
       ? [
-          t('{name} is connected', { name }),
-          t('You can start tasks on it or open its live screen right away.'),
-          { label: t('Start a task'), run: props.onStartTask },
-          { label: t('Live screen'), icon: 'screenShare', run: props.onOpenScreen },
+          t('This phone was removed from your computer.'),
+          t('This phone is no longer paired with Tarn. Sign in again with a new code.'),
+          { label: t('Pair again'), run: props.onPairAgain },
         ]
-      : [
-          t('{name} is offline', { name }),
-          t('Wake your computer and keep Tarn open to reconnect automatically.'),
-          {
-            label: reconnecting ? t('Reconnecting…') : t('Reconnect now'),
-            spoken: t('Reconnect now'),
-            icon: 'refresh',
-            busy: reconnecting,
-            stays: true,
-            run: props.onReconnect,
-          },
-          { label: t('Pair a new computer'), run: props.onPairAgain },
-        ]
-  const button = (next: Next, look: 'strong' | 'quiet') => (
+      : connected
+        ? [
+            t('{name} is connected', { name }),
+            t('You can start tasks on it or open its live screen right away.'),
+            { label: t('Start a task'), run: props.onStartTask },
+            { label: t('Live screen'), icon: 'screenShare', run: props.onOpenScreen },
+          ]
+        : [
+            t('{name} is offline', { name }),
+            t('Wake your computer and keep Tarn open to reconnect automatically.'),
+            {
+              label: reconnecting ? t('Reconnecting…') : t('Reconnect now'),
+              accessibilityLabel: t('Reconnect now'),
+              icon: 'refresh',
+              busy: reconnecting,
+              keepsSheetOpen: true,
+              run: props.onReconnect,
+            },
+            { label: t('Pair a new computer'), run: props.onPairAgain },
+          ]
+  const renderButton = (action: SheetAction, variant: 'strong' | 'quiet') => (
     <PillButton
       tall
-      look={look}
-      {...next}
+      variant={variant}
+      {...action}
       onPress={() => {
         haptics.selection()
-        if (!next.stays) onClose()
-        next.run()
+        if (!action.keepsSheetOpen) onClose()
+        action.run()
       }}
     />
   )
   return (
     <PageSheet open={open} onClose={onClose} title={t('Remote Control')}>
       <View style={{ alignItems: 'center', gap: space.lg }}>
-        <Companion {...{ connected, removed, reconnecting }} />
+        <ConnectionIllustration {...{ connected, removed, reconnecting }} />
         <AppText variant="heading" tone="ink" style={CENTERED_TEXT}>
           {title}
         </AppText>
         <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-          {words}
+          {description}
         </AppText>
       </View>
-      {button(first, 'strong')}
-      {second && button(second, 'quiet')}
+      {renderButton(primaryAction, 'strong')}
+      {secondaryAction && renderButton(secondaryAction, 'quiet')}
     </PageSheet>
   )
 }
 
-type Moment = Pick<OfflineWakeSheetProps, 'connected' | 'removed' | 'reconnecting'>
+type ConnectionIllustrationProps = Pick<OfflineWakeSheetProps, 'connected' | 'removed' | 'reconnecting'>
 
 /** Asleep, waking, or awake. */
-function Companion({ connected, removed, reconnecting }: Moment) {
+function ConnectionIllustration({ connected, removed, reconnecting }: ConnectionIllustrationProps) {
   const styles = useStyles()
   const { danger, onColor } = useColors()
   if (removed)
@@ -135,8 +144,8 @@ function Companion({ connected, removed, reconnecting }: Moment) {
 }
 
 const useStyles = themedStyles(colors => ({
-  emblem: disc(64),
-  frame: square(72),
+  emblem: centeredCircleStyle(64),
+  frame: centeredSquareStyle(72),
   snore: {
     position: 'absolute',
     top: 0,
@@ -145,5 +154,11 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,
   },
-  check: { position: 'absolute', right: 0, bottom: 0, ...disc(22), backgroundColor: colors.success },
+  check: {
+    position: 'absolute',
+    right: 0,
+    bottom: 0,
+    ...centeredCircleStyle(22),
+    backgroundColor: colors.success,
+  },
 }))

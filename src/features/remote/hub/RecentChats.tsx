@@ -2,22 +2,22 @@
 
 import { router } from 'expo-router'
 import { ActivityIndicator, Pressable, View } from 'react-native'
-import { OnceTold } from '@/features/connection/OnceTold'
-import { ChangedLineCounts } from '@/features/files/changes/counts'
+import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
+import { ChangedLineCounts } from '@/features/files/changes/ChangedLineCounts'
 import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { Text } from '@/ui/text/Text'
-import { disc, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
-import { relativeTime } from '@/ui/time/timeWords'
+import { centeredCircleStyle, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { relativeTime } from '@/ui/time/timeLabels'
 
 interface RecentChatsProps {
   chats: readonly SessionSummary[]
@@ -26,15 +26,15 @@ interface RecentChatsProps {
   now: number
 }
 
-export function RecentChats({ chats, projects, online, now }: RecentChatsProps) {
+export function RecentChatRows({ chats, projects, online, now }: RecentChatsProps) {
   const t = useT()
   return (
     <View>
       <SettingsHeading>{t('Recent chats')}</SettingsHeading>
       {chats.length === 0 ? (
-        <OnceTold>
+        <WhenListsSynced>
           <SettingsNote>{t('No chats on this computer yet.')}</SettingsNote>
-        </OnceTold>
+        </WhenListsSynced>
       ) : (
         <ChoiceCard>
           {chats.map(chat => (
@@ -64,9 +64,9 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
   const styles = useStyles()
   const { ink } = useColors()
   const { id, projectId, title, branch, waiting, busy } = chat
-  const meta = [waiting && t('Needs you'), project?.name, branch].filter(Boolean).join(' · ')
-  const spoken = useSpokenValue(meta || t('Computer'))
-  const watch = () => {
+  const subtitle = [waiting && t('Needs you'), project?.name, branch].filter(Boolean).join(' · ')
+  const accessibility = useAccessibilityValue(subtitle || t('Computer'))
+  const openBrowserView = () => {
     haptics.selection()
     router.push({ pathname: '/remote-screen', params: { mode: 'browser', threadId: id } })
   }
@@ -75,7 +75,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
       <RowButton
         role="button"
         aria-label={title || t('Session')}
-        {...spoken.row}
+        {...accessibility.rowProps}
         onPress={() => openConversationFromPage(chatHref(projectId, id))}
         style={styles.main}
       >
@@ -83,8 +83,14 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
           <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
             {title || t('Session')}
           </AppText>
-          <AppText {...spoken.value} variant="secondary" tone="muted" numberOfLines={1} style={tabularNums}>
-            {meta || t('Computer')}
+          <AppText
+            {...accessibility.valueProps}
+            variant="secondary"
+            tone="muted"
+            numberOfLines={1}
+            style={tabularNums}
+          >
+            {subtitle || t('Computer')}
             {project && !project.container && project.additions + project.deletions > 0 && (
               <Text>
                 {'  '}
@@ -93,7 +99,7 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
             )}
           </AppText>
         </View>
-        <Status chat={chat} now={now} />
+        <ChatStatus chat={chat} now={now} />
       </RowButton>
       {busy && (
         <Pressable
@@ -102,8 +108,8 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
           aria-disabled={!online}
           disabled={!online}
           hitSlop={space.sm}
-          onPress={watch}
-          style={({ pressed }) => [styles.watch, !online && { opacity: 0.45 }, pressed && PRESSED]}
+          onPress={openBrowserView}
+          style={({ pressed }) => [styles.watch, !online && { opacity: 0.45 }, pressed && PRESSED_STYLE]}
         >
           <Icon name="globe" size={18} color={ink} />
         </Pressable>
@@ -112,7 +118,10 @@ function ChatRow({ chat, project, online, now }: ChatRowProps) {
   )
 }
 
-function Status({ chat: { waiting, busy, finished, updatedAt }, now }: Pick<ChatRowProps, 'chat' | 'now'>) {
+function ChatStatus({
+  chat: { waiting, busy, finished, updatedAt },
+  now,
+}: Pick<ChatRowProps, 'chat' | 'now'>) {
   const t = useT()
   const styles = useStyles()
   const { success, inkSecondary } = useColors()
@@ -145,5 +154,5 @@ const useStyles = themedStyles(colors => ({
   words: { flex: 1, minWidth: 0, gap: space.xxs },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: sizes.dot / 2, backgroundColor: colors.accent },
   done: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
-  watch: { ...disc(36), marginRight: space.lg, backgroundColor: colors.fillSecondary },
+  watch: { ...centeredCircleStyle(36), marginRight: space.lg, backgroundColor: colors.fillSecondary },
 }))

@@ -4,12 +4,12 @@ import Animated, { interpolate, type SharedValue, useAnimatedStyle } from '@/pla
 import { AppText } from '@/ui/text/AppText'
 
 /** In points of scrolling. */
-const GONE_AFTER = 48
+const FADE_DISTANCE = 48
 
-export function ShrinkingTitle({ title, scrolled }: { title: string; scrolled: SharedValue<number> }) {
+export function ShrinkingTitle({ title, scrollY }: { title: string; scrollY: SharedValue<number> }) {
   const style = useAnimatedStyle(() => ({
-    opacity: interpolate(scrolled.value, [0, GONE_AFTER], [1, 0.2], 'clamp'),
-    transform: [{ scale: interpolate(scrolled.value, [0, GONE_AFTER], [1, 0.9], 'clamp') }],
+    opacity: interpolate(scrollY.value, [0, FADE_DISTANCE], [1, 0.2], 'clamp'),
+    transform: [{ scale: interpolate(scrollY.value, [0, FADE_DISTANCE], [1, 0.9], 'clamp') }],
   }))
   return (
     <Animated.View style={[{ transformOrigin: 'left center' }, style]}>

@@ -1,31 +1,31 @@
 // The address of the remote screen: which surface it shows, and where marked pictures of it go.
 import { Stack } from 'expo-router'
 import { useComputerName } from '@/features/connection/useComputerName'
-import { useDraftKey } from '@/features/sessions/outgoing'
+import { useChatDraftKey } from '@/features/sessions/outgoing'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
-import { ScreenEdges } from '@/platform/safeArea'
+import { SafeAreaProvider } from '@/platform/safeArea'
 import { StatusBar } from '@/platform/systemBars'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { useRemoteSession } from '../session/useRemoteSession'
+import { addAnnotationToDraft } from './addAnnotationToDraft'
 import { RemoteScreenView } from './RemoteScreenView'
-import { sendToChat } from './sendToChat'
 
 export function RemoteScreenRoute() {
   const t = useT()
-  const { mode: asked, threadId } = useAddressParams()
+  const { mode: modeParam, threadId } = useRouteParams()
   const computer = useComputerName()
   const { sessions } = useWorkspace()
-  const mode = asked === 'browser' ? 'browser' : 'desktop'
+  const mode = modeParam === 'browser' ? 'browser' : 'desktop'
   const chat = threadId ? sessions.find(({ id }) => id === threadId) : undefined
-  const draftKey = useDraftKey(chat?.id)
+  const draftKey = useChatDraftKey(chat?.id)
   // A link on another site may lead here, but says nothing of whose screen this is.
   const title = mode === 'desktop' ? computer : chat?.title
   const session = useRemoteSession({ mode, threadId, title: title ?? '' })
   return (
     // A turned phone may have a drawer beside the other screens, which counts the edge on its side as covered.
-    <ScreenEdges>
+    <SafeAreaProvider>
       <Stack.Screen options={{ headerShown: false }} />
       <StatusBar style="light" animated />
       <RemoteScreenView
@@ -34,9 +34,9 @@ export function RemoteScreenRoute() {
         onClose={leaveScreen}
         onAnnotated={annotated => {
           const label = mode === 'browser' ? t('Agent browser') : t('Computer screen')
-          return sendToChat(annotated, { draftKey, chat, label })
+          return addAnnotationToDraft(annotated, { draftKey, chat, label })
         }}
       />
-    </ScreenEdges>
+    </SafeAreaProvider>
   )
 }

@@ -2,81 +2,81 @@
 import { useRef, useState, useSyncExternalStore } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useBackButton } from '@/features/shell/useBackButton'
+import { useBackButtonHandler } from '@/features/shell/useBackButtonHandler'
 import { useT } from '@/i18n'
 import { normToRemotePoint, type RemotePoint } from '@/tarn/remote/control/geometry'
-import type { RemoteMode } from '@/tarn/remote/session/remoteView'
+import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, VIEWER_COLORS } from '@/ui/theme/theme'
 import { isLandscape } from '@/ui/windowShape'
-import type { RemoteSessionValue } from '../session/useRemoteSession'
-import type { AnnotatedFrame } from '../stage/AnnotateOverlay'
-import type { PointerMode } from '../stage/stageGestures'
-import { TouchCanvas, useStage } from '../stage/TouchCanvas'
-import { ControlCapsule } from './ControlCapsule'
-import { EmptyStage } from './EmptyStage'
-import { KEYBOARD_BAR_HEIGHT, KeyboardBar } from './KeyboardBar'
-import { MoreSheet } from './MoreSheet'
-import { PageDialog } from './PageDialog'
-import { PickerSheet } from './PickerSheet'
-import { TopRow } from './TopRow'
+import type { RemoteSessionControls } from '../session/useRemoteSession'
+import type { AnnotatedScreenshot } from '../stage/AnnotateOverlay'
+import type { RemotePointerMode } from '../stage/remoteScreenGestures'
+import { TouchCanvas, useStageGestures } from '../stage/TouchCanvas'
+import { MoreControlsSheet } from './MoreControlsSheet'
+import { RemoteControlBar } from './RemoteControlBar'
+import { RemoteJavaScriptDialog } from './RemoteJavaScriptDialog'
+import { REMOTE_KEYBOARD_BAR_HEIGHT, RemoteKeyboardBar } from './RemoteKeyboardBar'
+import { RemoteScreenHeader } from './RemoteScreenHeader'
+import { RemoteScreenPlaceholder } from './RemoteScreenPlaceholder'
+import { TabOrWindowPickerSheet } from './TabOrWindowPickerSheet'
 
 interface RemoteScreenViewProps {
-  mode: RemoteMode
-  session: RemoteSessionValue
+  mode: RemoteViewMode
+  session: RemoteSessionControls
   onClose: () => void
   /** False when it could not be handed on: it stays where it can be changed. */
-  onAnnotated: (annotated: AnnotatedFrame) => boolean
+  onAnnotated: (annotated: AnnotatedScreenshot) => boolean
 }
 
-type Open = 'keyboard' | 'annotating' | 'more' | 'picker' | null
+type OpenPanel = 'keyboard' | 'annotating' | 'more' | 'picker' | null
 
 export function RemoteScreenView({ mode, session, onClose, onAnnotated }: RemoteScreenViewProps) {
   const t = useT()
-  const isUpright = !isLandscape(useWindowDimensions())
+  const isPortrait = !isLandscape(useWindowDimensions())
   const { top } = useSafeAreaInsets()
-  const [pointer, setPointer] = useState<PointerMode>('touch')
-  const [open, setOpen] = useState<Open>(null)
+  const [pointerMode, setPointerMode] = useState<RemotePointerMode>('touch')
+  const [open, setOpen] = useState<OpenPanel>(null)
   const close = () => setOpen(null)
-  const { frames, remoteSize, leaseState, toast, graveNotice } = session
+  const { frames, remoteSize, leaseState, toast, warningText } = session
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
   const isBrowser = mode === 'browser'
   const isControlling = leaseState.mode === 'controlling'
   // Whatever ended control, nothing can be typed any more.
   if (open === 'keyboard' && !isControlling) close()
 
-  useBackButton(open === 'keyboard' || open === 'annotating', close)
+  useBackButtonHandler(open === 'keyboard' || open === 'annotating', close)
 
   /** Where the menu's right click acts. Nothing is drawn of it. */
-  const pointed = useRef<RemotePoint | null>(null)
+  const lastPointRef = useRef<RemotePoint | null>(null)
   const annotating = open === 'annotating'
-  const stage = useStage({
+  const stage = useStageGestures({
     remoteSize,
-    mode: pointer,
+    mode: pointerMode,
     interactive: session.canInteract,
     annotating,
     input: session.canvasHandlers,
     onPointerChange: point => {
-      pointed.current = point
+      lastPointRef.current = point
     },
     onBlockedTap: () => session.showToast(session.blockedText),
   })
 
-  const switchPointer = () => {
-    const next = pointer === 'touch' ? 'trackpad' : 'touch'
-    setPointer(next)
+  const switchPointerMode = () => {
+    const next = pointerMode === 'touch' ? 'trackpad' : 'touch'
+    setPointerMode(next)
     session.showToast(
       next === 'touch'
         ? t('Touch mode: tap to click, press and hold to right-click')
         : t('Trackpad mode: slide to move cursor, tap to click'),
     )
   }
-  const pick = () => {
+  const openPicker = () => {
     session.refreshWindows()
     setOpen('picker')
   }
-  const stop = () => {
+  const stopAgents = () => {
     session.emergencyStop()
     close()
   }
@@ -94,13 +94,15 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           frames={frames}
           remoteSize={remoteSize}
           label={isBrowser ? t('Agent browser') : t('Computer screen')}
-          withCursor={pointer === 'trackpad'}
-          placeholder={<EmptyStage notice={session.emptyNotice} onRetry={session.retryBrowser} />}
+          showsCursor={pointerMode === 'trackpad'}
+          placeholder={
+            <RemoteScreenPlaceholder notice={session.emptyNotice} onRetry={session.retryBrowser} />
+          }
           annotating={annotating}
           onAnnotated={annotated => {
-            const isTaken = onAnnotated(annotated)
-            if (isTaken) close()
-            return isTaken
+            const isAccepted = onAnnotated(annotated)
+            if (isAccepted) close()
+            return isAccepted
           }}
           onAnnotateCancel={close}
         />
@@ -109,26 +111,31 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
       {/* Below the controls: only who has taken over can answer it. It waits for whoever marks the picture. */}
       {session.dialog && !annotating && (
         // What is being typed for one question is no answer to the next.
-        <PageDialog key={session.dialog.id} session={session} dialog={session.dialog} isUpright={isUpright} />
+        <RemoteJavaScriptDialog
+          key={session.dialog.id}
+          session={session}
+          dialog={session.dialog}
+          isPortrait={isPortrait}
+        />
       )}
       {open !== 'annotating' && open !== 'keyboard' && (
-        <ControlCapsule
+        <RemoteControlBar
           session={session}
-          pointer={pointer}
-          isUpright={isUpright}
+          pointerMode={pointerMode}
+          isPortrait={isPortrait}
           canAnnotate={hasFrame}
-          onKeyboard={() => {
+          onOpenKeyboard={() => {
             session.resetLiveInput()
             setOpen('keyboard')
           }}
-          onPointer={switchPointer}
-          onMore={() => setOpen('more')}
+          onSwitchPointerMode={switchPointerMode}
+          onOpenMenu={() => setOpen('more')}
           onAnnotate={() => setOpen('annotating')}
         />
       )}
-      {open === 'keyboard' && <KeyboardBar session={session} onClose={close} />}
+      {open === 'keyboard' && <RemoteKeyboardBar session={session} onClose={close} />}
       {/* Nothing lies over the way out and the stop. */}
-      <TopRow
+      <RemoteScreenHeader
         mode={mode}
         session={session}
         canStop={canStop}
@@ -136,14 +143,14 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
           session.handBack()
           onClose()
         }}
-        onPick={annotating ? undefined : pick}
-        onStop={stop}
+        onOpenPicker={annotating ? undefined : openPicker}
+        onStop={stopAgents}
       />
       <View style={[styles.notices, { top: top + 64 }]} aria-live="polite">
-        {graveNotice && <Notice text={graveNotice} isGrave />}
+        {warningText && <Notice text={warningText} isWarning />}
         {toast && <Notice text={toast} />}
       </View>
-      <MoreSheet
+      <MoreControlsSheet
         open={open === 'more'}
         onClose={close}
         mode={mode}
@@ -152,29 +159,29 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         canAnnotate={hasFrame}
         onRightClick={() =>
           session.canvasHandlers.onRightClick({
-            point: pointed.current ?? normToRemotePoint(0.5, 0.5, remoteSize),
+            point: lastPointRef.current ?? normToRemotePoint(0.5, 0.5, remoteSize),
             sentAtMs: Date.now(),
           })
         }
         onAnnotate={() => setOpen('annotating')}
-        onStop={stop}
+        onStop={stopAgents}
       />
-      <PickerSheet
+      <TabOrWindowPickerSheet
         open={open === 'picker'}
         onClose={close}
         title={isBrowser ? t('Tabs') : t('Windows')}
         options={session.pickerOptions}
         // What was zoomed in on is no place in another picture.
-        onPick={stage.resetView}
-        onStop={canStop ? stop : undefined}
+        onSelectionChange={stage.resetView}
+        onStop={canStop ? stopAgents : undefined}
       />
     </View>
   )
 }
 
-function Notice({ text, isGrave = false }: { text: string; isGrave?: boolean }) {
+function Notice({ text, isWarning = false }: { text: string; isWarning?: boolean }) {
   return (
-    <View style={[styles.notice, isGrave && styles.grave]}>
+    <View style={[styles.notice, isWarning && styles.grave]}>
       <AppText variant="secondary" style={styles.words}>
         {text}
       </AppText>
@@ -185,7 +192,7 @@ function Notice({ text, isGrave = false }: { text: string; isGrave?: boolean }) 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: VIEWER_COLORS.background },
   stage: { flex: 1 },
-  room: { height: KEYBOARD_BAR_HEIGHT },
+  room: { height: REMOTE_KEYBOARD_BAR_HEIGHT },
   notices: {
     position: 'absolute',
     // Centred by itself, a long one would stand at the right edge in Safari.

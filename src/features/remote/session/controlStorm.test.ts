@@ -4,36 +4,36 @@ import { randomUUID } from 'node:crypto'
 import { afterEach, expect, test } from 'vitest'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { INPUT_FRESHNESS_MAX_MS } from '@/tarn/remote/control/inputEvents'
-import type { RemoteMode } from '@/tarn/remote/session/remoteView'
-import { plain, seed, startStorm } from '../../sessions/testing/storm'
-import { newRemoteSession } from './newRemoteSession'
+import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import { isPlainDesktop, seed, startStorm } from '../../sessions/testing/storm'
+import { createRemoteSession } from './createRemoteSession'
 
 const EVENTS = 300
 
-let end = async () => {}
-afterEach(() => end())
+let cleanUp = async () => {}
+afterEach(() => cleanUp())
 
-test.each<RemoteMode>(['desktop', 'browser'])(
+test.each<RemoteViewMode>(['desktop', 'browser'])(
   `no tap on the %s is done late unsaid (seed ${seed})`,
   async mode => {
-    const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain })
+    const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
     const phone = await pairedPhone()
-    end = async () => {
+    cleanUp = async () => {
       phone.close()
       await desktop.close()
     }
     const [sample] = await desktop.threads()
     const threadId = randomUUID()
     const command = (type: string, fields: object) =>
-      desktop.ask('orchestration.dispatchCommand', { type, commandId: randomUUID(), threadId, ...fields })
+      desktop.request('orchestration.dispatchCommand', { type, commandId: randomUUID(), threadId, ...fields })
     const { projectId, modelSelection } = sample!
     await command('thread.create', { projectId, title: 'Ferries', modelSelection })
     const message = { messageId: randomUUID(), role: 'user', text: 'Look for ferries', attachments: [] }
     await command('thread.turn.start', { message })
     await clock.advance(3000)
 
-    const { http, app, adapters } = phone.connection.phone
-    const session = newRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
+    const { http, app, adapters } = phone.connection.services
+    const session = createRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
       network: {
         clock,
         http,
@@ -45,61 +45,63 @@ test.each<RemoteMode>(['desktop', 'browser'])(
       adapterFor: pairing => adapters.adapterFor(pairing),
       clipboard: { canRead: () => false, readText: async () => '', writeText: async () => {} },
     })
-    const leave = session.start()
+    const stopSession = session.start()
     /** When each place was touched, and when the phone said that something may come late. */
-    const touched = new Map<number, number>()
-    const warnings: number[] = []
+    const tapTimes = new Map<number, number>()
+    const warningTimes: number[] = []
     session.subscribe(() => {
-      if (session.snapshot().mayComeLate) warnings.push(clock.now())
+      if (session.snapshot().mayInputRunLate) warningTimes.push(clock.now())
     })
     await clock.advance(2000)
 
     const tap = () => {
       const { remoteSize, canInteract } = session.snapshot()
-      const x = 20 + touched.size
+      const x = 20 + tapTimes.size
       const y = 20
       const point = { x, y, normX: x / remoteSize.width, normY: y / remoteSize.height, inside: true }
-      if (canInteract) touched.set(x, clock.now())
+      if (canInteract) tapTimes.set(x, clock.now())
       session.canvasHandlers.onClick({ point, button: 'left', sentAtMs: clock.now() })
     }
     const events = [
       ...Array<() => void>(16).fill(tap),
       ...Array<() => void>(9).fill(() => void session.takeOver()),
       () => session.handBack(),
-      () => desktop.dropEveryLink(),
+      () => desktop.dropConnections(),
       function silence() {
         void desktop.stall()
         clock.after(below(6000), () => void desktop.resume())
       },
       function crawl() {
         const ms = below(4000)
-        void desktop.misbehave(null, { kind: 'late', ms }, 5)
+        void desktop.injectFault(null, { kind: 'late', ms }, 5)
       },
       function pocket() {
-        phone.show('background')
-        clock.after(below(5000), () => phone.show('active'))
+        phone.setAppState('background')
+        clock.after(below(5000), () => phone.setAppState('active'))
       },
     ]
     for (let event = 0; event < EVENTS; event++) {
       await oneOf(events)()
       await clock.advance(below(random() < 0.1 ? 5000 : 500))
     }
-    await desktop.behave()
+    await desktop.clearFaults()
     await clock.advance(60_000)
-    leave()
+    stopSession()
 
     const received =
       mode === 'desktop'
-        ? await desktop.received('computer.input.click')
-        : (await desktop.received('serverBrowser.mouse')).filter(({ payload }) => payload.action === 'down')
-    const done = received.filter(({ outcome }) => outcome === 'answered')
-    const unsaid = done.filter(({ payload, at }) => {
-      const touchedAt = touched.get(Number(payload.x)) ?? Number.NaN
+        ? await desktop.receivedRequests('computer.input.click')
+        : (await desktop.receivedRequests('serverBrowser.mouse')).filter(
+            ({ payload }) => payload.action === 'down',
+          )
+    const executed = received.filter(({ outcome }) => outcome === 'answered')
+    const lateWithoutWarning = executed.filter(({ payload, at }) => {
+      const touchedAt = tapTimes.get(Number(payload.x)) ?? Number.NaN
       const isLate = !(at - touchedAt <= INPUT_FRESHNESS_MAX_MS)
-      return isLate && !warnings.some(time => time >= touchedAt && time <= at)
+      return isLate && !warningTimes.some(time => time >= touchedAt && time <= at)
     })
-    expect(unsaid).toEqual([])
-    expect(done.length).toBeGreaterThan(5)
+    expect(lateWithoutWarning).toEqual([])
+    expect(executed.length).toBeGreaterThan(5)
   },
   120_000,
 )

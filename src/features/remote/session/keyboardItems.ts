@@ -1,6 +1,6 @@
 // The row of keys above a phone's own keyboard.
 import type { useT } from '@/i18n'
-import type { ModifierId } from '@/tarn/remote/control/inputEvents'
+import type { ModifierKeyId } from '@/tarn/remote/control/inputEvents'
 import { MODIFIER_KEYS, QUICK_KEYS, type QuickKey } from '@/tarn/remote/session/keys'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 
@@ -16,10 +16,10 @@ export interface KeyboardItem {
 
 export function keyboardItems(
   session: RemoteSession,
-  held: readonly ModifierId[],
+  activeModifiers: readonly ModifierKeyId[],
   t: ReturnType<typeof useT>,
 ): KeyboardItem[] {
-  const quick = ({ computerKey, label, text }: QuickKey): KeyboardItem => ({
+  const quickKeyItem = ({ computerKey, label, text }: QuickKey): KeyboardItem => ({
     key: computerKey,
     label: t(label),
     text: text ?? t(label),
@@ -29,7 +29,7 @@ export function keyboardItems(
     key: id,
     label: t(label),
     text: t(label),
-    selected: held.includes(id),
+    selected: activeModifiers.includes(id),
     press: () => session.toggleModifier(id),
   }))
   const paste = {
@@ -38,6 +38,6 @@ export function keyboardItems(
     text: t('Paste'),
     press: () => void session.pastePhoneClipboardToRemote(),
   }
-  const [first, then] = [QUICK_KEYS.slice(0, 2), QUICK_KEYS.slice(2)]
-  return [...first.map(quick), ...modifiers, ...then.map(quick), paste]
+  const [firstQuickKeys, otherQuickKeys] = [QUICK_KEYS.slice(0, 2), QUICK_KEYS.slice(2)]
+  return [...firstQuickKeys.map(quickKeyItem), ...modifiers, ...otherQuickKeys.map(quickKeyItem), paste]
 }

@@ -3,63 +3,63 @@ import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import type { Clock, Stop } from '@/tarn/clock'
-import type { SocketEvents } from '@/tarn/link/network'
+import type { SocketEventHandlers } from '@/tarn/link/network'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
-import type { RemoteMode, RemoteView } from '@/tarn/remote/session/remoteView'
+import type { RemoteView, RemoteViewMode } from '@/tarn/remote/session/remoteView'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { nodeNetwork } from '@/tarn/testing/nodeNetwork'
-import { Traffic } from '../../connection/testing/appRun'
+import { TrafficMonitor } from '../../connection/testing/appRun'
 import { TestPhone, untilChange } from '../../connection/testing/testPhone'
-import { newRemoteSession } from './newRemoteSession'
+import { createRemoteSession } from './createRemoteSession'
 
 let clock: ManualClock
 let desktop: DemoDesktop
 let phone: TestPhone
 let session: RemoteSession
-let endings: Stop[]
-let copied: string
+let cleanups: Stop[]
+let clipboardText: string
 /** What the computer says and does on the newest stream. */
-let stream: SocketEvents
+let stream: SocketEventHandlers
 
 beforeEach(async () => {
-  const traffic = new Traffic()
-  clock = new ManualClock(Date.now(), traffic.calm)
+  const traffic = new TrafficMonitor()
+  clock = new ManualClock(Date.now(), traffic.untilIdle)
   desktop = await startDemoDesktop({ clock, speed: 4 })
   phone = new TestPhone(clock, traffic)
-  endings = [letTimePass()]
-  copied = ''
+  cleanups = [runClock()]
+  clipboardText = ''
   expect(await phone.now.pair(await desktop.newPairingLink())).toBe(true)
   await phone.until(now => now.connected)
 })
 
 afterEach(async () => {
-  for (const end of endings) end()
+  for (const end of cleanups) end()
   phone.close()
   await desktop.close()
 })
 
 /** By itself, but never while something is on its way: on a busy machine, nobody would answer in time. */
-function letTimePass(): Stop {
-  let isOver = false
-  const pass = async () => {
-    while (!isOver) await clock.advance(10)
+function runClock(): Stop {
+  let isStopped = false
+  const advance = async () => {
+    while (!isStopped) await clock.advance(10)
   }
-  void pass()
+  void advance()
   return () => {
-    isOver = true
+    isStopped = true
   }
 }
 
 /** Waits are so many times shorter, for computers that don't answer. */
-const hasty = (times: number): Clock => ({
+const withShorterTimeouts = (factor: number): Clock => ({
   now: () => clock.now(),
   every: (ms, run) => clock.every(ms, run),
-  after: (ms, run) => clock.after(ms / times, run),
+  after: (ms, run) => clock.after(ms / factor, run),
 })
 
-function open(mode: RemoteMode, threadId?: string, ownClock: Clock = clock): RemoteSession {
+function openSession(mode: RemoteViewMode, threadId?: string, ownClock: Clock = clock): RemoteSession {
   const network = nodeNetwork(ownClock)
-  const opened = newRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
+  const opened = createRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
     network: {
       ...network,
       openSocket(url, headers, events) {
@@ -67,17 +67,17 @@ function open(mode: RemoteMode, threadId?: string, ownClock: Clock = clock): Rem
         return phone.run.openSocket(network.openSocket)(url, headers, events)
       },
     },
-    app: phone.connection.phone.app,
-    adapterFor: pairing => phone.connection.phone.adapters.adapterFor(pairing),
+    app: phone.connection.services.app,
+    adapterFor: pairing => phone.connection.services.adapters.adapterFor(pairing),
     clipboard: {
       canRead: () => true,
-      readText: async () => copied,
+      readText: async () => clipboardText,
       writeText: async text => {
-        copied = text
+        clipboardText = text
       },
     },
   })
-  endings.push(opened.start())
+  cleanups.push(opened.start())
   return opened
 }
 
@@ -85,32 +85,32 @@ const until = (find: (view: RemoteView) => unknown, of = session) =>
   untilChange(of.subscribe, () => Boolean(find(of.snapshot())))
 
 /** The next picture that isn't the one on the screen now. */
-function newPicture(): Promise<unknown> {
+function untilNewFrame(): Promise<unknown> {
   const before = session.frames.snapshot()
   return untilChange(session.frames.subscribe, () => session.frames.snapshot() !== before)
 }
 
 /** A pixel of the remote screen as a finger points at it. */
-const at = (x: number, y: number) => {
+const pointAt = (x: number, y: number) => {
   const { width, height } = session.snapshot().remoteSize
   return { x, y, normX: x / width, normY: y / height, inside: true }
 }
 
 const tap = (x: number, y: number) =>
-  session.canvasHandlers.onClick({ point: at(x, y), button: 'left', sentAtMs: clock.now() })
+  session.canvasHandlers.onClick({ point: pointAt(x, y), button: 'left', sentAtMs: clock.now() })
 
-const pause = (ms: number) => new Promise<void>(resolve => clock.after(ms, resolve))
+const delay = (ms: number) => new Promise<void>(resolve => clock.after(ms, resolve))
 /** At a page or window that has just come. */
-const look = () => pause(900)
+const waitForReaction = () => delay(900)
 
-const outcomes = async (tag: string) => (await desktop.received(tag)).map(({ outcome }) => outcome)
+const outcomes = async (tag: string) => (await desktop.receivedRequests(tag)).map(({ outcome }) => outcome)
 
 describe('the computer’s own screen', () => {
   const LAMP = [478, 172] as const
   const LOG = [700, 240] as const
 
   beforeEach(async () => {
-    session = open('desktop')
+    session = openSession('desktop')
     expect(session.snapshot().canTakeOver).toBe(false)
     await until(view => view.hasFrame)
   })
@@ -128,10 +128,10 @@ describe('the computer’s own screen', () => {
     expect(session.snapshot()).toMatchObject({ isTakingOver: true, canTakeOver: false })
     await taking
     expect(session.snapshot().isTakingOver).toBe(false)
-    const lit = newPicture()
+    const lit = untilNewFrame()
     tap(...LAMP)
     await lit
-    expect(await desktop.received('computer.input.click')).toMatchObject([
+    expect(await desktop.receivedRequests('computer.input.click')).toMatchObject([
       { payload: { x: 478, y: 172, button: 'left', clickCount: 1 }, outcome: 'answered' },
     ])
 
@@ -140,23 +140,25 @@ describe('the computer’s own screen', () => {
     session.handleLiveTextChange('\u200bahoy 灯塔')
     session.pressKey('enter')
     await desktop.untilReceived('computer.input.key')
-    const typed = await desktop.received('computer.typeText')
+    const typed = await desktop.receivedRequests('computer.typeText')
     expect(typed.map(({ payload }) => payload.text).join('')).toBe('ahoy 灯塔')
 
     session.handBack()
     tap(...LAMP)
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('user')
-    expect(await desktop.received('computer.input.click')).toHaveLength(2)
+    expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(2)
   })
 
   test('a window is shown alone, and a touch on it lands where it stands', async () => {
     session.select('notes')
     await until(view => view.remoteSize.width === 440)
     await session.takeOver()
-    await look()
+    await waitForReaction()
     tap(220, 170)
     await desktop.untilReceived('computer.input.click')
-    expect(await desktop.received('computer.input.click')).toMatchObject([{ payload: { x: 780, y: 240 } }])
+    expect(await desktop.receivedRequests('computer.input.click')).toMatchObject([
+      { payload: { x: 780, y: 240 } },
+    ])
     // Its red button.
     tap(22, 20)
     await until(view => view.selectedWindowId === null && view.remoteSize.width === 1280)
@@ -164,7 +166,10 @@ describe('the computer’s own screen', () => {
 
   test('new pictures of the same windows change nothing else', async () => {
     const pictures = async (more: number) =>
-      desktop.untilReceived('computer.getState', (await desktop.received('computer.getState')).length + more)
+      desktop.untilReceived(
+        'computer.getState',
+        (await desktop.receivedRequests('computer.getState')).length + more,
+      )
     await pictures(2)
     const before = session.snapshot()
     await pictures(3)
@@ -173,34 +178,34 @@ describe('the computer’s own screen', () => {
 
   test('a link that breaks in the middle of a drag: nothing of it comes later', async () => {
     await session.takeOver()
-    const drag = { from: at(700, 90), to: at(900, 400), durationMs: 300 }
-    await desktop.dropEveryLink()
+    const drag = { from: pointAt(700, 90), to: pointAt(900, 400), durationMs: 300 }
+    await desktop.dropConnections()
     await until(view => !view.connected)
     session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: clock.now() })
     await until(view => view.connected && view.hasFrame && !view.desktopStale)
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('disconnected')
     session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: clock.now() })
-    expect(await desktop.received('computer.drag')).toEqual([])
+    expect(await desktop.receivedRequests('computer.drag')).toEqual([])
   })
 
   test('a computer that falls silent is operated no further, and nobody gets control before it answers', async () => {
-    session = open('desktop', undefined, hasty(5))
+    session = openSession('desktop', undefined, withShorterTimeouts(5))
     await until(view => view.hasFrame)
     await session.takeOver()
     await desktop.stall()
     for (let round = 0; round < 3; round++) {
       for (let taps = 0; taps < 3; taps++) tap(...LAMP)
       await until(view => !view.leaseState.canSendInput)
-      expect(session.snapshot().graveNotice).toContain('may still go through')
+      expect(session.snapshot().warningText).toContain('may still go through')
       await session.takeOver()
       expect(session.snapshot().leaseState.canSendInput).toBe(false)
     }
     await desktop.resume()
     await until(view => !view.desktopStale && !view.isSilent)
     // Time for a held tap to come after all.
-    await pause(1000)
-    expect(session.snapshot().graveNotice).toBeNull()
-    expect((await desktop.received('computer.input.click')).length).toBeLessThanOrEqual(1)
+    await delay(1000)
+    expect(session.snapshot().warningText).toBeNull()
+    expect((await desktop.receivedRequests('computer.input.click')).length).toBeLessThanOrEqual(1)
     await session.takeOver()
     expect(session.snapshot().leaseState.canSendInput).toBe(true)
   })
@@ -211,9 +216,9 @@ describe('the computer’s own screen', () => {
     await until(view => view.desktopStale)
     tap(...LAMP)
     expect(session.snapshot().toast).toBe('The screen isn’t up to date. Wait for it to refresh.')
-    await desktop.behave()
+    await desktop.clearFaults()
     await until(view => !view.desktopStale)
-    await desktop.ask('server.updateSettings', { computerUse: { input: false } })
+    await desktop.request('server.updateSettings', { computerUse: { input: false } })
     tap(...LAMP)
     await until(view => !view.leaseState.canSendInput)
     await session.takeOver()
@@ -222,22 +227,22 @@ describe('the computer’s own screen', () => {
   })
 
   test('nobody points at a picture that hasn’t come yet', async () => {
-    await desktop.misbehave('computer.getState', { kind: 'held', ms: 60_000 }, 9)
-    session = open('desktop')
+    await desktop.injectFault('computer.getState', { kind: 'held', ms: 60_000 }, 9)
+    session = openSession('desktop')
     await until(view => view.canTakeOver)
     await session.takeOver()
     tap(...LAMP)
     expect(session.snapshot().toast).toBe('Waiting for computer screen…')
-    await desktop.behave()
+    await desktop.clearFaults()
     await until(view => view.canInteract)
-    expect(await desktop.received('computer.input.click')).toEqual([])
+    expect(await desktop.receivedRequests('computer.input.click')).toEqual([])
   })
 
   test('nobody points at a picture from before the phone was away, or types by it', async () => {
-    await desktop.misbehave('computer.getState', { kind: 'held', ms: 60_000 }, 9)
-    phone.show('background')
-    await pause(50)
-    phone.show('active')
+    await desktop.injectFault('computer.getState', { kind: 'held', ms: 60_000 }, 9)
+    phone.setAppState('background')
+    await delay(50)
+    phone.setAppState('active')
     await session.takeOver()
     for (const act of [() => tap(...LAMP), () => session.handleLiveTextChange('\u200bahoy')]) {
       session.showToast('')
@@ -247,13 +252,13 @@ describe('the computer’s own screen', () => {
         leaseState: { canSendInput: true },
       })
     }
-    await desktop.behave()
+    await desktop.clearFaults()
     await until(view => view.canInteract)
-    await look()
+    await waitForReaction()
     session.pressKey('enter')
     await desktop.untilReceived('computer.input.key')
-    expect(await desktop.received('computer.input.click')).toEqual([])
-    expect(await desktop.received('computer.typeText')).toEqual([])
+    expect(await desktop.receivedRequests('computer.input.click')).toEqual([])
+    expect(await desktop.receivedRequests('computer.typeText')).toEqual([])
   })
 
   test('a letter after Ctrl is one key, pasted text is text, and control ends with no key held', async () => {
@@ -262,22 +267,22 @@ describe('the computer’s own screen', () => {
     session.toggleModifier('ctrl')
     session.handleLiveTextChange('\u200ba')
     await desktop.untilReceived('computer.input.key')
-    copied = 'what a night'
+    clipboardText = 'what a night'
     for (const paste of [
       () => session.handleLiveTextChange('\u200bwhat a night'),
       () => session.pastePhoneClipboardToRemote(),
     ]) {
       session.toggleModifier('ctrl')
-      const typed = (await desktop.received('computer.typeText')).length
+      const typed = (await desktop.receivedRequests('computer.typeText')).length
       await paste()
       await desktop.untilReceived('computer.typeText', typed + 1)
       expect(session.snapshot().activeModifiers).toEqual([])
     }
-    const keys = await desktop.received('computer.input.key')
+    const keys = await desktop.receivedRequests('computer.input.key')
     expect(keys.filter(({ payload }) => 'modifiers' in (payload as object))).toMatchObject([
       { payload: { key: 'a', modifiers: ['ctrl'] } },
     ])
-    expect(await desktop.received('computer.typeText')).toMatchObject([
+    expect(await desktop.receivedRequests('computer.typeText')).toMatchObject([
       { payload: { text: 'what a night' } },
       { payload: { text: 'what a night' } },
     ])
@@ -288,21 +293,21 @@ describe('the computer’s own screen', () => {
 
   test('an iPhone that asks first whether the app may paste takes no control away', async () => {
     await session.takeOver()
-    copied = '灯塔'
+    clipboardText = '灯塔'
     const pasting = session.pastePhoneClipboardToRemote()
-    phone.show('inactive')
+    phone.setAppState('inactive')
     await pasting
-    phone.show('active')
+    phone.setAppState('active')
     await desktop.untilReceived('computer.typeText')
-    phone.show('inactive')
+    phone.setAppState('inactive')
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
   })
 
   test('what is turned on at the computer is noticed at once', async () => {
-    await desktop.ask('server.updateSettings', { computerUse: { input: false } })
+    await desktop.request('server.updateSettings', { computerUse: { input: false } })
     await session.takeOver()
     expect(session.snapshot().toast).toContain('View-only mode')
-    await desktop.ask('server.updateSettings', { computerUse: { input: true } })
+    await desktop.request('server.updateSettings', { computerUse: { input: true } })
     await session.takeOver()
     expect(session.snapshot().leaseState.canSendInput).toBe(true)
   })
@@ -310,85 +315,87 @@ describe('the computer’s own screen', () => {
   test('a tap is meant for the window that was there when the finger came', async () => {
     await session.takeOver()
     const window = session.snapshot().windows[0]!.id
-    await desktop.misbehave('computer.input.click', { kind: 'late', ms: 300 }, 1)
+    await desktop.injectFault('computer.input.click', { kind: 'late', ms: 300 }, 1)
     tap(...LOG)
     tap(...LAMP)
     session.select(window)
     tap(...LAMP)
-    await pause(600)
-    expect(await desktop.received('computer.input.click')).toHaveLength(1)
+    await delay(600)
+    expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(1)
   })
 
   test('a tap is meant for the picture that was there, however late the next one comes', async () => {
     await session.takeOver()
-    await desktop.misbehave('computer.getState', { kind: 'late', ms: 1500 })
+    await desktop.injectFault('computer.getState', { kind: 'late', ms: 1500 })
     session.select(session.snapshot().windows[0]!.id)
-    await look()
-    await desktop.misbehave('computer.input.click', { kind: 'late', ms: 1000 })
+    await waitForReaction()
+    await desktop.injectFault('computer.input.click', { kind: 'late', ms: 1000 })
     tap(...LOG)
     tap(...LAMP)
     await until(view => view.remoteSize.width !== 1280)
     tap(...LAMP)
-    await pause(500)
-    const drag = { from: at(20, 20), to: at(90, 90), durationMs: 400 }
+    await delay(500)
+    const drag = { from: pointAt(20, 20), to: pointAt(90, 90), durationMs: 400 }
     session.canvasHandlers.onDragEnd({ ...drag, sentAtMs: clock.now() })
-    await pause(500)
-    expect(await desktop.received('computer.input.click')).toMatchObject([{ payload: { x: 700, y: 240 } }])
-    expect(await desktop.received('computer.drag')).toEqual([])
+    await delay(500)
+    expect(await desktop.receivedRequests('computer.input.click')).toMatchObject([
+      { payload: { x: 700, y: 240 } },
+    ])
+    expect(await desktop.receivedRequests('computer.drag')).toEqual([])
     tap(20, 200)
     await desktop.untilReceived('computer.input.click', 2)
   })
 
   test('the app in the background gives control back and asks for no picture', async () => {
     await session.takeOver()
-    phone.show('background')
+    phone.setAppState('background')
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
-    await pause(100)
-    const asked = (await desktop.received('computer.getState')).length
-    await pause(700)
-    expect(await desktop.received('computer.getState')).toHaveLength(asked)
-    phone.show('active')
+    await delay(100)
+    const asked = (await desktop.receivedRequests('computer.getState')).length
+    await delay(700)
+    expect(await desktop.receivedRequests('computer.getState')).toHaveLength(asked)
+    phone.setAppState('active')
     await desktop.untilReceived('computer.getState', asked + 1)
   })
 
   test('control that is taken back at the computer ends, and is found again when the user returns', async () => {
     await session.takeOver()
-    await desktop.ask('server.updateSettings', { computerUse: { enabled: false } })
+    await desktop.request('server.updateSettings', { computerUse: { enabled: false } })
     await until(view => view.desktopBlockedText)
     const { leaseState, hasFrame, emptyNotice, toast } = session.snapshot()
     expect([leaseState.mode, hasFrame, emptyNotice.icon, toast]).toEqual(['watching', false, 'lock', null])
     await session.takeOver()
     expect(session.snapshot().canInteract).toBe(false)
-    await desktop.ask('server.updateSettings', { computerUse: { enabled: true } })
-    phone.show('background')
-    phone.show('active')
+    await desktop.request('server.updateSettings', { computerUse: { enabled: true } })
+    phone.setAppState('background')
+    phone.setAppState('active')
     await until(view => view.hasFrame && !view.desktopBlockedText)
   })
 
   test('what is missing at the computer is found out without anybody asking, also that it came back', async () => {
     await session.takeOver()
-    await desktop.ask('server.updateSettings', { computerUse: { capture: false } })
+    await desktop.request('server.updateSettings', { computerUse: { capture: false } })
     await until(view => view.desktopBlockedText?.includes('permission'))
     expect(session.snapshot()).toMatchObject({ hasFrame: false, canInteract: false })
-    await desktop.ask('server.updateSettings', { computerUse: { capture: true } })
+    await desktop.request('server.updateSettings', { computerUse: { capture: true } })
     await until(view => view.hasFrame && !view.desktopBlockedText)
 
     // An older computer, until Tarn is updated there.
-    await desktop.misbehave(
+    await desktop.injectFault(
       'computer.getStatus',
       { kind: 'refused', message: 'Unknown method', details: {} },
       1,
     )
-    phone.show('background')
-    phone.show('active')
+    phone.setAppState('background')
+    phone.setAppState('active')
     await until(view => view.desktopBlockedText?.includes('Update Tarn'))
     await until(view => view.hasFrame && !view.desktopBlockedText)
   })
 
   test('a lost answer is no “not enabled”', async () => {
-    await desktop.misbehave('computer.getStatus', { kind: 'refused', message: 'Busy', details: {} }, 1)
-    phone.show('background')
-    phone.show('active')
+    await desktop.injectFault('computer.getStatus', { kind: 'refused', message: 'Busy', details: {} }, 1)
+    phone.setAppState('background')
+    phone.setAppState('active')
     await until(view => view.desktopStale)
     expect(session.snapshot().desktopBlockedText).toBeNull()
     await until(view => !view.desktopStale)
@@ -405,22 +412,22 @@ describe('an agent’s browser', () => {
     await command('thread.create', { threadId, projectId, title: 'Ferries', modelSelection })
     const message = { messageId: randomUUID(), role: 'user', text: 'Look for ferries', attachments: [] }
     await command('thread.turn.start', { threadId, message })
-    while ((await desktop.thread(threadId))!.activities.length < 2) await pause(20)
-    session = open('browser', threadId)
+    while ((await desktop.thread(threadId))!.activities.length < 2) await delay(20)
+    session = openSession('browser', threadId)
     expect(session.snapshot().canTakeOver).toBe(false)
     await until(view => view.hasFrame)
     expect(session.snapshot().canTakeOver).toBe(true)
   })
 
   const command = (type: string, fields: object) =>
-    desktop.ask('orchestration.dispatchCommand', { type, commandId: randomUUID(), ...fields })
+    desktop.request('orchestration.dispatchCommand', { type, commandId: randomUUID(), ...fields })
 
-  const isAtWork = async () => (await desktop.thread(threadId))!.latestTurn?.state === 'running'
+  const isAgentRunning = async () => (await desktop.thread(threadId))!.latestTurn?.state === 'running'
 
   test('shows the agent’s work, and waits while the user has it in hand', async () => {
     expect(session.snapshot().activeTab?.url).toContain('harbour.example')
-    await newPicture()
-    await newPicture()
+    await untilNewFrame()
+    await untilNewFrame()
     await session.takeOver()
     session.navigateBrowser('lights.example')
     await until(view => view.activeTab?.url === 'https://lights.example')
@@ -434,7 +441,7 @@ describe('an agent’s browser', () => {
     await until(view => view.activeTab?.url.endsWith('/ferries'))
     // Meant for the page before.
     tap(690, 235)
-    await look()
+    await waitForReaction()
     expect(session.snapshot().dialog).toBeNull()
     tap(690, 235)
     await until(view => view.dialog?.kind === 'prompt')
@@ -443,23 +450,23 @@ describe('an agent’s browser', () => {
     await until(view => view.activeTab?.url.includes('name=Ada'))
     session.browserHistory(-1)
     await until(view => view.activeTab?.url.endsWith('/ferries'))
-    await look()
+    await waitForReaction()
     tap(800, 235)
     await until(view => view.remoteClipboardText)
     await session.copyRemoteClipboardToPhone()
-    expect(copied).toBe('18:40 Skerry Rock')
+    expect(clipboardText).toBe('18:40 Skerry Rock')
 
     session.handBack()
     expect(session.navigateBrowser('lights.example')).toBe(false)
     await desktop.untilReceived('serverBrowser.releaseControl')
-    await newPicture()
+    await untilNewFrame()
   })
 
   test('what is typed belongs to the page that was seen, also when it is pasted', async () => {
     const typed = async () =>
-      (await desktop.received('serverBrowser.text')).map(({ payload }) => payload.text).join('')
+      (await desktop.receivedRequests('serverBrowser.text')).map(({ payload }) => payload.text).join('')
     await session.takeOver()
-    await look()
+    await waitForReaction()
     session.handleLiveTextChange('\u200bsecr')
     await desktop.untilReceived('serverBrowser.text')
     session.navigateBrowser('lights.example')
@@ -467,14 +474,14 @@ describe('an agent’s browser', () => {
     // Whoever types on has not looked up.
     for (const letter of 'et47') {
       session.handleLiveTextChange(session.snapshot().liveTextValue + letter)
-      await pause(300)
+      await delay(300)
     }
     session.pressKey('enter')
-    copied = 'w'
+    clipboardText = 'w'
     await session.pastePhoneClipboardToRemote()
     expect(session.snapshot().toast).toContain('The page changed')
     expect([await typed(), await outcomes('serverBrowser.key')]).toEqual(['secr', []])
-    await look()
+    await waitForReaction()
     session.toggleModifier('ctrl')
     await session.pastePhoneClipboardToRemote()
     await desktop.untilReceived('serverBrowser.text', 2)
@@ -483,17 +490,17 @@ describe('an agent’s browser', () => {
 
   test('a map that writes down where it was drawn to can be drawn on at once', async () => {
     await session.takeOver()
-    await look()
+    await waitForReaction()
     const { activeTab } = session.snapshot()
     const tabs = [{ ...activeTab, url: `${activeTab?.url}#map=10/52/4` }]
     stream.received(JSON.stringify({ type: 'tabs', tabs, selectedTabId: activeTab?.tabId }))
     expect(session.snapshot().activeTab?.url).toContain('#map')
-    session.canvasHandlers.onDragEnd({ from: at(20, 20), to: at(90, 90), sentAtMs: clock.now() })
+    session.canvasHandlers.onDragEnd({ from: pointAt(20, 20), to: pointAt(90, 90), sentAtMs: clock.now() })
     await desktop.untilReceived('serverBrowser.mouse')
   })
 
   test('a second viewer takes over: the first one is told, and can do nothing more', async () => {
-    const other = open('browser', threadId)
+    const other = openSession('browser', threadId)
     await until(view => view.hasFrame, other)
     await session.takeOver()
     await until(view => view.leaseState.mode === 'another-viewer', other)
@@ -501,25 +508,25 @@ describe('an agent’s browser', () => {
     await until(view => view.leaseState.mode === 'another-viewer')
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('preempted-by-other')
     expect(session.navigateBrowser('lights.example')).toBe(false)
-    endings.pop()!()
+    cleanups.pop()!()
     await until(view => view.leaseState.mode === 'watching')
   })
 
   test('comes back after a lost link, without control', async () => {
     await session.takeOver()
     await desktop.untilReceived('serverBrowser.takeControl')
-    await desktop.dropEveryLink()
+    await desktop.dropConnections()
     await until(view => view.browserStatus !== 'open')
     tap(690, 235)
     await until(view => view.browserStatus === 'open')
-    await newPicture()
+    await untilNewFrame()
     expect(session.snapshot().leaseState.canSendInput).toBe(false)
     expect(await outcomes('serverBrowser.mouse')).toEqual([])
   })
 
   test('nobody points at a page from before the phone was away, or types into it', async () => {
-    phone.show('background')
-    phone.show('active')
+    phone.setAppState('background')
+    phone.setAppState('active')
     await until(view => view.browserStatus === 'open')
     // The next picture takes its time.
     const { receivedBytes } = stream
@@ -538,7 +545,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().canInteract).toBe(true)
     // Half a word is worse than none.
     session.handleLiveTextChange('\u200boy')
-    await look()
+    await waitForReaction()
     session.pressKey('enter')
     await desktop.untilReceived('serverBrowser.key')
     expect([await outcomes('serverBrowser.mouse'), await outcomes('serverBrowser.text')]).toEqual([[], []])
@@ -548,21 +555,21 @@ describe('an agent’s browser', () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
-    await look()
+    await waitForReaction()
     tap(690, 235)
     await until(view => view.dialog)
     session.setDialogPrompt('Ada')
-    await desktop.dropEveryLink()
+    await desktop.dropConnections()
     await until(view => view.browserStatus !== 'open')
     await until(view => view.browserStatus === 'open')
-    await look()
+    await waitForReaction()
     expect(session.snapshot()).toMatchObject({ dialog: { kind: 'prompt' }, dialogPrompt: 'Ada' })
 
     await session.takeOver()
     await desktop.stall()
     session.answerDialog(true)
     expect(session.snapshot().dialog).toBeNull()
-    await desktop.dropEveryLink()
+    await desktop.dropConnections()
     await desktop.resume()
     await until(view => view.dialog)
     expect(session.snapshot().dialogPrompt).toBe('Ada')
@@ -572,7 +579,7 @@ describe('an agent’s browser', () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
-    await look()
+    await waitForReaction()
     tap(690, 235)
     await until(view => view.dialog)
     session.setDialogPrompt('my password')
@@ -603,19 +610,19 @@ describe('an agent’s browser', () => {
 
   test('what a page asked is gone once it was answered elsewhere, also while the link was lost', async () => {
     const ours = stream
-    const other = open('browser', threadId)
+    const other = openSession('browser', threadId)
     await until(view => view.hasFrame, other)
     await other.takeOver()
     other.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'), other)
-    await look()
-    other.canvasHandlers.onClick({ point: at(690, 235), button: 'left', sentAtMs: clock.now() })
+    await waitForReaction()
+    other.canvasHandlers.onClick({ point: pointAt(690, 235), button: 'left', sentAtMs: clock.now() })
     await until(view => view.dialog)
     await until(view => view.dialog, other)
     ours.closed(1006)
     other.answerDialog(true)
     await until(view => view.browserStatus === 'open')
-    await newPicture()
+    await untilNewFrame()
     expect(session.snapshot().dialog).toBeNull()
   })
 
@@ -639,16 +646,16 @@ describe('an agent’s browser', () => {
   })
 
   test('what phones may do there is found out whenever somebody takes over or types', async () => {
-    const personDecides = (browser: boolean) =>
-      desktop.ask('server.updateSettings', { computerUse: { browser } })
-    await personDecides(false)
+    const allowBrowserControl = (browser: boolean) =>
+      desktop.request('server.updateSettings', { computerUse: { browser } })
+    await allowBrowserControl(false)
     await session.takeOver()
     expect(session.snapshot().toast).toContain('View-only mode')
-    await personDecides(true)
+    await allowBrowserControl(true)
     await session.takeOver()
     expect(session.snapshot().canInteract).toBe(true)
-    await personDecides(false)
-    await look()
+    await allowBrowserControl(false)
+    await waitForReaction()
     session.handleLiveTextChange('\u200bahoy')
     await until(view => !view.leaseState.canSendInput)
     expect(session.snapshot().toast).toContain('View-only mode')
@@ -658,15 +665,15 @@ describe('an agent’s browser', () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
-    await look()
+    await waitForReaction()
     tap(690, 235)
     await until(view => view.dialog)
     session.setDialogPrompt('Ada')
-    await desktop.ask('server.updateSettings', { computerUse: { browser: false } })
+    await desktop.request('server.updateSettings', { computerUse: { browser: false } })
     session.answerDialog(true)
     await until(view => !view.leaseState.canSendInput)
     expect(session.snapshot()).toMatchObject({ dialog: { kind: 'prompt' }, dialogPrompt: 'Ada' })
-    await desktop.ask('server.updateSettings', { computerUse: { browser: true } })
+    await desktop.request('server.updateSettings', { computerUse: { browser: true } })
     await session.takeOver()
     session.answerDialog(true)
     await until(view => view.activeTab?.url.includes('/booked'))
@@ -682,19 +689,19 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().leaseState.canSendInput).toBe(false)
     await desktop.resume()
     await until(view => view.browserStatus === 'open' && !view.isSilent)
-    await newPicture()
-    const clicks = (await desktop.received('serverBrowser.mouse')).filter(
+    await untilNewFrame()
+    const clicks = (await desktop.receivedRequests('serverBrowser.mouse')).filter(
       ({ payload }) => payload.action === 'down',
     )
     expect(clicks.length).toBeLessThanOrEqual(1)
   })
 
   test('an emergency stop says “stopped” once the agent stands still', async () => {
-    expect(await isAtWork()).toBe(true)
+    expect(await isAgentRunning()).toBe(true)
     session.emergencyStop()
     expect(session.snapshot().statusBadge.text).toBe('Stopping…')
     await until(view => view.stop.state === 'stopped')
-    expect(await isAtWork()).toBe(false)
+    expect(await isAgentRunning()).toBe(false)
     expect(session.snapshot().statusBadge.text).toBe('Stopped')
     session.resumeWatching()
     expect(session.snapshot().statusBadge.text).toBeNull()
@@ -702,22 +709,22 @@ describe('an agent’s browser', () => {
 
   test('whoever takes over before a stop is confirmed gets control at once, and keeps it', async () => {
     await session.takeOver()
-    await desktop.misbehave('computer.setControlEnabled', { kind: 'late', ms: 1500 }, 1)
+    await desktop.injectFault('computer.setControlEnabled', { kind: 'late', ms: 1500 }, 1)
     session.emergencyStop()
     session.resumeWatching()
     await session.takeOver()
     expect(session.snapshot()).toMatchObject({ canInteract: true, stop: { state: 'stopping' } })
     await until(view => view.stop.state === 'stopped')
-    await pause(300)
+    await delay(300)
     expect(session.snapshot().canInteract).toBe(true)
   })
 
   test('what was not confirmed is named', async () => {
-    await desktop.misbehave('computer.setControlEnabled', { kind: 'held', ms: 60_000 }, 1)
+    await desktop.injectFault('computer.setControlEnabled', { kind: 'held', ms: 60_000 }, 1)
     session.emergencyStop()
     await until(view => view.stop.state === 'unconfirmed')
-    const { graveNotice, statusBadge } = session.snapshot()
-    expect(graveNotice).toContain('Agents may still be controlling your computer.')
+    const { warningText, statusBadge } = session.snapshot()
+    expect(warningText).toContain('Agents may still be controlling your computer.')
     expect(statusBadge.text).toBe('Stop not confirmed')
     session.emergencyStop()
     await until(view => view.stop.state === 'stopped')
@@ -725,19 +732,19 @@ describe('an agent’s browser', () => {
 })
 
 test('a stop that can’t leave is told soon, goes out when the link is back, and is then confirmed', async () => {
-  session = open('desktop', undefined, hasty(20))
-  await desktop.goAway()
+  session = openSession('desktop', undefined, withShorterTimeouts(20))
+  await desktop.goOffline()
   await until(view => !view.connected)
   session.emergencyStop()
   await until(view => view.stop.state === 'unconfirmed')
-  expect(session.snapshot().graveNotice).toBe('Agents may still be controlling your computer.')
-  await desktop.comeBack()
+  expect(session.snapshot().warningText).toBe('Agents may still be controlling your computer.')
+  await desktop.goOnline()
   await until(view => view.stop.state === 'stopped')
 })
 
 test('a chat without a browser says so', async () => {
   const [thread] = await desktop.threads()
-  session = open('browser', thread!.id)
+  session = openSession('browser', thread!.id)
   await until(view => view.browserStatus === 'unavailable')
   expect(session.snapshot().emptyNotice.text).toBe('This chat does not have an open browser right now.')
 })

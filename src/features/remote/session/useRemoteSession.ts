@@ -3,23 +3,23 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useT } from '@/i18n'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
-import type { RemoteMode } from '@/tarn/remote/session/remoteView'
-import { useConnectionSource } from '../../connection/useConnection'
+import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import { useConnectionStore } from '../../connection/useConnection'
+import { createRemoteSession } from './createRemoteSession'
 import { keyboardItems } from './keyboardItems'
-import { newRemoteSession } from './newRemoteSession'
 
 export interface RemoteSessionOptions {
-  mode: RemoteMode
+  mode: RemoteViewMode
   /** The chat whose browser is shown, or to whose work the desktop belongs. */
   threadId?: string
   /** Shown until the computer tells a better one. */
   title?: string
 }
 
-export type RemoteSessionValue = ReturnType<typeof useRemoteSession>
+export type RemoteSessionControls = ReturnType<typeof useRemoteSession>
 
 /** They stay the same for the life of the session. */
-const operationsOf = (session: RemoteSession) => ({
+const sessionActions = (session: RemoteSession) => ({
   frames: session.frames,
   canvasHandlers: session.canvasHandlers,
   showToast: session.showToast,
@@ -44,10 +44,10 @@ const operationsOf = (session: RemoteSession) => ({
 })
 
 export function useRemoteSession({ mode, threadId, title = '' }: RemoteSessionOptions) {
-  const source = useConnectionSource()
+  const source = useConnectionStore()
   const pairing = useSyncExternalStore(source.subscribe, () => source.value().pairing)
   const session = useMemo(
-    () => newRemoteSession(source, pairing, mode, threadId),
+    () => createRemoteSession(source, pairing, mode, threadId),
     [source, pairing, mode, threadId],
   )
   useEffect(() => session.start(), [session])
@@ -57,7 +57,7 @@ export function useRemoteSession({ mode, threadId, title = '' }: RemoteSessionOp
   const t = useT()
   return useMemo(
     () => ({
-      ...operationsOf(session),
+      ...sessionActions(session),
       ...view,
       pickerOptions: view.pickerOptions.map(row => ({ ...row, select: () => session.select(row.key) })),
       keyboardItems: keyboardItems(session, view.activeModifiers, t),

@@ -2,7 +2,7 @@
 import { useSyncExternalStore } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useKeptText } from '@/features/sessions/keptFields'
+import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
 import { Polyline, Svg } from '@/platform/svg'
 import { buildAnnotatedFrameUri } from '@/tarn/remote/control/annotatedFrame'
@@ -10,7 +10,7 @@ import type { Size } from '@/tarn/remote/control/geometry'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import {
-  inMiddle,
+  centeredColumnStyle,
   RADIUS_CURVE,
   radii,
   space,
@@ -19,12 +19,12 @@ import {
   useElevation,
   widths,
 } from '@/ui/theme/theme'
-import { isLandscape, useIsLow } from '@/ui/windowShape'
-import { StageButton } from './StageButton'
-import { StageField } from './StageField'
-import type { StageGestures, Stroke } from './stageGestures'
+import { isLandscape, useIsShortWindow } from '@/ui/windowShape'
+import { RemoteScreenButton } from './RemoteScreenButton'
+import { RemoteScreenTextInput } from './RemoteScreenTextInput'
+import type { AnnotationStroke, RemoteScreenGestures } from './remoteScreenGestures'
 
-export interface AnnotatedFrame {
+export interface AnnotatedScreenshot {
   /** Trimmed; empty when none was written. */
   note: string
   /** The frame itself when nothing was drawn on it. */
@@ -32,19 +32,19 @@ export interface AnnotatedFrame {
 }
 
 interface AnnotateOverlayProps {
-  stage: StageGestures
+  stage: RemoteScreenGestures
   remoteSize: Size
   /** The frame that stands still. */
   frame: string | null
   /** So much at the bottom of the stage it covers. */
-  onCover: (points: number) => void
+  onCoveredHeightChange: (points: number) => void
   /** False when nobody took it. */
-  onDone: (annotated: AnnotatedFrame) => boolean
+  onDone: (annotated: AnnotatedScreenshot) => boolean
   onCancel: () => void
 }
 
 export function AnnotateOverlay(props: AnnotateOverlayProps) {
-  const { stage, remoteSize, frame, onCover, onDone, onCancel } = props
+  const { stage, remoteSize, frame, onCoveredHeightChange, onDone, onCancel } = props
   const t = useT()
   const styles = useStyles()
   const { brandCoral } = useColors()
@@ -52,58 +52,63 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   const { bottom, left, right } = useSafeAreaInsets()
   const window = useWindowDimensions()
   // The picture needs what little height there is.
-  const isTurned = isLandscape(window)
-  const isLow = useIsLow() && !isTurned
+  const isLandscapeWindow = isLandscape(window)
+  const isShortPortrait = useIsShortWindow() && !isLandscapeWindow
   // Beside it on a small phone, nobody could read the note that is being written.
-  const hasRoomForHint = isTurned ? window.width >= HINT_FROM : !isLow
+  const hasRoomForHint = isLandscapeWindow ? window.width >= MIN_WIDTH_FOR_HINT : !isShortPortrait
   const marginBottom = Math.max(bottom, space.lg)
-  const [note, setNote] = useKeptText('screen note')
+  const [note, setNote] = useFieldDraft('screen note')
   const send = () => {
     if (!frame) return
-    const { strokes, layout, zoom, pan } = stage.atItsLargest()
+    const { strokes, layout, zoom, pan } = stage.stateAtLargestSize()
     const view = { zoom, panX: pan.x, panY: pan.y }
     const frameUri = buildAnnotatedFrameUri(frame, strokes, layout, remoteSize, view, brandCoral)
     if (onDone({ note: note.trim(), frameUri })) setNote('')
   }
   return (
     <>
-      <Strokes stage={stage} color={brandCoral} />
+      <StrokeLines stage={stage} color={brandCoral} />
       <KeyboardAvoid
         behavior="padding"
         keyboardVerticalOffset={-bottom}
         style={[styles.place, { paddingHorizontal: Math.max(left, right, space.lg) }]}
       >
         <View
-          onLayout={({ nativeEvent: { layout } }) => onCover(layout.height + marginBottom)}
-          style={[popover, styles.bar, isTurned && styles.line, { marginBottom }]}
+          onLayout={({ nativeEvent: { layout } }) => onCoveredHeightChange(layout.height + marginBottom)}
+          style={[popover, styles.bar, isLandscapeWindow && styles.line, { marginBottom }]}
         >
           {hasRoomForHint && (
-            <AppText variant="secondary" tone="inkSecondary" style={isTurned && styles.hint}>
+            <AppText variant="secondary" tone="inkSecondary" style={isLandscapeWindow && styles.hint}>
               {t('Circle what you want Tarn to notice')}
             </AppText>
           )}
-          <StageField
+          <RemoteScreenTextInput
             value={note}
             onChangeText={setNote}
             placeholder={t('Add a note for Tarn (optional)')}
             returnKeyType="done"
-            style={isTurned && styles.note}
+            style={isLandscapeWindow && styles.note}
           />
           <View style={styles.actions}>
-            <StageButton
-              bare={isLow}
+            <RemoteScreenButton
+              iconOnly={isShortPortrait}
               icon="refresh"
               label={t('Clear drawing')}
               onPress={stage.clearStrokes}
             />
-            <StageButton
+            <RemoteScreenButton
               label={t('Cancel')}
               onPress={() => {
                 setNote('')
                 onCancel()
               }}
             />
-            <StageButton look="primary" label={t('Send to Tarn')} disabled={!frame} onPress={send} />
+            <RemoteScreenButton
+              variant="primary"
+              label={t('Send to Tarn')}
+              disabled={!frame}
+              onPress={send}
+            />
           </View>
         </View>
       </KeyboardAvoid>
@@ -111,9 +116,9 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   )
 }
 
-const HINT_FROM = 740
+const MIN_WIDTH_FOR_HINT = 740
 
-function Strokes({ stage, color }: { stage: StageGestures; color: string }) {
+function StrokeLines({ stage, color }: { stage: RemoteScreenGestures; color: string }) {
   const { layout, strokes } = useSyncExternalStore(stage.subscribe, stage.snapshot)
   if (layout.width <= 0 || layout.height <= 0) return null
   return (
@@ -121,7 +126,7 @@ function Strokes({ stage, color }: { stage: StageGestures; color: string }) {
       {strokes.map(stroke => (
         <Polyline
           key={stroke.id}
-          points={lineOf(stroke)}
+          points={svgPoints(stroke)}
           fill="none"
           stroke={color}
           strokeWidth={4}
@@ -133,9 +138,9 @@ function Strokes({ stage, color }: { stage: StageGestures; color: string }) {
   )
 }
 
-function lineOf({ points }: Stroke): string {
-  const places = points.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`)
-  return (places.length === 1 ? [...places, ...places] : places).join(' ')
+function svgPoints({ points }: AnnotationStroke): string {
+  const coordinates = points.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`)
+  return (coordinates.length === 1 ? [...coordinates, ...coordinates] : coordinates).join(' ')
 }
 
 const useStyles = themedStyles(colors => ({
@@ -145,7 +150,7 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'box-none',
   },
   bar: {
-    ...inMiddle(widths.page),
+    ...centeredColumnStyle(widths.page),
     gap: space.md,
     padding: space.lg,
     borderRadius: radii.sheet,

@@ -3,12 +3,12 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState, useSyncE
 import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
-import { type LiveFrames, LivePicture } from '@/platform/livePicture'
+import { type LiveFrameSource, LiveFrameView } from '@/platform/livePicture'
 import Animated, { FadeOut, useAnimatedStyle, useSharedValue } from '@/platform/motion'
-import { Touches } from '@/platform/touches'
+import { MultiTouchArea } from '@/platform/multiTouchArea'
 import { systemClock } from '@/tarn/clock'
 import { computeFittedFrame, projectCursorToStage, type Size } from '@/tarn/remote/control/geometry'
-import { isKept } from '@/ui/consent/touches'
+import { wasLastTouchRejected } from '@/ui/consent/touchHandlers'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -23,62 +23,73 @@ import {
   withAlpha,
 } from '@/ui/theme/theme'
 import { isLandscape } from '@/ui/windowShape'
-import { type AnnotatedFrame, AnnotateOverlay } from './AnnotateOverlay'
-import { type StageFacts, StageGestures, type StageTime, type StageView } from './stageGestures'
+import { type AnnotatedScreenshot, AnnotateOverlay } from './AnnotateOverlay'
+import {
+  type ClockWithAnimationFrames,
+  type RemoteScreenGestureOptions,
+  RemoteScreenGestures,
+  type RemoteScreenViewState,
+} from './remoteScreenGestures'
 
-const time: StageTime = {
+const stageClock: ClockWithAnimationFrames = {
   ...systemClock,
-  frame(run) {
+  onNextFrame(run) {
     const frame = requestAnimationFrame(run)
     return () => cancelAnimationFrame(frame)
   },
 }
 
 /** The fingers of one remote screen, for as long as it is open. */
-export function useStage(given: Omit<StageFacts, 'onHold' | 'isMeant'>): StageGestures {
-  const facts = { ...given, isMeant: () => !isKept(), onHold: haptics.present }
-  const [stage] = useState(() => new StageGestures(facts, time))
-  useLayoutEffect(() => stage.update(facts))
+export function useStageGestures(
+  options: Omit<RemoteScreenGestureOptions, 'onLongPress' | 'isTapIntended'>,
+): RemoteScreenGestures {
+  const allOptions = {
+    ...options,
+    isTapIntended: () => !wasLastTouchRejected(),
+    onLongPress: haptics.present,
+  }
+  const [stage] = useState(() => new RemoteScreenGestures(allOptions, stageClock))
+  useLayoutEffect(() => stage.setOptions(allOptions))
   useEffect(() => () => stage.dispose(), [stage])
   return stage
 }
 
 interface TouchCanvasProps {
-  stage: StageGestures
-  frames: LiveFrames
+  stage: RemoteScreenGestures
+  frames: LiveFrameSource
   remoteSize: Size
   /** What a screen reader calls the picture. */
   label: string
   /** Draws the trackpad's cursor. */
-  withCursor: boolean
+  showsCursor: boolean
   /** Stands in for the picture until there is one. */
   placeholder: ReactNode
   annotating: boolean
-  onAnnotated: (annotated: AnnotatedFrame) => boolean
+  onAnnotated: (annotated: AnnotatedScreenshot) => boolean
   onAnnotateCancel: () => void
 }
 
 export function TouchCanvas(props: TouchCanvasProps) {
-  const { stage, label, withCursor, placeholder, annotating } = props
-  const { frames, remoteSize } = useShown(props)
+  const { stage, label, showsCursor, placeholder, annotating } = props
+  const { frames, remoteSize } = useDisplayedFrames(props)
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
-  const [covered, setCovered] = useState(0)
+  const [coveredHeight, setCoveredHeight] = useState(0)
   const window = useWindowDimensions()
   // Of a wide screen on an upright phone. A tall window has none, and none is left above a browser's keyboard.
-  const roomBelow = (window.height - computeFittedFrame(window, remoteSize).height) / 2
+  const spaceBelow = (window.height - computeFittedFrame(window, remoteSize).height) / 2
   return (
     <View style={styles.stage}>
       <View
-        style={[styles.fingers, annotating && covered > roomBelow && { marginBottom: covered }]}
+        style={[styles.fingers, annotating && coveredHeight > spaceBelow && { marginBottom: coveredHeight }]}
         onLayout={({ nativeEvent: { layout } }) =>
           stage.setLayout({ width: layout.width, height: layout.height })
         }
       >
-        <Touches watch={stage.watch} style={StyleSheet.absoluteFill}>
-          {hasFrame && <Picture stage={stage} frames={frames} label={label} />}
-          {hasFrame && withCursor && !annotating && <Cursor stage={stage} remoteSize={remoteSize} />}
-          {!annotating && <Ripple stage={stage} />}
-        </Touches>
+        <MultiTouchArea handlers={stage.touchHandlers} style={StyleSheet.absoluteFill}>
+          {hasFrame && <ZoomablePicture stage={stage} frames={frames} label={label} />}
+          {hasFrame && showsCursor && !annotating && <Cursor stage={stage} remoteSize={remoteSize} />}
+          {!annotating && <TapRipple stage={stage} />}
+        </MultiTouchArea>
       </View>
       {!hasFrame && <View style={styles.placeholder}>{placeholder}</View>}
       {annotating ? (
@@ -86,22 +97,22 @@ export function TouchCanvas(props: TouchCanvasProps) {
           stage={stage}
           remoteSize={remoteSize}
           frame={frames.snapshot()}
-          onCover={setCovered}
+          onCoveredHeightChange={setCoveredHeight}
           onDone={props.onAnnotated}
           onCancel={props.onAnnotateCancel}
         />
       ) : (
-        <ZoomChip stage={stage} />
+        <ZoomResetChip stage={stage} />
       )}
     </View>
   )
 }
 
-type Shown = Pick<TouchCanvasProps, 'frames' | 'remoteSize'>
+type DisplayedFrames = Pick<TouchCanvasProps, 'frames' | 'remoteSize'>
 
 /** While annotating, what was shown when it began: nothing may move, grow or vanish under the pen. */
-function useShown({ frames, remoteSize, annotating }: TouchCanvasProps): Shown {
-  const [frozen, setFrozen] = useState<Shown | null>(null)
+function useDisplayedFrames({ frames, remoteSize, annotating }: TouchCanvasProps): DisplayedFrames {
+  const [frozen, setFrozen] = useState<DisplayedFrames | null>(null)
   if (annotating !== (frozen !== null)) {
     const frame = frames.snapshot()
     setFrozen(
@@ -112,68 +123,87 @@ function useShown({ frames, remoteSize, annotating }: TouchCanvasProps): Shown {
 }
 
 /** A value that follows the fingers without drawing anything anew. */
-function useFollowing<Value>(stage: StageGestures, read: (view: StageView) => Value) {
+function useStageSharedValue<Value>(
+  stage: RemoteScreenGestures,
+  read: (view: RemoteScreenViewState) => Value,
+) {
   const value = useSharedValue(read(stage.snapshot()))
   useLayoutEffect(() => {
-    const follow = () => value.set(read(stage.snapshot()))
-    follow()
-    return stage.subscribe(follow)
+    const update = () => value.set(read(stage.snapshot()))
+    update()
+    return stage.subscribe(update)
   }, [stage, value, read])
   return value
 }
 
-const readTransform = ({ zoom, pan }: StageView) => ({ zoom, x: pan.x, y: pan.y })
+const readTransform = ({ zoom, pan }: RemoteScreenViewState) => ({ zoom, x: pan.x, y: pan.y })
 
-function Picture({ stage, frames, label }: { stage: StageGestures; frames: LiveFrames; label: string }) {
-  const view = useFollowing(stage, readTransform)
-  const moved = useAnimatedStyle(() => {
+function ZoomablePicture({
+  stage,
+  frames,
+  label,
+}: {
+  stage: RemoteScreenGestures
+  frames: LiveFrameSource
+  label: string
+}) {
+  const view = useStageSharedValue(stage, readTransform)
+  const transformStyle = useAnimatedStyle(() => {
     const { zoom, x, y } = view.get()
     return { transform: [{ translateX: x }, { translateY: y }, { scale: zoom }] }
   })
   return (
-    <Animated.View style={[StyleSheet.absoluteFill, moved]}>
-      <LivePicture frames={frames} label={label} />
+    <Animated.View style={[StyleSheet.absoluteFill, transformStyle]}>
+      <LiveFrameView frames={frames} label={label} />
     </Animated.View>
   )
 }
 
-function Cursor({ stage, remoteSize }: { stage: StageGestures; remoteSize: Size }) {
+function Cursor({ stage, remoteSize }: { stage: RemoteScreenGestures; remoteSize: Size }) {
   const { accent, onColor } = useColors()
-  const place = useFollowing(
+  const position = useStageSharedValue(
     stage,
-    useMemo(() => readCursor(remoteSize), [remoteSize]),
+    useMemo(() => cursorPositionReader(remoteSize), [remoteSize]),
   )
-  const moved = useAnimatedStyle(() => {
-    const { x, y, opacity } = place.get()
+  const positionStyle = useAnimatedStyle(() => {
+    const { x, y, opacity } = position.get()
     return { opacity, transform: [{ translateX: x }, { translateY: y }] }
   })
-  return <Animated.View style={[styles.cursor, { backgroundColor: accent, borderColor: onColor }, moved]} />
-}
-
-const readCursor =
-  (remoteSize: Size) =>
-  ({ layout, cursor, zoom, pan }: StageView) => {
-    const { x, y } = projectCursorToStage(cursor, layout, remoteSize, { zoom, panX: pan.x, panY: pan.y })
-    const isShown = computeFittedFrame(layout, remoteSize).width > 0
-    return { x: x - CURSOR / 2, y: y - CURSOR / 2, opacity: isShown ? 1 : 0 }
-  }
-
-function Ripple({ stage }: { stage: StageGestures }) {
-  const { accent } = useColors()
-  const place = useSyncExternalStore(stage.subscribe, () => stage.snapshot().ripple)
-  if (!place) return null
-  const look = { left: place.x - RIPPLE / 2, top: place.y - RIPPLE / 2, borderColor: accent }
   return (
     <Animated.View
-      key={`${place.x},${place.y}`}
+      style={[styles.cursor, { backgroundColor: accent, borderColor: onColor }, positionStyle]}
+    />
+  )
+}
+
+const cursorPositionReader =
+  (remoteSize: Size) =>
+  ({ layout, cursor, zoom, pan }: RemoteScreenViewState) => {
+    const { x, y } = projectCursorToStage(cursor, layout, remoteSize, { zoom, panX: pan.x, panY: pan.y })
+    const isShown = computeFittedFrame(layout, remoteSize).width > 0
+    return { x: x - CURSOR_SIZE / 2, y: y - CURSOR_SIZE / 2, opacity: isShown ? 1 : 0 }
+  }
+
+function TapRipple({ stage }: { stage: RemoteScreenGestures }) {
+  const { accent } = useColors()
+  const center = useSyncExternalStore(stage.subscribe, () => stage.snapshot().ripple)
+  if (!center) return null
+  const rippleStyle = {
+    left: center.x - RIPPLE_SIZE / 2,
+    top: center.y - RIPPLE_SIZE / 2,
+    borderColor: accent,
+  }
+  return (
+    <Animated.View
+      key={`${center.x},${center.y}`}
       exiting={FadeOut.duration(120)}
-      style={[styles.ripple, look, { backgroundColor: withAlpha(accent, 0.2) }]}
+      style={[styles.ripple, rippleStyle, { backgroundColor: withAlpha(accent, 0.2) }]}
     />
   )
 }
 
 /** Says how far the picture is zoomed, and brings it back. */
-function ZoomChip({ stage }: { stage: StageGestures }) {
+function ZoomResetChip({ stage }: { stage: RemoteScreenGestures }) {
   const t = useT()
   const chip = useChipStyles()
   const { popover } = useElevation()
@@ -200,8 +230,8 @@ function ZoomChip({ stage }: { stage: StageGestures }) {
   )
 }
 
-const CURSOR = 18
-const RIPPLE = 32
+const CURSOR_SIZE = 18
+const RIPPLE_SIZE = 32
 
 const styles = StyleSheet.create({
   stage: { flex: 1, overflow: 'hidden', backgroundColor: VIEWER_COLORS.background },
@@ -216,12 +246,18 @@ const styles = StyleSheet.create({
     position: 'absolute',
     left: 0,
     top: 0,
-    width: CURSOR,
-    height: CURSOR,
+    width: CURSOR_SIZE,
+    height: CURSOR_SIZE,
     borderWidth: 2.5,
-    borderRadius: CURSOR / 2,
+    borderRadius: CURSOR_SIZE / 2,
   },
-  ripple: { position: 'absolute', width: RIPPLE, height: RIPPLE, borderWidth: 2, borderRadius: RIPPLE / 2 },
+  ripple: {
+    position: 'absolute',
+    width: RIPPLE_SIZE,
+    height: RIPPLE_SIZE,
+    borderWidth: 2,
+    borderRadius: RIPPLE_SIZE / 2,
+  },
 })
 
 const useChipStyles = themedStyles(colors => ({

@@ -1,9 +1,9 @@
 // The pieces of the header row, drawn from the focused screen's chrome.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useAnyoneNeedsYou } from '@/features/navigation/whoWaits'
-import { HasDrawerContext, useDrawerActions } from '@/features/shell/drawer/drawerActions'
-import { HEADER_HEIGHT } from '@/features/shell/frame/layoutRules'
+import { useDrawerNeedsAttention } from '@/features/navigation/useTabNeedsAttention'
+import { CanOpenDrawerContext, useDrawerActions } from '@/features/shell/drawer/drawerActions'
+import { HEADER_HEIGHT } from '@/features/shell/frame/frameLayout'
 import type { HeaderPill, ScreenChrome } from '@/features/shell/frame/screenChrome'
 import { useT } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
@@ -12,16 +12,16 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export function HeaderLeading({ leading }: Pick<ScreenChrome, 'leading'>) {
-  const hasDrawer = use(HasDrawerContext)
+export function HeaderLeadingButton({ leading }: Pick<ScreenChrome, 'leading'>) {
+  const hasDrawer = use(CanOpenDrawerContext)
   if (leading) return <CircleButton {...leading} />
-  return hasDrawer ? <MenuButton /> : <ButtonsPlace />
+  return hasDrawer ? <MenuButton /> : <ButtonPlaceholder />
 }
 
 function MenuButton() {
   const t = useT()
   const { open } = useDrawerActions()
-  const needsYou = useAnyoneNeedsYou()
+  const needsYou = useDrawerNeedsAttention()
   return (
     <CircleButton
       icon="menuTarn"
@@ -93,14 +93,17 @@ export function HeaderRunningSpinner() {
 export function HeaderTrailing({ trailing, action }: ScreenChrome) {
   if (trailing) return trailing
   if (action) return <CircleButton {...action} />
-  return <ButtonsPlace />
+  return <ButtonPlaceholder />
 }
 
 /** As wide as a button, so that the title stays centred. */
-const ButtonsPlace = () => <View style={{ width: sizes.iconButtonVisual }} />
+const ButtonPlaceholder = () => <View style={{ width: sizes.iconButtonVisual }} />
 
 /** Tells the trailing pieces of two screens apart: the same button is kept, another content starts afresh. */
-export function trailingIdentity({ headerKey, trailing, action }: ScreenChrome, sceneKey: string): string {
+export function headerTrailingReactKey(
+  { headerKey, trailing, action }: ScreenChrome,
+  sceneKey: string,
+): string {
   if (headerKey) return `shared:${headerKey}`
   if (trailing) return `trailing:${sceneKey}`
   return action ? `action:${action.icon}:${action.label}` : 'none'

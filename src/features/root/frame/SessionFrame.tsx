@@ -4,36 +4,36 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
-import { FRAME_BODY, FRAME_FOOTER, HOME } from '@/features/shell/frame/frameNames'
-import { JumpButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
 import {
-  type ChromeFacts,
-  type FrameMeasures,
+  computeScreenFrameLayout,
   HEADER_GAP,
   HEADER_HEIGHT,
-  measureFrame,
-} from '@/features/shell/frame/layoutRules'
+  type ScreenChromeLayoutInput,
+  type ScreenFrameLayout,
+} from '@/features/shell/frame/frameLayout'
+import { FRAME_BODY_TEST_ID, FRAME_FOOTER_TEST_ID, HOME_ROUTE_NAME } from '@/features/shell/frame/frameNames'
+import { JumpToEndButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
 import { isModalRoute } from '@/features/shell/frame/sceneKeys'
-import { ChromeContext, type ScreenChrome } from '@/features/shell/frame/screenChrome'
+import { type ScreenChrome, ScreenChromeContext } from '@/features/shell/frame/screenChrome'
 import {
-  GrowthContext,
-  InsetsContext,
+  ComposerGrowthContext,
+  ScreenInsetsContext,
   type SessionLayout,
   useKeyboardLift,
 } from '@/features/shell/frame/sessionLayout'
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
 import { activeTabForPath, isPersistentTabRoute, placeOf } from '@/features/shell/places/places'
-import { FramePart, KEEPS_PLACES } from '@/features/shell/stack/pageAhead'
+import { KEEPS_PAGES_ALIVE, KeepAliveFramePart } from '@/features/shell/stack/keepAlive'
+import { SIZE_CONTAINMENT_STYLE } from '@/platform/isolatedLayout'
 import {
   KeyboardGestureArea,
+  useKeyboardAnimation,
   useKeyboardHeight,
-  useKeyboardMotion,
-  useKeyboardTakesRoom,
+  useKeyboardResizesWindow,
 } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
-import { OWN_LAYOUT } from '@/platform/ownLayout'
-import { Boundary } from '@/ui/faults/Boundary'
-import { RowBoundary } from '@/ui/faults/FaultRow'
+import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
+import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import {
   noteComposerLayout,
@@ -41,18 +41,18 @@ import {
   noteFrameRenderDone,
   primeKeyboardProbe,
 } from '@/ui/perf/keyboardProbe'
-import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/trace'
-import { inMiddle, themedStyles, useColors, widths } from '@/ui/theme/theme'
-import { useIsLow, useIsTurned } from '@/ui/windowShape'
-import { type ComposerHeightTracker, useComposerHeight } from './composerHeight'
+import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/keyboardTrace'
+import { centeredColumnStyle, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { useIsLandscapePhone, useIsShortWindow } from '@/ui/windowShape'
 import {
-  HeaderLeading,
+  HeaderLeadingButton,
   HeaderRunningSpinner,
   HeaderTitle,
   HeaderTrailing,
-  trailingIdentity,
+  headerTrailingReactKey,
 } from './HeaderParts'
-import { createHeldChromes, type HeldChromes, HOME_SCENE } from './heldChromes'
+import { createScreenChromeStore, HOME_SCENE_KEY, type ScreenChromeStore } from './screenChromeStore'
+import { type ComposerHeightTracker, useComposerHeight } from './useComposerHeight'
 
 interface SessionFrameProps {
   /** The stack of screens. */
@@ -62,7 +62,7 @@ interface SessionFrameProps {
 }
 
 /** Outlives the frame, like the composer's height. */
-let lastFooterHeight = 0
+let savedFooterHeight = 0
 
 export function SessionFrame({ children, footer }: SessionFrameProps) {
   const renderStart = noteFrameRender()
@@ -72,70 +72,70 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const sceneKey = useSceneKey()
   const modal = isModalRoute(path)
 
-  const [held] = useState(() => createHeldChromes(pageOf))
-  const readFacts = () => (modal ? null : held.factsOf(sceneKey))
-  const facts = useSyncExternalStore(held.subscribe, readFacts, readFacts)
+  const [chromeStore] = useState(() => createScreenChromeStore(tabPageOf))
+  const readFacts = () => (modal ? null : chromeStore.factsOf(sceneKey))
+  const facts = useSyncExternalStore(chromeStore.subscribe, readFacts, readFacts)
   const hasComposer = facts?.hasComposer === true
   // The store is heard once the first frame is painted. What the first page has handed over by then belongs into it.
-  const [, drawAgain] = useState(facts)
+  const [, rerender] = useState(facts)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only then
-  useLayoutEffect(() => drawAgain(readFacts()), [])
+  useLayoutEffect(() => rerender(readFacts()), [])
 
   const hasFooter = facts?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
-  const isLow = useIsLow()
-  const isAboveKeyboard = useKeyboardTakesRoom() && isLow
+  const isLow = useIsShortWindow()
+  const isAboveKeyboard = useKeyboardResizesWindow() && isLow
   const footerShown = footer !== undefined && !modal && hasFooter && !isAboveKeyboard
-  const [footerHeight, setFooterHeight] = useState(lastFooterHeight)
+  const [footerHeight, setFooterHeight] = useState(savedFooterHeight)
   const window = useWindowDimensions()
-  const page = pageOf(sceneKey)
+  const page = tabPageOf(sceneKey)
   const composer = useComposerHeight(page, hasComposer, `${window.width}x${window.height}`)
   const safe = useSafeAreaInsets()
-  const measured = (of: ChromeFacts | null, owner: string) =>
-    measureFrame({
+  const measureFor = (of: ScreenChromeLayoutInput | null, owner: string) =>
+    computeScreenFrameLayout({
       safeTop: safe.top,
       safeBottom: safe.bottom,
       chrome: of,
       footerShown,
       measuredFooter: footerHeight,
-      restingComposer: composer.restingOf(owner),
+      restingComposer: composer.restingHeightOf(owner),
     })
-  const measures = measured(facts, page)
+  const measures = measureFor(facts, page)
   const { endsAboveFooter } = measures
   const aboveFooter = useMemo(() => (safe.bottom > 0 ? { ...safe, bottom: 0 } : safe), [safe])
-  const layout = useLayoutRecord(measures, composer)
+  const layout = useSessionLayout(measures, composer)
   const jump = useJumpToEndState()
 
   const frame = (
-    <ChromeContext value={held}>
+    <ScreenChromeContext value={chromeStore}>
       <JumpToEndContext value={jump.handle}>
-        <InsetsContext value={layout}>
-          <GrowthContext value={composer.growth}>
+        <ScreenInsetsContext value={layout}>
+          <ComposerGrowthContext value={composer.growth}>
             <KeyboardGestureArea interpolator="ios" style={styles.frame}>
               <View
-                testID={FRAME_BODY}
+                testID={FRAME_BODY_TEST_ID}
                 style={[styles.body, endsAboveFooter && { paddingBottom: measures.footerHeight }]}
               >
                 <SafeAreaInsetsContext value={endsAboveFooter ? aboveFooter : safe}>
                   {children}
                 </SafeAreaInsetsContext>
               </View>
-              <PageParts
-                held={held}
+              <FrameParts
+                chromeStore={chromeStore}
                 path={path}
                 sceneKey={modal ? null : sceneKey}
                 measures={measures}
-                measured={measured}
+                measureFor={measureFor}
                 composer={composer}
                 jump={jump}
                 footer={
                   footerShown && (
                     <View
-                      testID={FRAME_FOOTER}
+                      testID={FRAME_FOOTER_TEST_ID}
                       style={[styles.footer, { paddingBottom: measures.bottomInset }]}
                       onLayout={event => {
                         const height = Math.round(event.nativeEvent.layout.height)
                         if (height <= 0 || height === footerHeight) return
-                        lastFooterHeight = height
+                        savedFooterHeight = height
                         setFooterHeight(height)
                       }}
                     >
@@ -145,10 +145,10 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
                 }
               />
             </KeyboardGestureArea>
-          </GrowthContext>
-        </InsetsContext>
+          </ComposerGrowthContext>
+        </ScreenInsetsContext>
       </JumpToEndContext>
-    </ChromeContext>
+    </ScreenChromeContext>
   )
   endKbdTrace(traced)
   noteFrameRenderDone(renderStart)
@@ -158,16 +158,19 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
 primeKeyboardProbe()
 
 /** The page of the tab bar to whose part of the frame a scene belongs: the chats share that of their home. */
-const pageOf = (sceneKey: string) => (KEEPS_PLACES && placeOf(sceneKey.slice(1))?.id) || HOME
+const tabPageOf = (sceneKey: string) =>
+  (KEEPS_PAGES_ALIVE && placeOf(sceneKey.slice(1))?.id) || HOME_ROUTE_NAME
 
-function waitsUnder(path: string, sceneKey: string): boolean {
+function staysMounted(path: string, sceneKey: string): boolean {
   if (!isPersistentTabRoute(path)) return false
   // The chats lie over their home, and take its part over.
-  return sceneKey === HOME_SCENE ? activeTabForPath(path) !== 'home' : pageOf(sceneKey) !== HOME
+  return sceneKey === HOME_SCENE_KEY
+    ? activeTabForPath(path) !== 'home'
+    : tabPageOf(sceneKey) !== HOME_ROUTE_NAME
 }
 
-function useLayoutRecord(measures: FrameMeasures, composer: ComposerHeightTracker): SessionLayout {
-  const { progress } = useKeyboardMotion()
+function useSessionLayout(measures: ScreenFrameLayout, composer: ComposerHeightTracker): SessionLayout {
+  const { progress } = useKeyboardAnimation()
   const keyboardOpen = useDerivedValue<number>(() => (progress.get() > 0 ? 1 : 0))
   const keyboardAnimating = useDerivedValue<number>(() => (progress.get() > 0 && progress.get() < 1 ? 1 : 0))
   const { top, pageTop, bottom, bareBottom, dockBottom, keyboardOffset, settled } = measures
@@ -203,59 +206,68 @@ function useLayoutRecord(measures: FrameMeasures, composer: ComposerHeightTracke
   )
 }
 
-interface PagePartsProps {
-  held: HeldChromes
+interface FramePartsProps {
+  chromeStore: ScreenChromeStore
   path: string
   /** Null where the frame draws nothing of the scene. */
   sceneKey: string | null
-  measures: FrameMeasures
-  measured: (of: ChromeFacts | null, owner: string) => FrameMeasures
+  measures: ScreenFrameLayout
+  measureFor: (of: ScreenChromeLayoutInput | null, owner: string) => ScreenFrameLayout
   composer: ComposerHeightTracker
   jump: ReturnType<typeof useJumpToEndState>
   footer: ReactNode
 }
 
 /** What the frame draws for its pages. It comes after them, and so finds what they have just handed over. */
-function PageParts({ held, path, sceneKey, measures, measured, composer, jump, footer }: PagePartsProps) {
+function FrameParts({
+  chromeStore,
+  path,
+  sceneKey,
+  measures,
+  measureFor,
+  composer,
+  jump,
+  footer,
+}: FramePartsProps) {
   const styles = useStyles()
-  const all = useSyncExternalStore(held.subscribe, held.all, held.all)
-  const shown = all.find(each => each.sceneKey === sceneKey)
-  const hasComposer = shown?.chrome.composer !== undefined
+  const all = useSyncExternalStore(chromeStore.subscribe, chromeStore.all, chromeStore.all)
+  const focused = all.find(each => each.sceneKey === sceneKey)
+  const hasComposer = focused?.chrome.composer !== undefined
   // What belongs to the tabs' own pages waits with them, and the way back builds none anew.
   const parts = all
-    .filter(each => each === shown || waitsUnder(path, each.sceneKey))
+    .filter(each => each === focused || staysMounted(path, each.sceneKey))
     .map(({ sceneKey, chrome, facts }) => {
-      const owner = pageOf(sceneKey)
-      const waits = sceneKey !== shown?.sceneKey
-      return { sceneKey, chrome, owner, waits, measures: waits ? measured(facts, owner) : measures }
+      const owner = tabPageOf(sceneKey)
+      const waits = sceneKey !== focused?.sceneKey
+      return { sceneKey, chrome, owner, waits, measures: waits ? measureFor(facts, owner) : measures }
     })
   const footerShown = Boolean(footer)
   return (
     <>
       {parts.map(({ owner, waits, ...part }) => (
-        <FramePart key={owner} page={owner} waits={waits}>
+        <KeepAliveFramePart key={owner} page={owner} isHidden={waits}>
           <Header {...part} />
-        </FramePart>
+        </KeepAliveFramePart>
       ))}
       {(hasComposer || footerShown) && (
-        <Dock measures={measures} style={hasComposer && shown?.chrome.dockStyle}>
+        <Dock measures={measures} style={hasComposer && focused?.chrome.dockStyle}>
           {footerShown && <BottomFade measures={measures} restingComposer={null} />}
           {parts.map(({ owner, waits, ...part }) => {
             if (!part.chrome.composer) return null
-            const resting = composer.restingOf(owner)
+            const restingHeight = composer.restingHeightOf(owner)
             return (
-              <FramePart key={owner} page={owner} waits={waits}>
-                <BottomFade measures={part.measures} restingComposer={resting} />
+              <KeepAliveFramePart key={owner} page={owner} isHidden={waits}>
+                <BottomFade measures={part.measures} restingComposer={restingHeight} />
                 <ComposerBlock
                   measures={part.measures}
                   composer={composer}
-                  resting={resting}
+                  restingHeight={restingHeight}
                   footerShown={footerShown}
                   jump={jump}
                 >
-                  <RowBoundary style={styles.fault}>{part.chrome.composer}</RowBoundary>
+                  <RowErrorBoundary style={styles.fault}>{part.chrome.composer}</RowErrorBoundary>
                 </ComposerBlock>
-              </FramePart>
+              </KeepAliveFramePart>
             )
           })}
           {footer}
@@ -266,7 +278,7 @@ function PageParts({ held, path, sceneKey, measures, measured, composer, jump, f
 }
 
 interface DockProps {
-  measures: FrameMeasures
+  measures: ScreenFrameLayout
   style?: StyleProp<ViewStyle>
   children: ReactNode
 }
@@ -279,15 +291,15 @@ function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: Dock
   const styles = useStyles()
   const { top } = useSafeAreaInsets()
   const lifted = Math.max(0, useKeyboardHeight() - keyboardOffset)
-  const isAboveKeyboard = useKeyboardTakesRoom() || lifted > 0
-  const above = useIsTurned() && isAboveKeyboard ? top : coveredTo
+  const isAboveKeyboard = useKeyboardResizesWindow() || lifted > 0
+  const above = useIsLandscapePhone() && isAboveKeyboard ? top : coveredTo
   return <View style={[styles.dock, { paddingTop: above + lifted }, style]}>{children}</View>
 }
 
 interface HeaderProps {
   sceneKey: string
   chrome: ScreenChrome
-  measures: FrameMeasures
+  measures: ScreenFrameLayout
 }
 
 function Header({ chrome, sceneKey, measures }: HeaderProps) {
@@ -302,26 +314,26 @@ function Header({ chrome, sceneKey, measures }: HeaderProps) {
       {chrome.below && (
         <View style={[styles.strip, { top: measures.stripTop, height: measures.stripHeight }]}>
           <View key={titleIdentity} style={styles.piece}>
-            <Boundary>{chrome.below}</Boundary>
+            <ErrorBoundary>{chrome.below}</ErrorBoundary>
           </View>
         </View>
       )}
       <View style={[styles.header, { top: safeTop + HEADER_GAP }]}>
-        <HeaderLeading leading={chrome.leading} />
+        <HeaderLeadingButton leading={chrome.leading} />
         <View key={titleIdentity} style={styles.title}>
           {chrome.busy && <View style={styles.counterweight} />}
           <View style={styles.titleText}>
-            <Boundary>
+            <ErrorBoundary>
               <HeaderTitle {...chrome} />
-            </Boundary>
+            </ErrorBoundary>
           </View>
         </View>
         <View style={styles.trailing}>
           {chrome.busy && <HeaderRunningSpinner />}
-          <View key={trailingIdentity(chrome, sceneKey)} style={[styles.piece, styles.buttons]}>
-            <Boundary>
+          <View key={headerTrailingReactKey(chrome, sceneKey)} style={[styles.piece, styles.buttons]}>
+            <ErrorBoundary>
               <HeaderTrailing {...chrome} />
-            </Boundary>
+            </ErrorBoundary>
           </View>
         </View>
       </View>
@@ -333,7 +345,7 @@ function BottomFade({
   measures,
   restingComposer,
 }: {
-  measures: FrameMeasures
+  measures: ScreenFrameLayout
   restingComposer: number | null
 }) {
   const { paper } = useColors()
@@ -343,15 +355,22 @@ function BottomFade({
 }
 
 interface ComposerBlockProps {
-  measures: FrameMeasures
+  measures: ScreenFrameLayout
   composer: ComposerHeightTracker
-  resting: number
+  restingHeight: number
   footerShown: boolean
   jump: ReturnType<typeof useJumpToEndState>
   children: ReactNode
 }
 
-function ComposerBlock({ measures, composer, resting, footerShown, jump, children }: ComposerBlockProps) {
+function ComposerBlock({
+  measures,
+  composer,
+  restingHeight,
+  footerShown,
+  jump,
+  children,
+}: ComposerBlockProps) {
   const styles = useStyles()
   const lift = useKeyboardLift(measures.keyboardOffset)
   const padding = footerShown ? 8 : measures.bottomInset
@@ -361,23 +380,23 @@ function ComposerBlock({ measures, composer, resting, footerShown, jump, childre
         <View
           testID="session-composer-slot"
           nativeID="session-composer-slot"
-          style={[styles.aboveBottom, inMiddle(widths.chat)]}
+          style={[styles.aboveBottom, centeredColumnStyle(widths.chat)]}
           onLayout={event => {
             const { height } = event.nativeEvent.layout
             noteComposerLayout(String(Math.round(height)))
-            traceKbdSync('composer layout', () => composer.measure(height))
+            traceKbdSync('composer layout', () => composer.setMeasuredHeight(height))
           }}
         >
           {children}
         </View>
       </View>
       {jump.jump && (
-        <JumpButton
-          jump={jump.jump}
+        <JumpToEndButton
+          onJump={jump.jump}
           unseen={jump.unseen}
           visible={jump.visible}
           growth={composer.animatedGrowth}
-          bottom={resting + padding + 12}
+          bottom={restingHeight + padding + 12}
         />
       )}
     </Animated.View>
@@ -386,7 +405,7 @@ function ComposerBlock({ measures, composer, resting, footerShown, jump, childre
 
 const useStyles = themedStyles(colors => ({
   frame: { flex: 1, backgroundColor: colors.paper },
-  body: { flex: 1, ...OWN_LAYOUT },
+  body: { flex: 1, ...SIZE_CONTAINMENT_STYLE },
   header: {
     position: 'absolute',
     left: 0,
@@ -425,7 +444,7 @@ const useStyles = themedStyles(colors => ({
     ...StyleSheet.absoluteFill,
     justifyContent: 'flex-end',
     pointerEvents: 'box-none',
-    ...OWN_LAYOUT,
+    ...SIZE_CONTAINMENT_STYLE,
   },
   /** What can be scrolled grows smaller before it would reach over the header. */
   aboveBottom: { flexShrink: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { useBackButton } from '@/features/shell/useBackButton'
+import { useBackButtonHandler } from '@/features/shell/useBackButtonHandler'
 import { tMaybe, useT } from '@/i18n'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { PairingLinkSheet } from './PairingLinkSheet'
@@ -13,20 +13,20 @@ import { type SignInMethod, Welcome } from './Welcome'
 export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
   const t = useT()
   const connection = useConnection()
-  const { pair, giveUpPairing, signOut, working, needsSignOutRetry, pairingOpen, closePairing, removed } =
+  const { pair, cancelPairing, signOut, working, needsSignOutRetry, pairingOpen, closePairing, removed } =
     connection
   const [pasting, setPasting] = useState(false)
   const paste = () => {
-    giveUpPairing()
+    cancelPairing()
     setPasting(true)
   }
   const scanner = useQrScanner({ onScanned: pair, onPaste: paste })
   const closeScanner = () => {
-    giveUpPairing()
+    cancelPairing()
     scanner.close()
   }
 
-  useBackButton(scanner.scanning || pasting || onCancel !== undefined || pairingOpen, () => {
+  useBackButtonHandler(scanner.scanning || pasting || onCancel !== undefined || pairingOpen, () => {
     if (scanner.scanning) closeScanner()
     else if (pasting) setPasting(false)
     else if (onCancel) onCancel()
@@ -36,7 +36,7 @@ export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
   const start = (method: SignInMethod) => {
     if (working) return
     if (method === 'paste') return paste()
-    giveUpPairing()
+    cancelPairing()
     void scanner.open()
   }
   const error = connection.pairingError && tMaybe(connection.pairingError)

@@ -5,15 +5,15 @@ import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { tMaybe, useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
-import { links } from '@/platform/links'
+import { linkingApi } from '@/platform/platformLinks'
 import { TarnMark } from '@/ui/artwork/TarnMark'
-import { leaveScreen, useLeaveOnce } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { leaveScreen, useLeaveScreenWhen } from '@/ui/navigation/leaveScreen'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles, useColors } from '@/ui/theme/theme'
-import { pairingLinkFromParams } from './pairingParams'
+import { pairingLinkFromParams } from './pairingLinkFromParams'
 
-const MARK = 56
+const LOGO_SIZE = 56
 
 export function PairRoute() {
   const t = useT()
@@ -21,33 +21,33 @@ export function PairRoute() {
   const { accent } = useColors()
   const { redeemIncomingPairing, pairingError, working } = useConnection()
   /** How it ended, other than with a new pairing: that leads home from wherever it began. */
-  const [end, setEnd] = useState<{ failure: string | null } | null>(null)
-  const fromRoute = pairingLinkFromParams(useAddressParams())
+  const [result, setResult] = useState<{ failure: string | null } | null>(null)
+  const fromRoute = pairingLinkFromParams(useRouteParams())
 
   useEffect(() => {
-    let current = true
+    let isCurrent = true
     const redeem = async () => {
-      const link = fromRoute ?? links.ofThisPage()
+      const link = fromRoute ?? linkingApi.pairingLinkOfPage()
       if (!link) return 'Invalid pairing link'
       return (await redeemIncomingPairing(link)) === 'failed' ? 'Pairing failed' : null
     }
-    setEnd(null)
+    setResult(null)
     redeem()
       .catch(plainFailure)
-      .then(failure => current && setEnd({ failure }))
+      .then(failure => isCurrent && setResult({ failure }))
     return () => {
-      current = false
+      isCurrent = false
     }
   }, [fromRoute, redeemIncomingPairing])
-  useLeaveOnce(end?.failure === null)
+  useLeaveScreenWhen(result?.failure === null)
 
   return (
     <View style={styles.page}>
       <Stack.Screen options={{ title: t('Pair this phone') }} />
-      <TarnMark size={MARK} />
-      {end?.failure && !working ? (
+      <TarnMark size={LOGO_SIZE} />
+      {result?.failure && !working ? (
         <AppText tone="danger" accessibilityRole="alert" style={styles.failure}>
-          {tMaybe(pairingError ?? end.failure)}
+          {tMaybe(pairingError ?? result.failure)}
         </AppText>
       ) : (
         <>

@@ -5,14 +5,14 @@ import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
 
 /** The field is asked for its focus once the sheet stands. */
-const FOCUS_AFTER_MS = 350
+const FOCUS_DELAY_MS = 350
 
 interface PairingLinkSheetProps {
   isPresented: boolean
@@ -26,7 +26,7 @@ export function PairingLinkSheet({ isPresented, onDismiss, onConnect }: PairingL
   const field = useRef<TextInputHandle>(null)
   useEffect(() => {
     if (!isPresented) return
-    const timer = setTimeout(() => field.current?.focus(), FOCUS_AFTER_MS)
+    const timer = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS)
     return () => clearTimeout(timer)
   }, [isPresented])
   return (
@@ -54,7 +54,7 @@ function LinkForm({ field, onConnect }: LinkFormProps) {
     onConnect(link)
   }
   return (
-    <ScrollView style={sheetContent.scroll} contentContainerStyle={styles.form}>
+    <ScrollView style={sheetContentStyles.scroll} contentContainerStyle={styles.form}>
       <View style={styles.texts}>
         <AppText variant="uiMedium" accessibilityRole="header">
           {t('Paste a link')}

@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
-import { CodeCamera } from '@/platform/codeCamera'
+import { QrCodeCamera } from '@/platform/qrCodeCamera'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
-import { ScanAttempts } from './scanAttempts'
+import { QrPairingAttempts } from './qrPairingAttempts'
 
 interface QrScannerProps {
   /** A pairing attempt runs. */
@@ -27,19 +27,19 @@ export function QrScannerSurface({ working, error, onClose, onScanned, onPaste }
   const styles = useStyles()
   const { muted } = useColors()
   const insets = useSafeAreaInsets()
-  const [attempts] = useState(() => new ScanAttempts())
+  const [attempts] = useState(() => new QrPairingAttempts())
   const [torch, setTorch] = useState(false)
   const [zoomed, setZoomed] = useState(false)
-  const [broken, setBroken] = useState(false)
-  const message = broken ? t("Couldn't open the camera. Paste a link instead.") : error
+  const [cameraFailed, setCameraFailed] = useState(false)
+  const message = cameraFailed ? t("Couldn't open the camera. Paste a link instead.") : error
   return (
     <View style={styles.surface} testID="qr-scanner-overlay" accessibilityViewIsModal>
       <View style={styles.stage}>
-        <CodeCamera
+        <QrCodeCamera
           torch={torch}
           zoom={zoomed ? 0.25 : 0}
-          onCode={code => void attempts.take(code, onScanned)}
-          onFailure={() => setBroken(true)}
+          onCode={code => void attempts.pairWithCode(code, onScanned)}
+          onFailure={() => setCameraFailed(true)}
         />
         <View style={styles.reticle} />
         <View style={[styles.pills, { top: insets.top + 12 }]}>
@@ -48,7 +48,7 @@ export function QrScannerSurface({ working, error, onClose, onScanned, onPaste }
             <Pill label={zoomed ? '2x' : '1x'} onPress={() => setZoomed(!zoomed)} />
             <Pill
               label={torch ? t('Flashlight on') : t('Flashlight')}
-              lit={torch}
+              isHighlighted={torch}
               onPress={() => setTorch(!torch)}
             />
           </View>
@@ -67,7 +67,7 @@ export function QrScannerSurface({ working, error, onClose, onScanned, onPaste }
         ) : null}
         <View style={styles.actions}>
           {onPaste && (
-            <FootAction
+            <TextButton
               label={t('Paste link')}
               tone="accent"
               onPress={() => {
@@ -76,21 +76,29 @@ export function QrScannerSurface({ working, error, onClose, onScanned, onPaste }
               }}
             />
           )}
-          <FootAction label={t('Cancel')} tone="muted" onPress={onClose} />
+          <TextButton label={t('Cancel')} tone="muted" onPress={onClose} />
         </View>
       </View>
     </View>
   )
 }
 
-function Pill({ label, lit = false, onPress }: { label: string; lit?: boolean; onPress: () => void }) {
+function Pill({
+  label,
+  isHighlighted = false,
+  onPress,
+}: {
+  label: string
+  isHighlighted?: boolean
+  onPress: () => void
+}) {
   const styles = useStyles()
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
       onPress={onPress}
-      style={[styles.pill, lit && styles.lit]}
+      style={[styles.pill, isHighlighted && styles.lit]}
     >
       <AppText variant="secondary" style={styles.pillLabel}>
         {label}
@@ -99,7 +107,7 @@ function Pill({ label, lit = false, onPress }: { label: string; lit?: boolean; o
   )
 }
 
-function FootAction({
+function TextButton({
   label,
   tone,
   onPress,
@@ -118,7 +126,7 @@ function FootAction({
   )
 }
 
-const RETICLE = 240
+const RETICLE_SIZE = 240
 
 // What lies over the camera's picture looks the same in every theme.
 const useStyles = themedStyles(colors => ({
@@ -131,8 +139,8 @@ const useStyles = themedStyles(colors => ({
     overflow: 'hidden',
   },
   reticle: {
-    width: RETICLE,
-    height: RETICLE,
+    width: RETICLE_SIZE,
+    height: RETICLE_SIZE,
     borderRadius: 18,
     borderWidth: 2,
     borderColor: 'rgba(249, 115, 22, 0.9)',

@@ -10,8 +10,8 @@ import { LiquidView } from '@/ui/glass/LiquidView'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { openPhonePermissions } from '@/ui/settings/openPhonePermissions'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { EASE_SNAP, useReduceMotion } from '@/ui/theme/motion'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import { EASE_SNAP, useReduceMotion } from '@/ui/theme/animationTimings'
 import { motion, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 
 export type SignInMethod = 'scan' | 'paste'
@@ -24,7 +24,7 @@ const METHOD_LABELS: Record<SignInMethod, TextKey> = {
   paste: 'Paste a link instead',
 }
 
-export interface WelcomeProps {
+export interface WelcomePageProps {
   error: string | null
   working: boolean
   onStart: (method: SignInMethod) => void
@@ -36,7 +36,7 @@ export interface WelcomeProps {
   hasChats?: boolean
 }
 
-export function Welcome(props: WelcomeProps) {
+export function Welcome(props: WelcomePageProps) {
   const { error, working, onStart, onRetrySignOut, onCancel, hasChats = false } = props
   const t = useT()
   const styles = useStyles()

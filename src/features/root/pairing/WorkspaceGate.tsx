@@ -3,24 +3,24 @@ import type { ReactNode } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { shellScreen } from '@/tarn/pairing/connectionLine'
-import { onFirstUse } from '@/ui/onFirstUse'
+import { lazyComponent } from '@/ui/lazyComponent'
 import { themedStyles, useColors } from '@/ui/theme/theme'
 
-const ConnectScreen = onFirstUse(async () => (await import('./ConnectScreen')).ConnectScreen)
+const ConnectScreen = lazyComponent(async () => (await import('./ConnectScreen')).ConnectScreen)
 
 export function WorkspaceGate({ children }: { children: ReactNode }) {
   const { restoring, computer, pairingOpen, closePairing } = useConnection()
   switch (shellScreen({ restoring, computer, pairingOpen })) {
     case 'restoring':
-      return <Waiting />
+      return <LoadingScreen />
     case 'workspace':
       return children
     case 'pairing':
-      return <ConnectScreen onCancel={computer ? closePairing : undefined} whileLoading={<Waiting />} />
+      return <ConnectScreen onCancel={computer ? closePairing : undefined} whileLoading={<LoadingScreen />} />
   }
 }
 
-function Waiting() {
+function LoadingScreen() {
   const styles = useStyles()
   const { content } = useColors()
   return (

@@ -22,7 +22,7 @@ vi.mock('@/platform/appState', () => ({
 vi.mock('@/platform/cameraPermission', () => ({
   readCameraPermission: async () => (phone.allows ? 'granted' : 'denied'),
 }))
-vi.mock('@/platform/codeCamera', () => ({ useCameraAccess: () => async () => phone.allows }))
+vi.mock('@/platform/qrCodeCamera', () => ({ useRequestCameraAccess: () => async () => phone.allows }))
 vi.mock('@/platform/nativeQrScanner', () => ({
   isNativeAndroidQrScannerAvailable: () => phone.launch !== null,
   launchNativeQrScanner: () => {
@@ -32,18 +32,18 @@ vi.mock('@/platform/nativeQrScanner', () => ({
 }))
 
 let scanner: ReturnType<typeof useQrScanner>
-const heard: string[] = []
+const calls: string[] = []
 function Screen() {
   scanner = useQrScanner({
-    onScanned: async text => heard.push(text) > 0,
-    onPaste: () => heard.push('paste'),
+    onScanned: async text => calls.push(text) > 0,
+    onPaste: () => calls.push('paste'),
   })
   return null
 }
 
 beforeEach(async () => {
   Object.assign(phone, { allows: true, launch: null, launched: 0 })
-  heard.length = 0
+  calls.length = 0
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   await act(async () => createRoot(document.createElement('div')).render(<Screen />))
 })
@@ -61,7 +61,7 @@ test.each<[string, object, { heard?: string[]; scanning?: boolean; denied?: bool
     // A thumb that trembles.
     await Promise.all([scanner.open(), scanner.open()])
   })
-  expect(heard).toEqual(words)
+  expect(calls).toEqual(words)
   expect(scanner).toMatchObject({ scanning, denied })
   expect(phone.launched).toBe(phone.launch ? 1 : 0)
 })

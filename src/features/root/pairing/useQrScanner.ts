@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react'
 import { t } from '@/i18n'
 import { onAppStateChange } from '@/platform/appState'
 import { readCameraPermission } from '@/platform/cameraPermission'
-import { useCameraAccess } from '@/platform/codeCamera'
 import { isNativeAndroidQrScannerAvailable, launchNativeQrScanner } from '@/platform/nativeQrScanner'
+import { useRequestCameraAccess } from '@/platform/qrCodeCamera'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 
@@ -17,7 +17,7 @@ interface QrScannerCallbacks {
 export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
   const [scanning, setScanning] = useState(false)
   const [denied, setDenied] = useState(false)
-  const mayUseCamera = useCameraAccess()
+  const requestCamera = useRequestCameraAccess()
   useEffect(() => {
     if (!denied) return
     // Whoever comes back from the phone's settings may have allowed it there.
@@ -26,20 +26,20 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
     })
   }, [denied])
   // The phone's scanner answers much later; it speaks to what the screen says by then.
-  const scanned = useStableCallback(async (text: string) => onScanned?.(text))
-  const paste = useStableCallback(() => onPaste?.())
+  const onCode = useStableCallback(async (text: string) => onScanned?.(text))
+  const onPasteChosen = useStableCallback(() => onPaste?.())
 
   const { run } = useOneAtATime()
 
-  const choose = async () => {
-    const granted = await mayUseCamera()
+  const openScanner = async () => {
+    const granted = await requestCamera()
     setDenied(!granted)
     if (!granted) return
     if (isNativeAndroidQrScannerAvailable()) {
       try {
         const result = await launchNativeQrScanner(scannerLabels())
-        if (result.action === 'scanned') await scanned(result.data)
-        if (result.action === 'paste') paste()
+        if (result.action === 'scanned') await onCode(result.data)
+        if (result.action === 'paste') onPasteChosen()
         return
       } catch (failure) {
         // biome-ignore lint/suspicious/noConsole: the only trace of a scanner that this phone can't start
@@ -49,7 +49,7 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
     setScanning(true)
   }
   // Two quick presses would open the phone's scanner twice.
-  const open = () => run(t('Scan the code'), choose)
+  const open = () => run(t('Scan the code'), openScanner)
   return { scanning, denied, open, close: () => setScanning(false) }
 }
 

@@ -1,12 +1,12 @@
 // Starts the platform's network machinery before the link to the computer needs it.
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 
-const NOWHERE = 'ws://warm-up.invalid/'
+const UNREACHABLE_URL = 'ws://warm-up.invalid/'
 
-function openThrowAwaySocket(): void {
+function openWarmUpSocket(): void {
   if (typeof WebSocket === 'undefined') return
   try {
-    const socket = new WebSocket(NOWHERE)
+    const socket = new WebSocket(UNREACHABLE_URL)
     socket.onerror = () => {}
     socket.onclose = () => {}
   } catch {
@@ -15,4 +15,4 @@ function openThrowAwaySocket(): void {
 }
 
 phoneNetwork.http.setAndroidFetchEnabled(true)
-openThrowAwaySocket()
+openWarmUpSocket()

@@ -1,12 +1,20 @@
 // Chooses a Tarnbot's face and colour: each face in the colour it would get, each colour as the face would have it.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/faces'
+import { TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { mix } from '@/ui/theme/color'
-import { disc, RADIUS_CURVE, radii, space, square, themedStyles, useColors } from '@/ui/theme/theme'
+import {
+  centeredCircleStyle,
+  centeredSquareStyle,
+  RADIUS_CURVE,
+  radii,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { TarnbotAvatar } from '../TarnbotAvatar'
 
 const PICKER_FACES = new Set([
@@ -35,7 +43,7 @@ export function FacePicker({ face, color, onFace, onColor, disabled = false }: F
   const t = useT()
   const styles = useStyles()
   const { surface, ink, onColor: onInk } = useColors()
-  const choose = (act: () => void) => () => {
+  const withHaptics = (act: () => void) => () => {
     haptics.selection()
     act()
   }
@@ -51,8 +59,8 @@ export function FacePicker({ face, color, onFace, onColor, disabled = false }: F
               aria-label={t(label)}
               aria-checked={chosen}
               disabled={disabled}
-              onPress={chosen ? undefined : choose(() => onFace(key))}
-              style={({ pressed }) => [styles.cell, chosen && styles.chosen, pressed && PRESSED]}
+              onPress={chosen ? undefined : withHaptics(() => onFace(key))}
+              style={({ pressed }) => [styles.cell, chosen && styles.chosen, pressed && PRESSED_STYLE]}
             >
               <TarnbotAvatar
                 icon={key}
@@ -75,8 +83,8 @@ export function FacePicker({ face, color, onFace, onColor, disabled = false }: F
               aria-checked={chosen}
               disabled={disabled}
               hitSlop={space.xs}
-              onPress={chosen ? undefined : choose(() => onColor(key))}
-              style={({ pressed }) => [styles.ring, chosen && styles.chosenRing, pressed && PRESSED]}
+              onPress={chosen ? undefined : withHaptics(() => onColor(key))}
+              style={({ pressed }) => [styles.ring, chosen && styles.chosenRing, pressed && PRESSED_STYLE]}
             >
               <View style={[styles.dot, { backgroundColor: tarnbotInk(face, key) }]}>
                 {key === null && <Icon name="sparkle" size={14} color={onInk} />}
@@ -100,14 +108,14 @@ const useStyles = themedStyles(colors => ({
   disabled: { opacity: 0.4 },
   row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.xs },
   cell: {
-    ...square(58),
+    ...centeredSquareStyle(58),
     borderWidth: 1.5,
     borderColor: 'transparent',
     borderRadius: radii.cardGroup,
     ...RADIUS_CURVE,
   },
   chosen: { borderColor: colors.muted, backgroundColor: colors.selection },
-  ring: { ...disc(38), borderWidth: 2, borderColor: 'transparent' },
+  ring: { ...centeredCircleStyle(38), borderWidth: 2, borderColor: 'transparent' },
   chosenRing: { borderColor: colors.muted },
-  dot: disc(28),
+  dot: centeredCircleStyle(28),
 }))

@@ -9,7 +9,7 @@ import Animated, {
   withRepeat,
   withTiming,
 } from '@/platform/motion'
-import { DEFAULT_FACE, isKidFace, tarnbotInk } from '@/tarn/tarnbots/faces'
+import { DEFAULT_FACE, isKidFace, tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { haptics } from '@/ui/haptics'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
@@ -35,47 +35,47 @@ interface TarnbotMascotProps {
 
 const CELEBRATION_MS = 750
 const RISE_MS = 130
-const HEIGHTS: Partial<Record<TarnbotMood, number>> = { done: 6, waiting: 2 }
+const BOB_HEIGHTS: Partial<Record<TarnbotMood, number>> = { done: 6, waiting: 2 }
 
 export function TarnbotMascot(props: TarnbotMascotProps) {
   const { icon = DEFAULT_FACE, color, mood = 'greeting', size = 96, cutout, interactive = true } = props
-  const stillness = useReduceMotion()
-  const spins = !stillness && isKidFace(icon) && props.showPinwheel !== false
-  const [celebrating, setCelebrating] = useState(0)
+  const isMotionReduced = useReduceMotion()
+  const hasSpinningPinwheel = !isMotionReduced && isKidFace(icon) && props.showPinwheel !== false
+  const [celebrationCount, setCelebrationCount] = useState(0)
   const bob = useSharedValue(0)
   const scale = useSharedValue(1)
 
   const isBusy = mood === 'working'
-  const height = HEIGHTS[mood] ?? 4
+  const height = BOB_HEIGHTS[mood] ?? 4
   useEffect(() => {
-    if (stillness) return
+    if (isMotionReduced) return
     const half = { duration: isBusy ? 900 : 1800, easing: Easing.inOut(Easing.ease) }
     bob.set(withRepeat(withTiming(-height, half), -1, true))
     return () => {
       cancelAnimation(bob)
       bob.set(0)
     }
-  }, [stillness, isBusy, height, bob])
+  }, [isMotionReduced, isBusy, height, bob])
 
   const celebrate = () => {
     haptics.selection()
-    setCelebrating(now => now + 1)
-    setTimeout(() => setCelebrating(now => now - 1), CELEBRATION_MS)
-    if (stillness) return
+    setCelebrationCount(now => now + 1)
+    setTimeout(() => setCelebrationCount(now => now - 1), CELEBRATION_MS)
+    if (isMotionReduced) return
     scale.set(withTiming(1.08, { duration: RISE_MS, easing: Easing.out(Easing.ease) }))
     setTimeout(() => scale.set(withTiming(1, { duration: 180, easing: Easing.inOut(Easing.ease) })), RISE_MS)
   }
-  const moving = useAnimatedStyle(() => ({
+  const animatedStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: bob.get() }, { scale: scale.get() }],
   }))
 
-  const stage = size + 44
-  const status = isBusy || celebrating > 0 ? 'working' : 'idle'
+  const stageSize = size + 44
+  const status = isBusy || celebrationCount > 0 ? 'working' : 'idle'
   const figure = (
     <>
-      <Aura side={stage} color="rgba(91, 122, 74, 0.08)" />
+      <Aura side={stageSize} color="rgba(91, 122, 74, 0.08)" />
       <Aura side={size + 20} color="rgba(91, 122, 74, 0.12)" ring="rgba(91, 122, 74, 0.16)" />
-      <Animated.View style={moving}>
+      <Animated.View style={animatedStyle}>
         <TarnbotAvatar
           icon={icon}
           color={tarnbotInk(icon, color)}
@@ -83,19 +83,19 @@ export function TarnbotMascot(props: TarnbotMascotProps) {
           cutout={cutout}
           status={status}
           dotStatus="none"
-          hidePinwheel={spins}
+          hidePinwheel={hasSpinningPinwheel}
         />
-        {spins && <Pinwheel size={size} turnMs={isBusy ? 1800 : 4200} />}
+        {hasSpinningPinwheel && <Pinwheel size={size} turnMs={isBusy ? 1800 : 4200} />}
       </Animated.View>
     </>
   )
-  const place = [styles.stage, { width: stage, height: stage }]
+  const stageStyle = [styles.stage, { width: stageSize, height: stageSize }]
   return interactive ? (
-    <Pressable role="button" aria-label="Tarn" onPress={celebrate} style={place}>
+    <Pressable role="button" aria-label="Tarn" onPress={celebrate} style={stageStyle}>
       {figure}
     </Pressable>
   ) : (
-    <View style={[place, { pointerEvents: 'none' }]}>{figure}</View>
+    <View style={[stageStyle, { pointerEvents: 'none' }]}>{figure}</View>
   )
 }
 

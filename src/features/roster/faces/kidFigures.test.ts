@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { buildKidRuns, type KidFigure, kidFormFromIcon } from './kidFigures'
+import { buildKidRuns, type KidFigureDrawingOptions, kidFormFromIcon } from './kidFigures'
 
 /** The colour of one cell. */
-const at = (figure: KidFigure, x: number, y: number) =>
+const cellColor = (figure: KidFigureDrawingOptions, x: number, y: number) =>
   buildKidRuns(figure).find(run => run.y === y && run.x <= x && x < run.x + run.w)?.fill
 
 test('a face key names its kid; one that nobody knows is a block', () => {
@@ -11,24 +11,25 @@ test('a face key names its kid; one that nobody knows is a block', () => {
 })
 
 test('kids are as many runs as they were drawn with', () => {
-  const count = (figure: Partial<KidFigure>) => buildKidRuns({ form: 'block', ...figure }).length
+  const count = (figure: Partial<KidFigureDrawingOptions>) =>
+    buildKidRuns({ form: 'block', ...figure }).length
   expect(
     [{}, { blink: true }, { includePinwheel: false }, { includePinwheel: false, sleeping: true }].map(count),
   ).toEqual([67, 63, 32, 28])
 })
 
 test('eyes, feet, pinwheel and edges stand where they belong', () => {
-  const block: KidFigure = { form: 'block', bodyColor: '#FF5E4B' }
-  expect([at(block, 12, 21), at(block, 12, 22)]).toEqual(['#141413', '#141413'])
-  expect(at({ ...block, blink: true }, 12, 21)).toBe('#FF5E4B')
-  expect([at(block, 15, 11), at(block, 15, 16), at(block, 15, 17), at(block, 15, 3)]).toEqual([
-    '#141413',
-    '#141413',
-    '#141413',
-    undefined,
-  ])
-  expect([at(block, 12, 29), at(block, 12, 30)]).toEqual(['#d63d2b', undefined])
-  expect(at({ form: 'penguin' }, 18, 29)).toBe('#f5b44a')
-  expect(at({ form: 'robot' }, 12, 21)).toBe('#ffffff')
-  expect(at({ form: 'cat', bodyColor: '#a66aff' }, 22, 20)).toBe('#a66aff')
+  const block: KidFigureDrawingOptions = { form: 'block', bodyColor: '#FF5E4B' }
+  expect([cellColor(block, 12, 21), cellColor(block, 12, 22)]).toEqual(['#141413', '#141413'])
+  expect(cellColor({ ...block, blink: true }, 12, 21)).toBe('#FF5E4B')
+  expect([
+    cellColor(block, 15, 11),
+    cellColor(block, 15, 16),
+    cellColor(block, 15, 17),
+    cellColor(block, 15, 3),
+  ]).toEqual(['#141413', '#141413', '#141413', undefined])
+  expect([cellColor(block, 12, 29), cellColor(block, 12, 30)]).toEqual(['#d63d2b', undefined])
+  expect(cellColor({ form: 'penguin' }, 18, 29)).toBe('#f5b44a')
+  expect(cellColor({ form: 'robot' }, 12, 21)).toBe('#ffffff')
+  expect(cellColor({ form: 'cat', bodyColor: '#a66aff' }, 22, 20)).toBe('#a66aff')
 })

@@ -13,19 +13,30 @@ export interface KidForm {
   footKey?: string
 }
 
-export type KidFormName = 'block' | 'robot' | 'cat' | 'dog' | 'chick' | 'penguin'
+export type KidFigureName = 'block' | 'robot' | 'cat' | 'dog' | 'chick' | 'penguin'
 
-const FULL = '###############'
-const SNOUT = { eyeRow: 3, eyeGap: 3, eyeKey: 'K' }
+const FULL_ROW = '###############'
+const DEFAULT_EYES = { eyeRow: 3, eyeGap: 3, eyeKey: 'K' }
 
-export const KID_FORMS: Readonly<Record<KidFormName, KidForm>> = {
+export const KID_FORMS: Readonly<Record<KidFigureName, KidForm>> = {
   block: {
-    ...SNOUT,
+    ...DEFAULT_EYES,
     feet: 'legs',
-    rows: ['..###########..', '.#############.', FULL, FULL, FULL, FULL, FULL, FULL, FULL, '.#############.'],
+    rows: [
+      '..###########..',
+      '.#############.',
+      FULL_ROW,
+      FULL_ROW,
+      FULL_ROW,
+      FULL_ROW,
+      FULL_ROW,
+      FULL_ROW,
+      FULL_ROW,
+      '.#############.',
+    ],
   },
   robot: {
-    ...SNOUT,
+    ...DEFAULT_EYES,
     feet: 'legs',
     eyeKey: 'W',
     rows: [
@@ -42,25 +53,25 @@ export const KID_FORMS: Readonly<Record<KidFormName, KidForm>> = {
     ],
   },
   cat: {
-    ...SNOUT,
+    ...DEFAULT_EYES,
     feet: 'legs',
     eyeRow: 4,
     rows: [
       '.#...........#.',
       '.#=.........=#.',
       '.#############.',
-      FULL,
-      FULL,
-      FULL,
+      FULL_ROW,
+      FULL_ROW,
+      FULL_ROW,
       '#######K#######',
-      FULL,
-      FULL,
-      FULL,
+      FULL_ROW,
+      FULL_ROW,
+      FULL_ROW,
       '.#############.',
     ],
   },
   dog: {
-    ...SNOUT,
+    ...DEFAULT_EYES,
     feet: 'legs',
     rows: [
       '...###########...',
@@ -77,7 +88,7 @@ export const KID_FORMS: Readonly<Record<KidFormName, KidForm>> = {
     ],
   },
   chick: {
-    ...SNOUT,
+    ...DEFAULT_EYES,
     feet: 'none',
     rows: [
       '.....#####.....',
@@ -96,7 +107,7 @@ export const KID_FORMS: Readonly<Record<KidFormName, KidForm>> = {
     ],
   },
   penguin: {
-    ...SNOUT,
+    ...DEFAULT_EYES,
     feet: 'nubs',
     eyeRow: 2,
     footKey: 'Y',
@@ -145,18 +156,18 @@ const KID_EDGE_SHADES: ReadonlyMap<string, string> = new Map([
   ['#b28b4d', '#8b6b38'],
 ])
 
-export const KID_GRID = 31
-const MIDDLE = 15
-const BLADE = 4
-const FEET = { legs: 2, nubs: 1, none: 0 } as const
+export const KID_FIGURE_GRID_SIZE = 31
+const MIDDLE_COLUMN = 15
+const BLADE_LENGTH = 4
+const FOOT_HEIGHTS = { legs: 2, nubs: 1, none: 0 } as const
 
-const KID = 'tarnbot-kid-'
+const KID_PREFIX = 'tarnbot-kid-'
 
 /** A kid that this phone doesn't know is a block. Undefined for faces of another kind. */
-export function kidFormFromIcon(icon: string | undefined): KidFormName | undefined {
-  if (!icon?.startsWith(KID)) return undefined
-  const name = icon.slice(KID.length)
-  return Object.hasOwn(KID_FORMS, name) ? (name as KidFormName) : 'block'
+export function kidFormFromIcon(faceIcon: string | undefined): KidFigureName | undefined {
+  if (!faceIcon?.startsWith(KID_PREFIX)) return undefined
+  const name = faceIcon.slice(KID_PREFIX.length)
+  return Object.hasOwn(KID_FORMS, name) ? (name as KidFigureName) : 'block'
 }
 
 export interface KidRun {
@@ -166,8 +177,8 @@ export interface KidRun {
   fill: string
 }
 
-export interface KidFigure {
-  form: KidFormName
+export interface KidFigureDrawingOptions {
+  form: KidFigureName
   bodyColor?: string
   blink?: boolean
   sleeping?: boolean
@@ -175,7 +186,7 @@ export interface KidFigure {
   includePinwheel?: boolean
 }
 
-export function buildKidRuns(figure: KidFigure): KidRun[] {
+export function buildKidRuns(figure: KidFigureDrawingOptions): KidRun[] {
   const { form, blink = false, sleeping = false, includePinwheel = true } = figure
   const body = figure.bodyColor || TARN_BRAND_CORAL
   const colors = new Map([
@@ -183,45 +194,49 @@ export function buildKidRuns(figure: KidFigure): KidRun[] {
     ['T', body],
     ['U', KID_EDGE_SHADES.get(body.toLowerCase()) ?? body],
   ])
-  const grid = Array.from({ length: KID_GRID }, () => Array<string>(KID_GRID).fill(''))
-  const put = (x: number, y: number, code: string) => {
+  const grid = Array.from({ length: KID_FIGURE_GRID_SIZE }, () =>
+    Array<string>(KID_FIGURE_GRID_SIZE).fill(''),
+  )
+  const setCell = (x: number, y: number, code: string) => {
     const row = grid[y]
-    if (row && x >= 0 && x < KID_GRID) row[x] = code
+    if (row && x >= 0 && x < KID_FIGURE_GRID_SIZE) row[x] = code
   }
   const { rows, feet, eyeRow, eyeGap, eyeKey, footKey = 'U' } = KID_FORMS[form]
-  const top = KID_GRID - 1 - FEET[feet] - rows.length
-  const left = Math.floor((KID_GRID - (rows[0] ?? '').length) / 2)
+  const top = KID_FIGURE_GRID_SIZE - 1 - FOOT_HEIGHTS[feet] - rows.length
+  const left = Math.floor((KID_FIGURE_GRID_SIZE - (rows[0] ?? '').length) / 2)
 
-  if (includePinwheel) pinwheel(top, put)
+  if (includePinwheel) drawPinwheel(top, setCell)
   rows.forEach((row, y) => {
     for (let x = 0; x < row.length; x++) {
       const code = row[x] as string
       if (code !== '.')
-        put(left + x, top + y, code === '#' ? bodyCode(rows, x, y) : code === '=' ? 'U' : code)
+        setCell(left + x, top + y, code === '#' ? bodyCellCode(rows, x, y) : code === '=' ? 'U' : code)
     }
   })
-  for (let y = 0; y < FEET[feet]; y++) for (const x of [12, 18]) put(x, top + rows.length + y, footKey)
-  for (const x of [MIDDLE - eyeGap, MIDDLE + eyeGap]) {
-    if (!blink && !sleeping) put(x, top + eyeRow, eyeKey)
-    put(x, top + eyeRow + 1, eyeKey)
+  for (let y = 0; y < FOOT_HEIGHTS[feet]; y++)
+    for (const x of [12, 18]) setCell(x, top + rows.length + y, footKey)
+  for (const x of [MIDDLE_COLUMN - eyeGap, MIDDLE_COLUMN + eyeGap]) {
+    if (!blink && !sleeping) setCell(x, top + eyeRow, eyeKey)
+    setCell(x, top + eyeRow + 1, eyeKey)
   }
-  return runsOf(grid, colors)
+  return gridToRuns(grid, colors)
 }
 
-export const isEyeColumn = (form: KidFormName, x: number) => Math.abs(x - MIDDLE) === KID_FORMS[form].eyeGap
+export const isEyeColumn = (figureName: KidFigureName, column: number) =>
+  Math.abs(column - MIDDLE_COLUMN) === KID_FORMS[figureName].eyeGap
 
 /** Its right and lower edges lie in the shade. */
-function bodyCode(rows: readonly string[], x: number, y: number): string {
-  const isFree = (cell: string | undefined) => cell === undefined || cell === '.'
-  return isFree(rows[y]?.[x + 1]) || isFree(rows[y + 1]?.[x]) ? 'U' : 'T'
+function bodyCellCode(rows: readonly string[], x: number, y: number): string {
+  const isEmpty = (cell: string | undefined) => cell === undefined || cell === '.'
+  return isEmpty(rows[y]?.[x + 1]) || isEmpty(rows[y + 1]?.[x]) ? 'U' : 'T'
 }
 
-function pinwheel(top: number, put: (x: number, y: number, code: string) => void): void {
-  for (let y = top - BLADE; y < top; y++) put(MIDDLE, y, 'K')
-  const hub = Math.max(BLADE, top - 7)
-  put(MIDDLE, hub, 'K')
-  for (let dy = -BLADE; dy <= BLADE; dy++) {
-    for (let dx = -BLADE; dx <= BLADE; dx++) {
+function drawPinwheel(top: number, setCell: (x: number, y: number, code: string) => void): void {
+  for (let y = top - BLADE_LENGTH; y < top; y++) setCell(MIDDLE_COLUMN, y, 'K')
+  const hub = Math.max(BLADE_LENGTH, top - 7)
+  setCell(MIDDLE_COLUMN, hub, 'K')
+  for (let dy = -BLADE_LENGTH; dy <= BLADE_LENGTH; dy++) {
+    for (let dx = -BLADE_LENGTH; dx <= BLADE_LENGTH; dx++) {
       const fold =
         dy < 0 && dy <= dx && dx <= 0
           ? dx === dy
@@ -232,18 +247,18 @@ function pinwheel(top: number, put: (x: number, y: number, code: string) => void
               : dx < 0 && dy >= 0 && dy <= -dx
                 ? dy === -dx
                 : null
-      if (fold !== null) put(MIDDLE + dx, hub + dy, fold ? 'D' : 'C')
+      if (fold !== null) setCell(MIDDLE_COLUMN + dx, hub + dy, fold ? 'D' : 'C')
     }
   }
 }
 
-function runsOf(grid: readonly string[][], colors: ReadonlyMap<string, string>): KidRun[] {
+function gridToRuns(grid: readonly string[][], colors: ReadonlyMap<string, string>): KidRun[] {
   const runs: KidRun[] = []
   grid.forEach((row, y) => {
-    for (let x = 0; x < KID_GRID; ) {
+    for (let x = 0; x < KID_FIGURE_GRID_SIZE; ) {
       const code = row[x] as string
       let end = x + 1
-      while (end < KID_GRID && row[end] === code) end++
+      while (end < KID_FIGURE_GRID_SIZE && row[end] === code) end++
       if (code) runs.push({ x, y, w: end - x, fill: colors.get(code) ?? '' })
       x = end
     }

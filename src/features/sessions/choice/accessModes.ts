@@ -1,7 +1,7 @@
 // How much an agent may do without asking: the three levels, their words, and the question before the last one.
 import { getLanguage, type Language } from '@/i18n'
 import { type PermissionMode, type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
-import type { Question } from '@/ui/dialogs/dialogQueue'
+import type { ConfirmationQuestion } from '@/ui/dialogs/dialogQueue'
 import type { IconName } from '@/ui/icons/Icon'
 
 export const PERMISSION_MODES: readonly PermissionMode[] = ['approval-required', 'auto', 'full-access']
@@ -9,12 +9,12 @@ export const DEFAULT_PERMISSION_MODE: PermissionMode = 'approval-required'
 /** What a chat shows when nothing else is known. */
 export const DEFAULT_ACCESS: RuntimeMode = runtimeModeOf(DEFAULT_PERMISSION_MODE)
 
-export interface PermissionWords {
+export interface PermissionModeText {
   label: string
   description: string
 }
 
-const WORDS: Record<PermissionMode, Record<Language, PermissionWords>> = {
+const WORDS: Record<PermissionMode, Record<Language, PermissionModeText>> = {
   'approval-required': {
     en: {
       label: 'Ask for approval',
@@ -38,7 +38,7 @@ const WORDS: Record<PermissionMode, Record<Language, PermissionWords>> = {
   },
 }
 
-export function permissionModeWords(mode: PermissionMode, language = getLanguage()): PermissionWords {
+export function permissionModeWords(mode: PermissionMode, language = getLanguage()): PermissionModeText {
   return WORDS[mode][language]
 }
 
@@ -81,13 +81,13 @@ export function accessMode(runtimeMode: string | null | undefined, language?: La
 }
 
 /** What to ask before a chat gets this access; null when nothing needs asking. */
-export function accessSafetyPrompt(runtimeMode: string): Question | null {
+export function accessSafetyPrompt(runtimeMode: string): ConfirmationQuestion | null {
   if (runtimeMode !== 'full-access') return null
   const { label, description } = permissionModeWords('full-access')
   return { title: label, message: description, confirm: label, destructive: true }
 }
 
-export interface PermissionStatus {
+export interface CameraPermissionStatus {
   granted: boolean
   status: string
   canAskAgain: boolean
@@ -98,7 +98,7 @@ export function permissionStep({
   granted,
   status,
   canAskAgain,
-}: PermissionStatus): 'go' | 'explain' | 'settings' {
+}: CameraPermissionStatus): 'go' | 'explain' | 'settings' {
   if (granted) return 'go'
   return status === 'undetermined' || canAskAgain ? 'explain' : 'settings'
 }

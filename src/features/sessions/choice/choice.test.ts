@@ -1,23 +1,24 @@
 import { expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
-import { outgoing } from '../outgoing'
+import { outgoingContent } from '../outgoing'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './accessModes'
-import { changeDefaults, defaultsOf } from './defaultModels'
-import { NextChats, nextChatOf } from './nextChats'
+import { defaultModelsOf, updateDefaultModels } from './defaultModels'
+import { NextChatSettingsStore, nextChatSettings } from './nextChatSettingsStore'
 
 const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name: 'B' }
 
 const AT_WORK = { harness: 'codex', model: 'a', providerAccountId: 'work' }
 
 test('what was chosen for the next chat of a place holds for that one, and what is chosen later counts more', () => {
-  const { drafts } = outgoing
-  const chats = new NextChats(drafts, draftKey('desk'))
+  const { drafts } = outgoingContent
+  const chats = new NextChatSettingsStore(drafts, draftKey('desk'))
   const chat = (place: string, defaults = {}) =>
-    nextChatOf(place, { next: chats.next(), accounts: chats.accounts() }, defaults)
-  const prepare = (place: string) => chats.choose(place, { ...AT_WORK, runtimeMode: 'full-access' }, 10)
+    nextChatSettings(place, { next: chats.readChoices(), accounts: chats.readAccounts() }, defaults)
+  const prepare = (place: string) =>
+    chats.updateSettings(place, { ...AT_WORK, runtimeMode: 'full-access' }, 10)
 
-  chats.chooseAccount('harbour', 'codex', 'home')
+  chats.setAccount('harbour', 'codex', 'home')
   prepare('harbour')
   expect(chat('harbour')).toMatchObject({ model: { pick: { model: 'a' } }, access: 'full-access' })
   expect(chat('harbour').accounts.get('codex')).toBe('work')
@@ -25,20 +26,20 @@ test('what was chosen for the next chat of a place holds for that one, and what 
   expect(chat('harbour', { accessAt: 11 })).not.toHaveProperty('access')
   expect(chat('harbour', { modelAt: 11 })).not.toHaveProperty('model')
 
-  chats.spend('harbour')
+  chats.clearSettings('harbour')
   expect(chat('harbour')).toEqual({ accounts: new Map([['codex', 'home']]) })
 
   prepare('harbour')
   // Somebody may pick the place where it stands.
-  chats.move('harbour', 'harbour')
-  chats.move('harbour', 'elsewhere')
+  chats.moveSettings('harbour', 'harbour')
+  chats.moveSettings('harbour', 'elsewhere')
   expect([chat('harbour').access, chat('elsewhere').access]).toEqual([undefined, 'full-access'])
   expect(chat('elsewhere').accounts.get('codex')).toBe('work')
 
   // On its home, which notes it for all chats there.
-  chats.choose('elsewhere', { harness: 'codex', model: 'a' })
-  chats.chooseAccount('elsewhere', 'codex', 'private')
-  chats.move('elsewhere', 'harbour')
+  chats.updateSettings('elsewhere', { harness: 'codex', model: 'a' })
+  chats.setAccount('elsewhere', 'codex', 'private')
+  chats.moveSettings('elsewhere', 'harbour')
   const paying = ['harbour', 'elsewhere'].map(place => chat(place).accounts.get('codex'))
   expect(paying).toEqual(['home', 'private'])
 })
@@ -47,21 +48,21 @@ test('words that come back do no more than was chosen last, and what was chosen 
   const phone = new OutgoingPhone()
   phone.online = false
   const { drafts, outbox } = phone.outgoing
-  const chats = new NextChats(drafts, draftKey(FINGERPRINT))
+  const chats = new NextChatSettingsStore(drafts, draftKey(FINGERPRINT))
   const say = (text: string) => {
     const start = { projectId: null, choice: { ...AT_WORK, runtimeMode: 'full-access' } }
     const sent = outbox.submitMessage({ id: text, conversationId: text, text, start })
-    chats.spend('')
+    chats.clearSettings('')
     return sent
   }
   const chat = (accessAt = 0) =>
-    nextChatOf('', { next: chats.next(), accounts: chats.accounts() }, { accessAt })
+    nextChatSettings('', { next: chats.readChoices(), accounts: chats.readAccounts() }, { accessAt })
 
-  chats.choose('', { harness: 'codex', model: 'b' }, phone.clock.now())
+  chats.updateSettings('', { harness: 'codex', model: 'b' }, phone.clock.now())
   await say('first')
   const askedSince = phone.clock.now() + 1
   await phone.clock.advance(2)
-  outbox.choose('first', { interactionMode: 'plan' })
+  outbox.updateNewChatSettings('first', { interactionMode: 'plan' })
   outbox.cancelOutgoing('first')
   expect([chat().access, chat(askedSince).access]).toEqual(['full-access', undefined])
   await say('again')
@@ -79,20 +80,20 @@ test.each([
   phone.online = false
   const { drafts, outbox } = phone.outgoing
   const key = draftKey(FINGERPRINT)
-  const chats = new NextChats(drafts, key)
+  const chats = new NextChatSettingsStore(drafts, key)
   const start = { projectId: null, choice: { runtimeMode: 'auto' } }
   await outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'Light it', start })
-  if (here) chats.choose('', { runtimeMode: here }, phone.clock.now())
+  if (here) chats.updateSettings('', { runtimeMode: here }, phone.clock.now())
   drafts.writeDraft(key, written)
-  outbox.choose('first', { runtimeMode: back })
+  outbox.updateNewChatSettings('first', { runtimeMode: back })
   outbox.cancelOutgoing('first')
-  expect(nextChatOf('', { next: chats.next(), accounts: '' }, {}).access).toBe(expected)
+  expect(nextChatSettings('', { next: chats.readChoices(), accounts: '' }, {}).access).toBe(expected)
 })
 
 test('what new chats start with notes when it was chosen anew', () => {
   vi.setSystemTime(30)
-  changeDefaults('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
-  expect(defaultsOf('phone').get()).toMatchObject({ modelAt: 30 })
+  updateDefaultModels('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
+  expect(defaultModelsOf('phone').get()).toMatchObject({ modelAt: 30 })
   vi.useRealTimers()
 })
 

@@ -1,9 +1,19 @@
 // What new chats on a computer start with, remembered for each computer.
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { keptChoices, useKept } from '@/platform/keptChoice'
+import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
 import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
-import { entries, number, ODD, optional, or, reading, record, type Shape, text } from '@/tarn/shapes/shapes'
+import {
+  createValueReader,
+  entries,
+  INVALID,
+  number,
+  optional,
+  or,
+  record,
+  type Shape,
+  text,
+} from '@/tarn/shapes/shapes'
 
 export interface ModelPick {
   harness: string
@@ -11,7 +21,7 @@ export interface ModelPick {
   modelSettings: Record<string, string>
 }
 
-export interface NamedPick {
+export interface ModelPickWithName {
   pick: ModelPick
   /** As people read it. */
   name: string
@@ -20,43 +30,50 @@ export interface NamedPick {
 export interface DefaultModels {
   /** Null leaves the choice to the computer, as does a null runtime mode. */
   harness: string | null
-  models: Readonly<Record<string, NamedPick>>
+  models: Readonly<Record<string, ModelPickWithName>>
   runtimeMode: RuntimeMode | null
   /** When the model and the access were last chosen anew. */
   modelAt?: number
   accessAt?: number
 }
 
-const NONE: DefaultModels = { harness: null, models: {}, runtimeMode: null }
-const namedPick = record<NamedPick>({
+const NO_DEFAULTS: DefaultModels = { harness: null, models: {}, runtimeMode: null }
+const namedModelPickShape = record<ModelPickWithName>({
   pick: record({ harness: text, model: text, modelSettings: or(entries(text), {}) }),
   name: or(text, ''),
 })
 /** A word that this version doesn't know is the most careful one: the computer's own choice could allow more. */
-const runtimeMode: Shape<RuntimeMode> = kept =>
-  typeof kept === 'string' ? runtimeModeOf(tarnRuntimeMode(kept)) : ODD
+const runtimeModeShape: Shape<RuntimeMode> = kept =>
+  typeof kept === 'string' ? runtimeModeOf(tarnRuntimeMode(kept)) : INVALID
 const defaultsShape = record<DefaultModels>({
   harness: or<string | null>(text, null),
-  models: or(entries(namedPick), {}),
-  runtimeMode: or<RuntimeMode | null>(runtimeMode, null),
+  models: or(entries(namedModelPickShape), {}),
+  runtimeMode: or<RuntimeMode | null>(runtimeModeShape, null),
   modelAt: optional(number),
   accessAt: optional(number),
 })
-export const defaultsOf = keptChoices('defaultModel:', reading(defaultsShape), NONE)
+export const defaultModelsOf = storedPreferenceByOwner(
+  'defaultModel:',
+  createValueReader(defaultsShape),
+  NO_DEFAULTS,
+)
 
-export function changeDefaults(deviceId: string, change: (now: DefaultModels) => DefaultModels): void {
-  const defaults = defaultsOf(deviceId)
-  const before = defaults.latest()
+export function updateDefaultModels(
+  deviceId: string,
+  change: (current: DefaultModels) => DefaultModels,
+): void {
+  const defaults = defaultModelsOf(deviceId)
+  const before = defaults.readLatest()
   const next = change(before)
-  defaults.set({ ...next, ...(modelOf(next) !== modelOf(before) && { modelAt: Date.now() }) })
+  defaults.set({ ...next, ...(selectedModel(next) !== selectedModel(before) && { modelAt: Date.now() }) })
 }
 
-const modelOf = ({ harness, models }: DefaultModels) =>
+const selectedModel = ({ harness, models }: DefaultModels) =>
   harness !== null && Object.hasOwn(models, harness) ? models[harness] : undefined
 
-export const forgetDefaults = (deviceId: string) => defaultsOf(deviceId).forget()
+export const resetDefaultModels = (deviceId: string) => defaultModelsOf(deviceId).reset()
 
-const withModel = (now: DefaultModels, entry: NamedPick): DefaultModels => ({
+const withModel = (now: DefaultModels, entry: ModelPickWithName): DefaultModels => ({
   ...now,
   models: { ...now.models, [entry.pick.harness]: entry },
 })
@@ -64,23 +81,23 @@ const withModel = (now: DefaultModels, entry: NamedPick): DefaultModels => ({
 export function useDefaultModels() {
   // Known from the first frame on: a message may be sent before the pairing was read.
   const deviceId = useConnection().deviceKey
-  const [defaults] = useKept(defaultsOf(deviceId))
+  const [defaults] = usePreference(defaultModelsOf(deviceId))
   return useMemo(
     () => ({
       defaults,
-      setProvider: (harness: string | null, entry?: NamedPick) =>
-        changeDefaults(deviceId, now => ({ ...(entry ? withModel(now, entry) : now), harness })),
-      setModel: (entry: NamedPick) =>
-        changeDefaults(deviceId, now => ({ ...withModel(now, entry), harness: entry.pick.harness })),
+      setProvider: (harness: string | null, entry?: ModelPickWithName) =>
+        updateDefaultModels(deviceId, now => ({ ...(entry ? withModel(now, entry) : now), harness })),
+      setModel: (entry: ModelPickWithName) =>
+        updateDefaultModels(deviceId, now => ({ ...withModel(now, entry), harness: entry.pick.harness })),
       setRuntimeMode: (runtimeMode: RuntimeMode | null) =>
-        changeDefaults(deviceId, now => ({ ...now, runtimeMode, accessAt: Date.now() })),
+        updateDefaultModels(deviceId, now => ({ ...now, runtimeMode, accessAt: Date.now() })),
     }),
     [defaults, deviceId],
   )
 }
 
-export function useDefaultModel(): NamedPick | undefined {
-  return modelOf(useDefaultModels().defaults)
+export function useDefaultModel(): ModelPickWithName | undefined {
+  return selectedModel(useDefaultModels().defaults)
 }
 
 export function useDefaultRuntimeMode(): RuntimeMode | null {

@@ -1,20 +1,20 @@
 // The model, access and account of a chat, or of the next new one, as its screens show and change them.
 import { useMemo } from 'react'
-import { type SessionChanges, useWorkspace } from '@/features/sessions/useWorkspace'
+import { type ChangedSessionSettings, useWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 import type { RuntimeMode } from '@/tarn/agentProviders'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { useAboutChat } from '../aboutChat'
+import { useTrackChatTitle } from '../trackChatTitle'
 import { accessSafetyPrompt, DEFAULT_ACCESS } from './accessModes'
-import { type ModelPick, type NamedPick, useDefaultModel, useDefaultModels } from './defaultModels'
-import { placeOf, useNextChat, useNextChats } from './nextChats'
-import { useRunsWith } from './useRunsWith'
+import { type ModelPick, type ModelPickWithName, useDefaultModel, useDefaultModels } from './defaultModels'
+import { nextChatSettingsKey, useNextChatSettings, useNextChatSettingsStore } from './nextChatSettingsStore'
+import { useKnownChatSettings } from './usePartialChatSettings'
 
-export interface SessionChoiceValue {
+export interface SessionSettingsControls {
   /** Absent while nobody has told it. */
-  chosen: NamedPick | undefined
+  chosen: ModelPickWithName | undefined
   /** The same: what an agent may do is never guessed. */
   access: RuntimeMode | undefined
   plansFirst: boolean | undefined
@@ -28,32 +28,35 @@ export interface SessionChoiceValue {
   /** An existing chat keeps its account: the pick prepares the project's next new chat. */
   pickAccount: (pick: ModelPick, name: string, accountId: string) => void
   /** The first message of the next new chat is on its way, and has taken along what another chat had prepared. */
-  spend: () => void
+  clearPreparedChoice: () => void
 }
 
 /** Without a chat id the choice is that of the project's next new chat. */
-export function useSessionChoice(project: Project | undefined, chatId?: string | null): SessionChoiceValue {
+export function useSessionChoice(
+  project: Project | undefined,
+  chatId?: string | null,
+): SessionSettingsControls {
   const { configureSession } = useWorkspace()
-  const place = placeOf(project)
-  const known = useRunsWith(chatId)
-  const aboutChat = useAboutChat(chatId)
-  const next = useNextChat(place)
-  const nextChats = useNextChats()
+  const place = nextChatSettingsKey(project)
+  const known = useKnownChatSettings(chatId)
+  const trackTitle = useTrackChatTitle(chatId)
+  const next = useNextChatSettings(place)
+  const nextChats = useNextChatSettingsStore()
   const defaultModel = useDefaultModel()
   const { defaults, setModel, setRuntimeMode } = useDefaultModels()
   const access = chatId ? known.runtimeMode : (next.access ?? defaults.runtimeMode ?? DEFAULT_ACCESS)
 
-  const configure = (id: string, changes: SessionChanges) => {
-    const titled = aboutChat()
-    configureSession(id, changes).catch(failure => tell(t("Couldn't change this chat"), failure, titled))
+  const configure = (id: string, changes: ChangedSessionSettings) => {
+    const formatTitle = trackTitle()
+    configureSession(id, changes).catch(failure => tell(t("Couldn't change this chat"), failure, formatTitle))
   }
 
-  const pickModel = useStableCallback<SessionChoiceValue['pickModel']>((pick, name, options = {}) => {
+  const pickModel = useStableCallback<SessionSettingsControls['pickModel']>((pick, name, options = {}) => {
     const account = options.providerAccountId === 'default' ? undefined : options.providerAccountId
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, ...(account && { providerAccountId: account }) }
     if (chatId) return configure(chatId, picked)
-    if (account) nextChats.chooseAccount(place, harness, account)
+    if (account) nextChats.setAccount(place, harness, account)
     setModel({ pick: { harness, model, modelSettings }, name })
   })
   const pickAccess = useStableCallback(async (mode: RuntimeMode) => {
@@ -67,21 +70,21 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
   const pickPlan = useStableCallback((plansFirst: boolean) => {
     if (chatId) configure(chatId, { interactionMode: plansFirst ? 'plan' : 'default' })
   })
-  const pickAccount = useStableCallback<SessionChoiceValue['pickAccount']>((pick, name, accountId) => {
+  const pickAccount = useStableCallback<SessionSettingsControls['pickAccount']>((pick, name, accountId) => {
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, modelName: name }
     if (chatId) {
       const prepared = { providerAccountId: accountId, runtimeMode: access ?? DEFAULT_ACCESS }
-      nextChats.choose(place, { ...picked, ...prepared })
+      nextChats.updateSettings(place, { ...picked, ...prepared })
     } else {
-      nextChats.choose(place, picked)
-      nextChats.chooseAccount(place, harness, accountId)
+      nextChats.updateSettings(place, picked)
+      nextChats.setAccount(place, harness, accountId)
     }
   })
-  const spend = useStableCallback(() => nextChats.spend(place))
+  const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(place))
 
   const { harness, model, modelName = model ?? '', modelSettings, plansFirst } = known
-  const own = useMemo((): NamedPick | undefined => {
+  const own = useMemo((): ModelPickWithName | undefined => {
     if (harness === undefined || model === undefined) return undefined
     return { pick: { harness, model, modelSettings: modelSettings ?? {} }, name: modelName }
   }, [harness, model, modelName, modelSettings])
@@ -97,10 +100,10 @@ export function useSessionChoice(project: Project | undefined, chatId?: string |
       pickAccess,
       pickPlan,
       pickAccount,
-      spend,
+      clearPreparedChoice,
     }),
-    [chosen, access, plansFirst, accounts, pickModel, pickAccess, pickPlan, pickAccount, spend],
+    [chosen, access, plansFirst, accounts, pickModel, pickAccess, pickPlan, pickAccount, clearPreparedChoice],
   )
 }
 
-const NO_ACCOUNTS: SessionChoiceValue['accounts'] = new Map()
+const NO_ACCOUNTS: SessionSettingsControls['accounts'] = new Map()

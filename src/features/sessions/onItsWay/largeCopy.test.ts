@@ -1,12 +1,12 @@
-import { meetsEverything, NEW_CHAT } from '../testing/meetsEverything'
+import { NEW_CHAT, testInterruptions } from '../testing/meetsEverything'
 
-meetsEverything({
+testInterruptions({
   'a new chat in a large copy': {
     ...NEW_CHAT,
     request: 'git.createDetachedWorktree',
     async send(play) {
-      await play.desktop.copySlowly(60_000)
-      return play.begin({ workspaceMode: 'worktree' })
+      await play.desktop.setWorktreeDelay(60_000)
+      return play.startChat({ workspaceMode: 'worktree' })
     },
     only: [
       'away for ten minutes',

@@ -1,18 +1,18 @@
-import { meetsEverything, SAYING } from '../testing/meetsEverything'
-import { papers } from '../testing/onItsWay'
+import { papers } from '../testing/deliveryScenario'
+import { START_TURN, testInterruptions } from '../testing/meetsEverything'
 
-meetsEverything({
-  'a message': { request: SAYING, place: 'the chat', send: play => play.say(play.chat) },
+testInterruptions({
+  'a message': { request: START_TURN, place: 'the chat', send: play => play.sendMessage(play.chat) },
   'a message with a file': {
-    request: SAYING,
+    request: START_TURN,
     place: 'the chat',
-    send: play => play.say(play.chat, { attachments: [papers] }),
+    send: play => play.sendMessage(play.chat, { attachments: [papers] }),
     only: ['the app ended', 'a second window', 'cancelled', 'refused', 'deleted elsewhere', 'paired again'],
   },
   'a word into the running turn': {
-    request: SAYING,
+    request: START_TURN,
     place: 'the chat',
-    send: play => play.say(play.chat, { steer: true }),
+    send: play => play.sendMessage(play.chat, { steer: true }),
     only: ['away for ten minutes', 'the app ended', 'cancelled', 'replaced elsewhere'],
   },
 })

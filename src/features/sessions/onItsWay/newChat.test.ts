@@ -1,11 +1,11 @@
-import { meetsEverything, NEW_CHAT, SAYING } from '../testing/meetsEverything'
+import { NEW_CHAT, START_TURN, testInterruptions } from '../testing/meetsEverything'
 
-meetsEverything({
-  'a new chat': { ...NEW_CHAT, request: SAYING, send: play => play.begin() },
+testInterruptions({
+  'a new chat': { ...NEW_CHAT, request: START_TURN, send: play => play.startChat() },
   'a new chat that is being made': {
     ...NEW_CHAT,
     request: 'thread.create',
-    send: play => play.begin(),
+    send: play => play.startChat(),
     only: [
       'away for ten minutes',
       'the app ended',

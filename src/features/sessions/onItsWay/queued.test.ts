@@ -1,14 +1,14 @@
-import { meetsEverything, SAYING } from '../testing/meetsEverything'
+import { START_TURN, testInterruptions } from '../testing/meetsEverything'
 
-meetsEverything({
+testInterruptions({
   'a queued message': {
-    request: SAYING,
+    request: START_TURN,
     place: 'the chat',
     async send(play) {
       await play.sayAtComputer('stall')
       await play.clock.advance(1000)
       play.phone.outgoing.queue.enqueue(play.chat, play.text)
     },
-    release: play => play.tell('thread.turn.interrupt', { requestedBy: 'user' }),
+    release: play => play.dispatchAtComputer('thread.turn.interrupt', { requestedBy: 'user' }),
   },
 })

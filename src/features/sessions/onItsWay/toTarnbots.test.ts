@@ -1,21 +1,21 @@
 import { roomQueueId } from '@/tarn/outgoing/roomMessages'
-import { meetsEverything, SAYING } from '../testing/meetsEverything'
-import { ROOM, TARNBOT } from '../testing/onItsWay'
+import { ROOM, TARNBOT } from '../testing/deliveryScenario'
+import { START_TURN, testInterruptions } from '../testing/meetsEverything'
 
-meetsEverything({
+testInterruptions({
   'a message queued in a group': {
     request: 'tarnbotRoom.send',
     place: 'the group',
     async send(play) {
-      await play.desktop.ask('tarnbotRoom.send', { requestId: 'first', roomId: ROOM, text: 'stall' })
+      await play.desktop.request('tarnbotRoom.send', { requestId: 'first', roomId: ROOM, text: 'stall' })
       await play.clock.advance(1000)
       play.phone.outgoing.queue.enqueue(roomQueueId(ROOM), play.text)
     },
-    release: play => play.desktop.ask('tarnbotRoom.cancel', { roomId: ROOM }),
+    release: play => play.desktop.request('tarnbotRoom.cancel', { roomId: ROOM }),
   },
   'a message to a Tarnbot': {
-    request: SAYING,
+    request: START_TURN,
     place: 'the Tarnbot',
-    send: play => play.say(`tarnbot:${TARNBOT}`),
+    send: play => play.sendMessage(`tarnbot:${TARNBOT}`),
   },
 })

@@ -1,19 +1,19 @@
 // What every storm needs: one seed for all that happens by chance, a computer and phones in a time of the test's own.
-import { randomFrom, startDemoDesktop } from '@tarn/demo-desktop'
+import { seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { ManualClock } from '@/tarn/testing/manualClock'
-import { Traffic } from '../../connection/testing/appRun'
+import { TrafficMonitor } from '../../connection/testing/appRun'
 import { TestPhone } from '../../connection/testing/testPhone'
 
 export const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 /** Every other storm meets a desktop without the habits of the demo, and each does with DESKTOP=plain. */
-export const plain = process.env.DESKTOP === 'plain' || seed % 2 === 1
+export const isPlainDesktop = process.env.DESKTOP === 'plain' || seed % 2 === 1
 
 export async function startStorm({ speed = 20, ...nature }: { speed?: number; plain?: boolean } = {}) {
-  const random = randomFrom(seed)
+  const random = seededRandom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
-  const traffic = new Traffic()
-  const clock = new ManualClock(Date.now(), traffic.calm)
+  const traffic = new TrafficMonitor()
+  const clock = new ManualClock(Date.now(), traffic.untilIdle)
   const desktop = await startDemoDesktop({ clock, speed, ...nature })
   const pairedPhone = async () => {
     const phone = new TestPhone(clock, traffic)

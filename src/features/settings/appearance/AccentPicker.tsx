@@ -3,7 +3,7 @@ import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import {
   ACCENTS,
@@ -19,29 +19,29 @@ import {
   useScheme,
   useTheme,
 } from '@/ui/theme/theme'
-import { usePending } from './usePending'
+import { useOptimisticSetting } from './useOptimisticChoice'
 
 export function AccentPicker() {
   const t = useT()
   const styles = useStyles()
   const scheme = useScheme()
   const theme = useTheme()
-  const [shown, choose] = usePending<AccentChoice>(useAccent(), setAccent)
-  const ofTheme = THEMES.find(({ id }) => id === theme)?.label ?? ''
+  const [shown, choose] = useOptimisticSetting<AccentChoice>(useAccent(), setAccent)
+  const themeLabel = THEMES.find(({ id }) => id === theme)?.label ?? ''
   return (
     <>
       <SettingsHeading>{t('Accent color')}</SettingsHeading>
       <ChoiceCard>
         <View role="radiogroup" style={styles.row}>
-          <Dot
-            label={t('{theme} (theme)', { theme: ofTheme })}
+          <AccentDot
+            label={t('{theme} (theme)', { theme: themeLabel })}
             color={paletteFor(scheme, theme, 'theme').accent}
             chosen={shown === 'theme'}
-            ofTheme
+            isThemeDefault
             onPress={() => choose('theme')}
           />
           {ACCENTS.map(accent => (
-            <Dot
+            <AccentDot
               key={accent.id}
               label={accent.label}
               color={accent[scheme]}
@@ -55,15 +55,15 @@ export function AccentPicker() {
   )
 }
 
-interface DotProps {
+interface AccentDotProps {
   label: string
   color: string
   chosen: boolean
-  ofTheme?: boolean
+  isThemeDefault?: boolean
   onPress: () => void
 }
 
-function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
+function AccentDot({ label, color, chosen, isThemeDefault = false, onPress }: AccentDotProps) {
   const styles = useStyles()
   const { onColor } = useColors()
   return (
@@ -76,11 +76,15 @@ function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
       style={({ pressed }) => [
         styles.ring,
         { borderColor: chosen ? color : 'transparent' },
-        pressed && PRESSED,
+        pressed && PRESSED_STYLE,
       ]}
     >
       <View style={[styles.dot, { backgroundColor: color }]}>
-        {ofTheme ? <View style={styles.hollow} /> : chosen && <Icon name="check" size={14} color={onColor} />}
+        {isThemeDefault ? (
+          <View style={styles.hollow} />
+        ) : (
+          chosen && <Icon name="check" size={14} color={onColor} />
+        )}
       </View>
     </Pressable>
   )
@@ -89,7 +93,7 @@ function Dot({ label, color, chosen, ofTheme = false, onPress }: DotProps) {
 const circle = (size: number) => ({ width: size, height: size, borderRadius: size / 2 })
 
 /** Between a colour and the ring around the chosen one. */
-const RING = 2
+const RING_WIDTH = 2
 
 const useStyles = themedStyles(colors => ({
   // All eight in one line, from the narrowest phone on.
@@ -97,10 +101,10 @@ const useStyles = themedStyles(colors => ({
     flexDirection: 'row',
     justifyContent: 'space-between',
     maxWidth: 400,
-    paddingHorizontal: space.xl - RING,
+    paddingHorizontal: space.xl - RING_WIDTH,
     paddingVertical: space.lg,
   },
-  ring: { padding: RING, borderRadius: radii.pill, borderWidth: 2 },
+  ring: { padding: RING_WIDTH, borderRadius: radii.pill, borderWidth: 2 },
   dot: { ...circle(28), alignItems: 'center', justifyContent: 'center' },
   hollow: { ...circle(10), borderWidth: 2, borderColor: colors.onColor },
 }))

@@ -3,12 +3,12 @@ import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
-import { disc, setTheme, THEMES, type Theme, themedStyles, useTheme } from '@/ui/theme/theme'
-import { usePending } from './usePending'
+import { centeredCircleStyle, setTheme, THEMES, type Theme, themedStyles, useTheme } from '@/ui/theme/theme'
+import { useOptimisticSetting } from './useOptimisticChoice'
 
 export function ThemeList() {
   const t = useT()
-  const [shown, choose] = usePending(useTheme(), setTheme)
+  const [shown, choose] = useOptimisticSetting(useTheme(), setTheme)
   return (
     <>
       <SettingsHeading>{t('Theme')}</SettingsHeading>
@@ -19,7 +19,7 @@ export function ThemeList() {
             icon={<Swatch theme={theme} />}
             label={theme.label}
             showChevron={false}
-            chosen={theme.id === shown}
+            selected={theme.id === shown}
             onPress={() => choose(theme.id)}
           />
         ))}
@@ -42,7 +42,7 @@ function Swatch({ theme: { palettes } }: { theme: Theme }) {
 
 const useStyles = themedStyles(colors => ({
   swatch: {
-    ...disc(24),
+    ...centeredCircleStyle(24),
     flexDirection: 'row',
     overflow: 'hidden',
     borderWidth: 1,

@@ -78,7 +78,7 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
         testID="model-option-sheet"
       >
         {open && (
-          <OptionValues
+          <OptionValueList
             setting={open}
             isEffort={open === effort}
             value={settingValue(pick, open)}
@@ -93,14 +93,14 @@ export function ModelOptionsCard({ model, pick, onChange }: ModelOptionsCardProp
   )
 }
 
-interface OptionValuesProps {
+interface OptionValueListProps {
   setting: ModelSetting
   isEffort: boolean
   value: string
   onChoose: (value: string) => void
 }
 
-function OptionValues({ setting: { label, options }, isEffort, value, onChoose }: OptionValuesProps) {
+function OptionValueList({ setting: { label, options }, isEffort, value, onChoose }: OptionValueListProps) {
   if (isEffort) return <EffortChoiceList options={options} value={value} onChange={onChoose} />
   return (
     <ChoiceCard radio label={tMaybe(label)}>

@@ -1,8 +1,8 @@
 // Whose model new chats start with: the computer's choice, or one agent's.
 
 import { ActivityIndicator } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { agentRows } from '@/features/models/agentRows'
 import { useDefaultModel, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useT } from '@/i18n'
@@ -11,18 +11,18 @@ import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space, useColors } from '@/ui/theme/theme'
-import { useOpenPage } from '../useOpenPage'
-import { useProjectCatalog } from './useProjectCatalog'
+import { useOpenSettingsPage } from '../useOpenSettingsPage'
+import { useDefaultModelCatalog } from './useDefaultModelCatalog'
 
 export function ProvidersScreen() {
   const t = useT()
-  const openPage = useOpenPage()
+  const openPage = useOpenSettingsPage()
   const { muted } = useColors()
-  const { project, catalog, error, refresh } = useProjectCatalog()
-  const whyMissing = useWhyMissing(catalog !== null, error)
+  const { project, catalog, error, refresh } = useDefaultModelCatalog()
+  const whyMissing = useMissingContentReason(catalog !== null, error)
   const { defaults, setProvider } = useDefaultModels()
-  const startsWith = useDefaultModel()
-  const followComputer = () => {
+  const defaultModel = useDefaultModel()
+  const selectComputerDefault = () => {
     if (defaults.harness === null) return
     haptics.selection()
     setProvider(null)
@@ -36,8 +36,8 @@ export function ProvidersScreen() {
           label={t('Use computer default')}
           value={project?.defaultModelName ?? project?.defaultModel}
           showChevron={false}
-          chosen={defaults.harness === null}
-          onPress={followComputer}
+          selected={defaults.harness === null}
+          onPress={selectComputerDefault}
         />
         {catalog &&
           agentRows(catalog).map(({ harness, name, line }) => {
@@ -47,8 +47,8 @@ export function ProvidersScreen() {
                 key={harness}
                 icon={<ProviderLogo harness={harness} size={20} />}
                 label={name}
-                value={isDefault && startsWith ? startsWith.name : line}
-                chosen={isDefault}
+                value={isDefault && defaultModel ? defaultModel.name : line}
+                selected={isDefault}
                 onPress={() =>
                   openPage('/settings/models', { harness, ...(project && { projectId: project.id }) })
                 }
@@ -57,7 +57,7 @@ export function ProvidersScreen() {
           })}
       </SettingsCard>
       {!catalog && !whyMissing && <ActivityIndicator color={muted} style={{ paddingVertical: space.xxl }} />}
-      {!catalog && whyMissing && <Missing reason={whyMissing} onRetry={refresh} />}
+      {!catalog && whyMissing && <MissingContentNotice reason={whyMissing} onRetry={refresh} />}
       {catalog && whyMissing && <SettingsNote tone="error">{whyMissing}</SettingsNote>}
     </SettingsPage>
   )

@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export function ReportNotice({ icon, children }: { icon: IconName; children: string }) {
+export function ReportHint({ icon, children }: { icon: IconName; children: string }) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   return (

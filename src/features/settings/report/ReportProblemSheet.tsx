@@ -1,23 +1,23 @@
 // Reporting a problem: it is written, read again with everything that would be sent, and only then sent.
 import { useState } from 'react'
 import { Platform } from 'react-native'
-import { makeCommandId } from '@/features/connection/thisPhone'
+import { makeCommandId } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
-import { useKeptWhileOpen } from '@/features/sessions/keptForms'
+import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
 import { formatLocale, useT } from '@/i18n'
-import { appInfo } from '@/platform/appInfo'
-import type { ProblemReport, ReportPreview } from '@/tarn/methods/reports'
-import { oneOf, or, record, type Shaped, text } from '@/tarn/shapes/shapes'
+import { appBuildInfo } from '@/platform/appBuildInfo'
+import type { ProblemReport, ProblemReportPreview } from '@/tarn/methods/reports'
+import { oneOf, or, record, type ShapeValue, text } from '@/tarn/shapes/shapes'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { useWritten } from '@/ui/forms/mayDiscard'
+import { useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { CATEGORIES, ComposeStep } from './ComposeStep'
-import { ReviewStep } from './ReviewStep'
-import { SubmittedStep } from './SubmittedStep'
+import { PROBLEM_REPORT_CATEGORIES, ReportComposeStep } from './ReportComposeStep'
+import { ReportReviewStep } from './ReportReviewStep'
+import { ReportSubmittedStep } from './ReportSubmittedStep'
 
 interface ReportProblemSheetProps {
   open: boolean
@@ -31,32 +31,35 @@ export function ReportProblemSheet(props: ReportProblemSheetProps) {
   // Nothing of one report reaches the next, not even a late answer.
   const [opening, setOpening] = useState({ count: 0, open })
   if (opening.open !== open) setOpening({ count: opening.count + (open ? 1 : 0), open })
-  return <Report key={opening.count} {...props} />
+  return <ReportForm key={opening.count} {...props} />
 }
 
-const reportShape = record({ category: or(oneOf(...CATEGORIES.map(([id]) => id)), 'bug'), description: text })
-const NEW_REPORT: Shaped<typeof reportShape> = { category: 'bug', description: '' }
+const reportShape = record({
+  category: or(oneOf(...PROBLEM_REPORT_CATEGORIES.map(([id]) => id)), 'bug'),
+  description: text,
+})
+const NEW_REPORT: ShapeValue<typeof reportShape> = { category: 'bug', description: '' }
 
 type Step =
   | { at: 'compose' }
-  | { at: 'review'; report: ProblemReport; preview: ReportPreview }
+  | { at: 'review'; report: ProblemReport; preview: ProblemReportPreview }
   | { at: 'submitted'; id?: string }
 
-function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
+function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
   const t = useT()
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
   const [step, setStep] = useState<Step>({ at: 'compose' })
-  const [written, words] = useKeptWhileOpen(`report:${threadId ?? ''}`, reportShape, open)
-  const { category, description } = written ?? NEW_REPORT
+  const [storedDraft, draft] = useDraftWhileOpen(`report:${threadId ?? ''}`, reportShape, open)
+  const { category, description } = storedDraft ?? NEW_REPORT
   const [error, setError] = useState<string | null>(null)
-  const said = description.trim()
-  const isWritten = open && said !== '' && step.at !== 'submitted'
-  useWritten(isWritten)
+  const trimmedDescription = description.trim()
+  const hasUnsentText = open && trimmedDescription !== '' && step.at !== 'submitted'
+  useUnsavedInput(hasUnsentText)
 
   const prepare = () => {
     setError(null)
-    const report = reportOf(said, category, threadId)
+    const report = createReport(trimmedDescription, category, threadId)
     void run(
       () => setError(t("Couldn't prepare the report.")),
       async () =>
@@ -75,20 +78,20 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
       () => setError(t("Couldn't submit the report.")),
       async () => {
         setStep({ at: 'submitted', ...(await command('server.submitDevsReport', report)) })
-        words.write(null)
+        draft.write(null)
       },
     )
   }
   /** What was written goes with the sheet: only the user may say so. */
   const leave = async () => {
-    const isOnItsWay = busy && step.at === 'review'
-    if (isWritten) {
+    const isSending = busy && step.at === 'review'
+    if (hasUnsentText) {
       const confirmed = await ask({
-        title: isOnItsWay ? t('Close this report?') : t('Discard this report?'),
-        message: isOnItsWay
+        title: isSending ? t('Close this report?') : t('Discard this report?'),
+        message: isSending
           ? t('Your report is still being sent. If that fails, your text will be lost.')
           : t('Your text won’t be saved.'),
-        confirm: isOnItsWay ? t('Close') : t('Discard'),
+        confirm: isSending ? t('Close') : t('Discard'),
         destructive: true,
       })
       if (!confirmed) return
@@ -99,19 +102,19 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
     <BottomSheet
       open={open}
       onClose={() => void leave()}
-      headerLeft={<LeaveButton onPress={() => void leave()} />}
+      headerLeft={<BackOrCloseButton onPress={() => void leave()} />}
       title={t('Report a problem')}
       maxHeight="88%"
       testID="report-problem-sheet"
     >
-      <KeyboardAvoidScroll style={sheetContent.scroll} contentContainerStyle={sheetContent.page}>
+      <KeyboardAvoidScroll style={sheetContentStyles.scroll} contentContainerStyle={sheetContentStyles.page}>
         {step.at === 'compose' && (
-          <ComposeStep
+          <ReportComposeStep
             category={category}
-            onCategory={next => words.write({ category: next, description })}
+            onChangeCategory={next => draft.write({ category: next, description })}
             description={description}
-            onDescription={next => {
-              words.write({ category, description: next })
+            onChangeDescription={next => {
+              draft.write({ category, description: next })
               setError(null)
             }}
             error={error}
@@ -120,7 +123,7 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
           />
         )}
         {step.at === 'review' && (
-          <ReviewStep
+          <ReportReviewStep
             preview={step.preview}
             error={error}
             busy={busy}
@@ -131,24 +134,24 @@ function Report({ open, onClose, threadId }: ReportProblemSheetProps) {
             onSubmit={() => void submit(step.report)}
           />
         )}
-        {step.at === 'submitted' && <SubmittedStep id={step.id} onDone={onClose} />}
+        {step.at === 'submitted' && <ReportSubmittedStep id={step.id} onDone={onClose} />}
       </KeyboardAvoidScroll>
     </BottomSheet>
   )
 }
 
-function reportOf(
+function createReport(
   text: string,
   category: ProblemReport['feedbackContext']['category'],
   threadId?: string,
 ): ProblemReport {
-  const system = [`mobile-${appInfo.platform}`, Platform.Version].filter(Boolean)
+  const system = [`mobile-${appBuildInfo.platform}`, Platform.Version].filter(Boolean)
   return {
     id: makeCommandId(),
     text,
     ...(threadId && { threadId }),
     feedbackContext: {
-      appVersion: appInfo.version || '1.0.0',
+      appVersion: appBuildInfo.version || '1.0.0',
       platform: system.join(' '),
       language: formatLocale(),
       category,

@@ -4,24 +4,24 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
+import { useFocusWhileOpenProps } from '@/platform/focusWhileOpen'
 import { Gradient } from '@/platform/gradient'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
-import { useOwnFocus } from '@/platform/ownFocus'
-import { PanArea } from '@/platform/pan'
-import { seenWhen } from '@/platform/seenWhen'
-import { CoveredWhen } from '@/ui/consent/layers'
-import { RowBoundary } from '@/ui/faults/FaultRow'
+import { PanGestureArea } from '@/platform/pan'
+import { visibilityStyle } from '@/platform/visibilityStyle'
+import { CoverableScreens } from '@/ui/consent/coveringWindows'
+import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
+import { externalNavigationEvents } from '../externalNavigationEvents'
 import { isModalRoute } from '../frame/sceneKeys'
-import { ledAway } from '../ledAway'
 import { usePostFirstPaint } from '../stack/usePostFirstPaint'
-import { useBackButton } from '../useBackButton'
+import { useBackButtonHandler } from '../useBackButtonHandler'
 import { useContentWidth } from './contentPane'
-import { DrawerActionsContext, DrawerOpenContext } from './drawerActions'
-import { useDrawerMotion } from './useDrawerMotion'
+import { DrawerActionsContext, IsDrawerOpenContext } from './drawerActions'
+import { useDrawerAnimation } from './useDrawerAnimation'
 
-const DIM = { dark: 0.5, light: 0.18 }
+const DIM_OPACITY = { dark: 0.5, light: 0.18 }
 const EDGE_SHADOW = { width: 18, strength: 0.1, fullAt: 24 }
 
 interface DrawerHostProps {
@@ -41,17 +41,17 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   // Nobody sees it at first, so the first frame does not wait for its rows, nor for what moves with it.
   const painted = usePostFirstPaint()
 
-  const { open, shift, swipe, actions } = useDrawerMotion(width, hasDrawer)
-  useBackButton(open, actions.close)
-  useCloseOverModals(open, actions.close)
-  useEffect(() => ledAway.subscribe(actions.close), [actions])
+  const { open, shift, swipe, actions } = useDrawerAnimation(width, hasDrawer)
+  useBackButtonHandler(open, actions.close)
+  useCloseOnModalRoute(open, actions.close)
+  useEffect(() => externalNavigationEvents.subscribe(actions.close), [actions])
 
   // Before it takes the focus, which only what can be seen may have.
-  const drawerStyle = useAnimatedStyle(() => seenWhen(open || shift.get() > 0))
-  const focus = useOwnFocus(open)
+  const drawerStyle = useAnimatedStyle(() => visibilityStyle(open || shift.get() > 0))
+  const focus = useFocusWhileOpenProps(open)
   const frameStyle = useAnimatedStyle(() => ({ transform: [{ translateX: shift.get() }] }))
   const dimStyle = useAnimatedStyle(() => ({
-    opacity: width > 0 ? interpolate(shift.get(), [0, width], [0, DIM[scheme]], 'clamp') : 0,
+    opacity: width > 0 ? interpolate(shift.get(), [0, width], [0, DIM_OPACITY[scheme]], 'clamp') : 0,
   }))
   const edgeStyle = useAnimatedStyle(() => ({
     opacity: interpolate(shift.get(), [0, EDGE_SHADOW.fullAt], [0, 1], 'clamp'),
@@ -59,12 +59,12 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
 
   return (
     <DrawerActionsContext value={actions}>
-      <DrawerOpenContext value={open}>
-        <PanArea pan={swipe} style={styles.host}>
+      <IsDrawerOpenContext value={open}>
+        <PanGestureArea pan={swipe} style={styles.host}>
           {painted && hasDrawer && (
             <Animated.View style={[styles.drawer, { width }, drawerStyle]} {...hiddenWhen(!open)}>
               <View {...focus} style={styles.focused}>
-                <RowBoundary>{drawer}</RowBoundary>
+                <RowErrorBoundary>{drawer}</RowErrorBoundary>
               </View>
             </Animated.View>
           )}
@@ -79,7 +79,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
               </Animated.View>
             )}
             <View style={styles.content} {...hiddenWhen(open, 'auto')}>
-              <CoveredWhen covered={open}>{children}</CoveredWhen>
+              <CoverableScreens covered={open}>{children}</CoverableScreens>
             </View>
             {painted && <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimStyle]} />}
             {open && (
@@ -91,19 +91,19 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
               />
             )}
           </Animated.View>
-        </PanArea>
-      </DrawerOpenContext>
+        </PanGestureArea>
+      </IsDrawerOpenContext>
     </DrawerActionsContext>
   )
 }
 
-function useCloseOverModals(open: boolean, close: () => void): void {
-  const covered = isModalRoute(usePathname())
+function useCloseOnModalRoute(open: boolean, close: () => void): void {
+  const isModal = isModalRoute(usePathname())
   useEffect(() => {
-    if (!open || !covered) return
+    if (!open || !isModal) return
     const frame = requestAnimationFrame(close)
     return () => cancelAnimationFrame(frame)
-  }, [open, covered, close])
+  }, [open, isModal, close])
 }
 
 const useStyles = themedStyles(colors => ({

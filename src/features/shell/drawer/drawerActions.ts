@@ -13,9 +13,9 @@ export interface DrawerActions {
 }
 
 export const DrawerActionsContext = createContext<DrawerActions | null>(null)
-export const DrawerOpenContext = createContext(false)
+export const IsDrawerOpenContext = createContext(false)
 /** False where the drawer stands beside the screens, with nothing to open. */
-export const HasDrawerContext = createContext(false)
+export const CanOpenDrawerContext = createContext(false)
 
 /** The top edge of the tab bar, or of the panel above it: no swipe starts below. 0 without a bar. */
 export const tabBarZone = makeMutable(0)
@@ -31,7 +31,7 @@ export function useDrawerActions(): DrawerActions {
 }
 
 export function useDrawerOpen(): boolean {
-  return useContext(DrawerOpenContext)
+  return useContext(IsDrawerOpenContext)
 }
 
 /** Allows the opening swipe while the calling screen is the one on top. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { movesDrawer, opensAfterRelease } from './swipeRules'
+import { isDrawerOpenAfterSwipe, shouldMoveDrawer } from './swipeRules'
 
-const CLOSED = { opens: true, closes: false }
-const OPEN = { opens: false, closes: true }
-const CLOSING = { opens: true, closes: true }
+const CLOSED = { canOpen: true, canClose: false }
+const OPEN = { canOpen: false, canClose: true }
+const CLOSING = { canOpen: true, canClose: true }
 
 test.each([
   ['a quick slanted swipe', 25, 9, CLOSED, true],
@@ -14,7 +14,7 @@ test.each([
   ['a slanted scroll', 9, -9, CLOSED, false],
   ['a trembling thumb', 5, 5, CLOSED, null],
 ] as const)('%s', (_, dx, dy, ways, moves) => {
-  expect(movesDrawer(dx, dy, ways)).toBe(moves)
+  expect(shouldMoveDrawer(dx, dy, ways)).toBe(moves)
 })
 
 test.each([
@@ -26,5 +26,5 @@ test.each([
   [false, 100, -20, false],
   [false, 4, 900, false],
 ])('open %s, travelled %d at %d: open %s', (wasOpen, travel, velocity, open) => {
-  expect(opensAfterRelease(wasOpen, travel, velocity)).toBe(open)
+  expect(isDrawerOpenAfterSwipe(wasOpen, travel, velocity)).toBe(open)
 })

@@ -4,23 +4,27 @@ const SWIPE_MIN_DISTANCE = 60
 const SWIPE_MIN_VELOCITY = 500
 
 /** Which ways there are from where the drawer is: both while it still moves. */
-interface Ways {
-  opens: boolean
-  closes: boolean
+interface AllowedSwipes {
+  canOpen: boolean
+  canClose: boolean
 }
 
 /** Null while the touch has not moved far enough to tell. A vertical one belongs to the content. */
-export function movesDrawer(dx: number, dy: number, { opens, closes }: Ways): boolean | null {
+export function shouldMoveDrawer(
+  dx: number,
+  dy: number,
+  { canOpen, canClose }: AllowedSwipes,
+): boolean | null {
   'worklet'
   if (Math.abs(dy) > SWIPE_MIN_OFFSET && Math.abs(dy) >= Math.abs(dx)) return false
   if (Math.abs(dx) <= SWIPE_MIN_OFFSET) return null
-  return dx > 0 ? opens : closes
+  return dx > 0 ? canOpen : canClose
 }
 
 /** Whether the drawer is open after a release; a hesitant drag leaves it as it was. */
-export function opensAfterRelease(wasOpen: boolean, travel: number, velocity: number): boolean {
+export function isDrawerOpenAfterSwipe(wasOpen: boolean, distance: number, velocity: number): boolean {
   'worklet'
-  const flung = Math.abs(travel) > SWIPE_MIN_OFFSET && Math.abs(velocity) > SWIPE_MIN_VELOCITY
-  if (!flung && Math.abs(travel) <= SWIPE_MIN_DISTANCE) return wasOpen
-  return velocity === 0 ? travel > 0 : velocity > 0
+  const isFling = Math.abs(distance) > SWIPE_MIN_OFFSET && Math.abs(velocity) > SWIPE_MIN_VELOCITY
+  if (!isFling && Math.abs(distance) <= SWIPE_MIN_DISTANCE) return wasOpen
+  return velocity === 0 ? distance > 0 : velocity > 0
 }

@@ -5,15 +5,15 @@ import { View } from 'react-native'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { sizes, useColors } from '@/ui/theme/theme'
-import { useIsLow } from '@/ui/windowShape'
+import { useIsShortWindow } from '@/ui/windowShape'
+import { HiddenWhileTyping } from './HiddenWhileTyping'
 import { COMPOSER_FADE, useSessionLayout } from './sessionLayout'
-import { UnlessTyping } from './UnlessTyping'
 
 export function GreetingPage({ children }: { children: ReactNode }) {
   const { top, pageTop, bottom, composerGrowth, settled } = useSessionLayout()
-  const isLow = useIsLow()
+  const isLow = useIsShortWindow()
   const { paper } = useColors()
-  const covered = bottom + composerGrowth
+  const coveredHeight = bottom + composerGrowth
   return (
     <>
       <ScrollView
@@ -29,18 +29,23 @@ export function GreetingPage({ children }: { children: ReactNode }) {
         keyboardDismissMode="interactive"
         showsVerticalScrollIndicator={false}
       >
-        <View style={HALF} />
-        <UnlessTyping>{children}</UnlessTyping>
+        <View style={FLEXIBLE_SPACE} />
+        <HiddenWhileTyping>{children}</HiddenWhileTyping>
         {/* Only a composer that reaches up to it moves it. */}
-        <View style={[HALF, { minHeight: composerGrowth }]} />
+        <View style={[FLEXIBLE_SPACE, { minHeight: composerGrowth }]} />
       </ScrollView>
       {/* Nothing shows through between the chips above a tall composer. */}
       {composerGrowth > 0 && (
-        <GradualFade edge="bottom" height={covered} solid={covered - COMPOSER_FADE} color={paper} />
+        <GradualFade
+          edge="bottom"
+          height={coveredHeight}
+          solid={coveredHeight - COMPOSER_FADE}
+          color={paper}
+        />
       )}
     </>
   )
 }
 
 /** Of the room that is left. */
-const HALF = { flexGrow: 1, flexBasis: 0 } as const
+const FLEXIBLE_SPACE = { flexGrow: 1, flexBasis: 0 } as const

@@ -5,7 +5,7 @@ import { useT } from '@/i18n'
 import Animated, { type SharedValue, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { motion as durations, easeOutTiming } from '@/ui/theme/motion'
+import { motion as durations, easeOutTiming } from '@/ui/theme/animationTimings'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface JumpToEnd {
@@ -25,33 +25,40 @@ export function useJumpToEnd(): JumpToEnd | null {
 }
 
 /** Where the reader of a list is. */
-export interface Reading {
+export interface JumpToEndScrollState {
   readonly following: boolean
   /** Something arrived below meanwhile. */
   readonly unseen: boolean
 }
 
 /** Shows or hides the button, as the reader leaves the end or comes back. */
-export function showJump({ visible, setUnseen }: JumpToEnd, { following, unseen }: Reading): void {
+export function updateJumpButton(
+  { visible, setUnseen }: JumpToEnd,
+  { following, unseen }: JumpToEndScrollState,
+): void {
   visible.set(withTiming(following ? 0 : 1, easeOutTiming(durations.appear)))
   setUnseen(unseen)
 }
 
 /** The frame has one button for all its screens: it serves the list of the one that is used. */
-export function useJumpTarget(focused: boolean, toEnd: () => void, readingNow: () => Reading): void {
+export function useJumpButtonTarget(
+  focused: boolean,
+  jumpToEnd: () => void,
+  getFollowState: () => JumpToEndScrollState,
+): void {
   const jump = useJumpToEnd()
   useEffect(() => {
     if (!jump || !focused) return
-    const { following, unseen } = readingNow()
+    const { following, unseen } = getFollowState()
     jump.visible.set(following ? 0 : 1)
     jump.setUnseen(unseen)
-    jump.setTarget(toEnd)
+    jump.setTarget(jumpToEnd)
     return () => {
       jump.visible.set(0)
       jump.setUnseen(false)
       jump.setTarget(null)
     }
-  }, [focused, jump, toEnd, readingNow])
+  }, [focused, jump, jumpToEnd, getFollowState])
 }
 
 export function useJumpToEndState() {
@@ -65,8 +72,8 @@ export function useJumpToEndState() {
   return { handle, jump: target?.jump ?? null, unseen, visible }
 }
 
-interface JumpButtonProps {
-  jump: () => void
+interface JumpToEndButtonProps {
+  onJump: () => void
   unseen: boolean
   visible: SharedValue<number>
   growth: SharedValue<number>
@@ -74,7 +81,7 @@ interface JumpButtonProps {
   bottom: number
 }
 
-export function JumpButton({ jump, unseen, visible, growth, bottom }: JumpButtonProps) {
+export function JumpToEndButton({ onJump, unseen, visible, growth, bottom }: JumpToEndButtonProps) {
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
@@ -95,7 +102,7 @@ export function JumpButton({ jump, unseen, visible, growth, bottom }: JumpButton
         hitSlop={6}
         onPress={() => {
           haptics.selection()
-          jump()
+          onJump()
         }}
         style={({ pressed }) => [styles.circle, pressed && { backgroundColor: colors.fillHover }]}
       >

@@ -40,4 +40,4 @@ export function isModalRoute(path: string): boolean {
 }
 
 /** iPhones give such a screen their whole display by themselves; elsewhere nothing may stay beside it. */
-export const fillsWindow = (path: string) => path === '/viewer' || path === '/remote-screen'
+export const isFullWindowRoute = (path: string) => path === '/viewer' || path === '/remote-screen'

@@ -51,7 +51,7 @@ export interface ScreenChrome {
   dockStyle?: StyleProp<ViewStyle>
 }
 
-const COMPARED = [
+const COMPARED_FIELDS = [
   'title',
   'subtitle',
   'pill',
@@ -70,7 +70,7 @@ const COMPARED = [
 
 export function isChromeShallowEqual(one: ScreenChrome, other: ScreenChrome): boolean {
   return (
-    COMPARED.every(field => one[field] === other[field]) &&
+    COMPARED_FIELDS.every(field => one[field] === other[field]) &&
     one.leading?.icon === other.leading?.icon &&
     one.leading?.label === other.leading?.label &&
     one.leading?.onPress === other.leading?.onPress
@@ -78,23 +78,28 @@ export function isChromeShallowEqual(one: ScreenChrome, other: ScreenChrome): bo
 }
 
 /** The frame, as a screen sees it. */
-export interface ChromeTaker {
+export interface ScreenChromeRegistry {
   /** While the home is drawn for the first time: the frame draws its pieces after it, in the same go, and isn't told. */
-  begin: (sceneKey: string, chrome: ScreenChrome) => void
+  registerDuringRender: (sceneKey: string, chrome: ScreenChrome) => void
   register: (sceneKey: string, chrome: ScreenChrome) => void
 }
 
-export const ChromeContext = createContext<ChromeTaker>({ begin() {}, register() {} })
+export const ScreenChromeContext = createContext<ScreenChromeRegistry>({
+  registerDuringRender() {},
+  register() {},
+})
 
 /** Wraps a screen's content; what it is given shows in the frame while the screen is focused. */
-export function SessionScreen({ children, ...own }: ScreenChrome & { children?: ReactNode }) {
+export function SessionScreen({ children, ...ownChrome }: ScreenChrome & { children?: ReactNode }) {
   const notice = useContext(PageNoticeContext)
   const chrome =
-    own.below === undefined && notice ? { ...own, below: notice.element, belowHeight: notice.height } : own
-  const frame = useContext(ChromeContext)
+    ownChrome.below === undefined && notice
+      ? { ...ownChrome, below: notice.element, belowHeight: notice.height }
+      : ownChrome
+  const frame = useContext(ScreenChromeContext)
   const sceneKey = useSceneKey()
   const focused = useIsFocused()
-  if (focused) frame.begin(sceneKey, chrome)
+  if (focused) frame.registerDuringRender(sceneKey, chrome)
   // In the layout pass, so that the first painted frame already has its header. The frame ignores equal chrome.
   useLayoutEffect(() => {
     if (focused) frame.register(sceneKey, chrome)

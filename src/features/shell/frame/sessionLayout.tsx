@@ -1,13 +1,13 @@
 // The room that the frame leaves to the screen inside it.
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useKeyboardMotion } from '@/platform/keyboard'
+import { useKeyboardAnimation } from '@/platform/keyboard'
 import { type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { useColors } from '@/ui/theme/theme'
-import { bottomInsetOf, HEADER_HEIGHT } from './layoutRules'
+import { atLeastMinBottomInset, HEADER_HEIGHT } from './frameLayout'
 
-export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './layoutRules'
+export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './frameLayout'
 
 export interface SessionLayout {
   /** Where the first item of a scrolling list starts. */
@@ -34,7 +34,7 @@ export interface SessionLayout {
   settled: boolean
 }
 
-const OUTSIDE: SessionLayout = {
+const DEFAULT_LAYOUT: SessionLayout = {
   top: 0,
   pageTop: 0,
   bottom: 0,
@@ -45,25 +45,25 @@ const OUTSIDE: SessionLayout = {
   settled: true,
 }
 
-export interface Growth {
+export interface ComposerGrowthSource {
   subscribe: (listener: () => void) => () => void
   current: () => number
 }
 
-const NO_GROWTH: Growth = { subscribe: () => () => {}, current: () => 0 }
+const NO_GROWTH: ComposerGrowthSource = { subscribe: () => () => {}, current: () => 0 }
 
-export const InsetsContext = createContext<SessionLayout>(OUTSIDE)
-export const GrowthContext = createContext<Growth>(NO_GROWTH)
+export const ScreenInsetsContext = createContext<SessionLayout>(DEFAULT_LAYOUT)
+export const ComposerGrowthContext = createContext<ComposerGrowthSource>(NO_GROWTH)
 
 /** Does not change while the user types; most screens want this one. */
 export function useSessionInsets(): SessionLayout {
-  return useContext(InsetsContext)
+  return useContext(ScreenInsetsContext)
 }
 
 /** Follows the composer: its reader is drawn again on every line that is typed. */
 export function useSessionLayout(): SessionLayout {
-  const insets = useContext(InsetsContext)
-  const growth = useContext(GrowthContext)
+  const insets = useContext(ScreenInsetsContext)
+  const growth = useContext(ComposerGrowthContext)
   const composerGrowth = useSyncExternalStore(growth.subscribe, growth.current, growth.current)
   return useMemo(
     () => (composerGrowth === 0 ? insets : { ...insets, composerGrowth }),
@@ -74,11 +74,11 @@ export function useSessionLayout(): SessionLayout {
 /** For screens presented with the navigator's own header; `top` is its height. */
 export function SheetLayout({ top, children }: { top: number; children: ReactNode }) {
   const safe = useSafeAreaInsets()
-  const bottomInset = bottomInsetOf(safe.bottom)
+  const bottomInset = atLeastMinBottomInset(safe.bottom)
   const headerEnd = Math.max(top, safe.top + HEADER_HEIGHT)
   const layout = useMemo<SessionLayout>(
     () => ({
-      ...OUTSIDE,
+      ...DEFAULT_LAYOUT,
       top: headerEnd,
       pageTop: headerEnd,
       bottom: bottomInset,
@@ -89,9 +89,9 @@ export function SheetLayout({ top, children }: { top: number; children: ReactNod
     [headerEnd, bottomInset],
   )
   return (
-    <InsetsContext value={layout}>
-      <GrowthContext value={NO_GROWTH}>{children}</GrowthContext>
-    </InsetsContext>
+    <ScreenInsetsContext value={layout}>
+      <ComposerGrowthContext value={NO_GROWTH}>{children}</ComposerGrowthContext>
+    </ScreenInsetsContext>
   )
 }
 
@@ -102,10 +102,10 @@ export function PageBottomBlur() {
   return <GradualBlur edge="bottom" height={bareBottom} color={paper} />
 }
 
-/** Lifts a view docked `offset` above the bottom edge by what the keyboard rises beyond that. */
-export function useKeyboardLift(offset: number) {
-  const { height } = useKeyboardMotion()
+/** Lifts a view docked `distanceFromScreenBottom` above the bottom edge by what the keyboard rises beyond that. */
+export function useKeyboardLift(distanceFromScreenBottom: number) {
+  const { height } = useKeyboardAnimation()
   return useAnimatedStyle(() => ({
-    transform: [{ translateY: -Math.max(0, -height.get() - offset) }],
+    transform: [{ translateY: -Math.max(0, -height.get() - distanceFromScreenBottom) }],
   }))
 }

@@ -29,7 +29,7 @@ export const PLACES: readonly Place[] = [
 ]
 export const PLACE_IDS: readonly PlaceId[] = PLACES.map(({ id }) => id)
 
-export function isPlace(id: unknown): id is PlaceId {
+export function isPlaceId(id: unknown): id is PlaceId {
   return PLACES.some(place => place.id === id)
 }
 
@@ -50,29 +50,29 @@ const PLACE_NAMES = {
     modelsAndAgents: '模型与智能体',
   },
 } as const
-type SharedName = keyof typeof PLACE_NAMES.en
+type PlaceNameKey = keyof typeof PLACE_NAMES.en
 
-const SHARED_NAME_OF: Partial<Record<PlaceId, SharedName>> = {
+const SHARED_NAMES: Partial<Record<PlaceId, PlaceNameKey>> = {
   tarnbots: 'tarnbots',
   tasks: 'scheduled',
   space: 'space',
   apps: 'plugins',
 }
 
-export function placeName(name: SharedName, language: Language): string {
-  return PLACE_NAMES[language][name]
+export function placeName(nameKey: PlaceNameKey, language: Language): string {
+  return PLACE_NAMES[language][nameKey]
 }
 
-export function sharedName(name: SharedName): string {
-  return placeName(name, getLanguage())
+export function sharedName(nameKey: PlaceNameKey): string {
+  return placeName(nameKey, getLanguage())
 }
 
-export function placeOf(id: string): Place | undefined {
-  return PLACES.find(place => place.id === id)
+export function placeOf(placeId: string): Place | undefined {
+  return PLACES.find(place => place.id === placeId)
 }
 
 export function placeLabel(id: PlaceId): string {
-  const shared = SHARED_NAME_OF[id]
+  const shared = SHARED_NAMES[id]
   if (shared) return sharedName(shared)
   const place = placeOf(id)
   return place ? t(place.label) : id
@@ -108,7 +108,7 @@ export function isPersistentTabRoute(address: string | null | undefined): boolea
   )
 }
 
-const TAB_OF_PREFIX: readonly (readonly [prefix: string, tab: TabId])[] = [
+const TABS_BY_PREFIX: readonly (readonly [prefix: string, tab: TabId])[] = [
   ['/project/', 'home'],
   ['/tarnbot/', 'tarnbots'],
   ['/tarnbot-room/', 'tarnbots'],
@@ -119,6 +119,6 @@ const TAB_OF_PREFIX: readonly (readonly [prefix: string, tab: TabId])[] = [
 export function activeTabForPath(address: string | null | undefined): TabId | undefined {
   const path = withoutTrailingSlash(address)
   if (path === '/') return 'home'
-  const chat = TAB_OF_PREFIX.find(([prefix]) => path.startsWith(prefix))
+  const chat = TABS_BY_PREFIX.find(([prefix]) => path.startsWith(prefix))
   return chat ? chat[1] : PLACES.find(({ route }) => route === path)?.id
 }

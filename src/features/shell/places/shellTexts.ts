@@ -1,7 +1,7 @@
 // The short texts of the tab bar, the quick-jump panel, the drawer and a project's page, side by side in both languages.
 import { getLanguage, messagesFrom, type TextVariables, useLanguage } from '@/i18n'
 
-const textOf = messagesFrom({
+const shellText = messagesFrom({
   'tab.home': { en: 'Chat', zh: '对话' },
   'tab.computer': { en: 'Computer', zh: '电脑' },
   'tab.more': { en: 'More', zh: '更多' },
@@ -51,10 +51,10 @@ const textOf = messagesFrom({
   'project.allChats': { en: 'All chats', zh: '全部对话' },
 })
 
-export type ShellTextKey = Parameters<typeof textOf>[1]
+export type ShellTextKey = Parameters<typeof shellText>[1]
 
 export function shellT(key: ShellTextKey, values?: TextVariables): string {
-  return textOf(getLanguage(), key, values)
+  return shellText(getLanguage(), key, values)
 }
 
 export function useShellT(): typeof shellT {

@@ -2,7 +2,7 @@
 import { DarkTheme, DefaultTheme, type NativeStackNavigationOptions, type Theme } from 'expo-router'
 import { codeScreenOptions, modalStackOptions } from '@/ui/navigation/headerOptions'
 import { modalSheetOptions } from '@/ui/sheets/ModalSheet'
-import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/motion'
+import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/animationTimings'
 import {
   type AccentChoice,
   motion,
@@ -53,29 +53,29 @@ export function buildScreenOptions(colors: Palette, reduceMotion = false): Scree
   }
 }
 
-interface NavigationLook {
+interface NavigationStyle {
   navigation: Theme
   screens: ScreenOptions
 }
 
-const looks = new Map<string, NavigationLook>()
+const cachedLooks = new Map<string, NavigationStyle>()
 
-function lookFor(
+function navigationStyleFor(
   scheme: Scheme,
   theme: ThemeId,
   accent: AccentChoice,
   reduceMotion: boolean,
-): NavigationLook {
+): NavigationStyle {
   const key = [theme, scheme, accent, reduceMotion ? 'rm' : 'full'].join('.')
-  const known = looks.get(key)
-  if (known) return known
+  const cached = cachedLooks.get(key)
+  if (cached) return cached
   const colors = paletteFor(scheme, theme, accent)
-  const stock = scheme === 'dark' ? DarkTheme : DefaultTheme
-  const look: NavigationLook = {
+  const baseTheme = scheme === 'dark' ? DarkTheme : DefaultTheme
+  const look: NavigationStyle = {
     navigation: {
-      ...stock,
+      ...baseTheme,
       colors: {
-        ...stock.colors,
+        ...baseTheme.colors,
         background: colors.paper,
         card: colors.paper,
         primary: colors.accent,
@@ -85,11 +85,11 @@ function lookFor(
     },
     screens: buildScreenOptions(colors, reduceMotion),
   }
-  looks.set(key, look)
+  cachedLooks.set(key, look)
   return look
 }
 
 /** The same choices always give the same object, so that the stack is not redrawn needlessly. */
-export function useNavigationLook(): NavigationLook {
-  return lookFor(useScheme(), useTheme(), useAccent(), useReduceMotion())
+export function useNavigationLook(): NavigationStyle {
+  return navigationStyleFor(useScheme(), useTheme(), useAccent(), useReduceMotion())
 }

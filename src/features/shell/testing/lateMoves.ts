@@ -22,50 +22,66 @@ import {
 } from 'typescript/ast'
 import { API, type Signature, SignatureKind, type Type } from 'typescript/sync'
 
-const MOVES = new Set(['push', 'replace', 'back', 'goBack', 'navigate', 'dismiss', 'dismissAll', 'dismissTo'])
-const WAITS = new Set(['then', 'catch', 'finally', 'setTimeout', 'setInterval', 'requestAnimationFrame'])
+const NAVIGATION_METHODS = new Set([
+  'push',
+  'replace',
+  'back',
+  'goBack',
+  'navigate',
+  'dismiss',
+  'dismissAll',
+  'dismissTo',
+])
+const DEFERRING_FUNCTIONS = new Set([
+  'then',
+  'catch',
+  'finally',
+  'setTimeout',
+  'setInterval',
+  'requestAnimationFrame',
+])
 /** Who answers a question is there, and presses anew. */
-const QUESTIONS = new Set(['ask', 'promptText', 'mayDiscard', 'untilChosen'])
-const PIECE = '/ui/navigation/fromHere.ts'
-const ASKED_AT_PRESS = new Set(['fromHere', 'whileHere'])
+const DIALOG_FUNCTIONS = new Set(['ask', 'promptText', 'confirmDiscard', 'resolveConflicts'])
+const GUARD_FILE = '/ui/navigation/guardNavigation.ts'
+const GUARD_FUNCTIONS = new Set(['guardNavigation', 'trackStillHere'])
 
 /** What may be a function, and where it then is handed on. */
-const MAY_BE_FUNCTION = new Set([
+const FUNCTION_VALUE_KINDS = new Set([
   SyntaxKind.ArrowFunction,
   SyntaxKind.FunctionExpression,
   SyntaxKind.Identifier,
   SyntaxKind.PropertyAccessExpression,
 ])
-const HANDS_ON = new Set([
+const PASSING_KINDS = new Set([
   SyntaxKind.CallExpression,
   SyntaxKind.JsxExpression,
   SyntaxKind.PropertyAssignment,
   SyntaxKind.ConditionalExpression,
 ])
-const CHOOSES = new Set([
+const LOGICAL_OPERATORS = new Set([
   SyntaxKind.AmpersandAmpersandToken,
   SyntaxKind.BarBarToken,
   SyntaxKind.QuestionQuestionToken,
 ])
-const BRANCHES = new Set([SyntaxKind.CaseBlock, SyntaxKind.IfStatement, SyntaxKind.ConditionalExpression])
+const BRANCH_KINDS = new Set([SyntaxKind.CaseBlock, SyntaxKind.IfStatement, SyntaxKind.ConditionalExpression])
 
 interface Call {
   node: CallExpression
   /** A function, or the type of a callback. */
-  reaches: Node | undefined
-  isMove: boolean
+  target: Node | undefined
+  isNavigation: boolean
   /** What `fromHere` gave: it may be handed any move. */
-  isGoingOn: boolean
+  isGuarded: boolean
 }
 
-interface Handing {
+interface PassedFunction {
   node: Node
   value: Node
   /** The type of the callback that it is taken for, unless that is none of the app's. */
   as: Node | undefined
 }
 
-export function lateMoves(root: string, reads: (file: string) => boolean): string[] {
+export function findLateNavigations(root: string, shouldRead: (file: string) => boolean): string[] {
   using api = new API({ cwd: root })
   using snapshot = api.createSnapshot({ openProjects: [`${root}/tsconfig.json`] })
   const [project] = snapshot.getProjects()
@@ -73,38 +89,38 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
   const { program, checker } = project
 
   const calls = new Map<Node, Call>()
-  const handings: Handing[] = []
+  const passedFunctions: PassedFunction[] = []
   const declared = ({ declaration }: Partial<Signature> = {}) =>
     declaration?.path.startsWith(`${root}/src/`) ? declaration.resolve() : undefined
 
-  for (const name of program.getSourceFileNames().filter(reads)) {
+  for (const name of program.getSourceFileNames().filter(shouldRead)) {
     const file = program.getSourceFile(name)
-    if (file) read(file)
+    if (file) readSource(file)
   }
 
   // ---- What the sources say. One question for all of a file: each on its own would take many times as long.
 
-  function read(file: SourceFile): void {
+  function readSource(file: SourceFile): void {
     const called: CallExpression[] = []
     const given: Node[] = []
     const collect = (node: Node): void => {
       if (isCallExpression(node)) called.push(node)
-      if (isHandedOn(node)) given.push(node)
+      if (isPassedOn(node)) given.push(node)
       node.forEachChild(collect)
     }
     collect(file)
     const signatures = api.batch(...called.map(node => checker.getResolvedSignature.gen(node)))
     called.forEach((node, at) => {
       const path = signatures[at]?.declaration?.path ?? ''
-      const isOfPiece = path.endsWith(PIECE)
-      const isMove = MOVES.has(nameOf(node)) && path.includes('/expo-router/')
+      const isOfPiece = path.endsWith(GUARD_FILE)
+      const isMove = NAVIGATION_METHODS.has(nameOf(node)) && path.includes('/expo-router/')
       // Asked for after waiting, it would answer for the wrong page.
-      const asksLate = isOfPiece && ASKED_AT_PRESS.has(nameOf(node))
+      const asksLate = isOfPiece && GUARD_FUNCTIONS.has(nameOf(node))
       calls.set(node, {
         node,
-        reaches: declared(signatures[at]),
-        isMove: isMove || asksLate,
-        isGoingOn: isOfPiece && !asksLate,
+        target: declared(signatures[at]),
+        isNavigation: isMove || asksLate,
+        isGuarded: isOfPiece && !asksLate,
       })
     })
 
@@ -120,12 +136,12 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
       return field && checker.getTypeOfSymbol(field)
     })
     const as = signaturesOf(slots)
-    const fitting = given.flatMap((node, at) => (as[at] || isToWait(node) ? [{ node, as: as[at] }] : []))
+    const fitting = given.flatMap((node, at) => (as[at] || isDeferred(node) ? [{ node, as: as[at] }] : []))
     const brought = fitting.length ? checker.getTypeAtLocation(fitting.map(({ node }) => node)) : []
     const values = signaturesOf(brought)
     fitting.forEach((handing, at) => {
       const value = isFunctionLike(handing.node) ? handing.node : values[at]
-      if (value && value !== handing.as) handings.push({ ...handing, value })
+      if (value && value !== handing.as) passedFunctions.push({ ...handing, value })
     })
   }
 
@@ -142,28 +158,29 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
 
   // ---- What moves the user when it is called. Both lists grow while they are gone through.
 
-  const moving = new Set<Node>()
-  const callsOf = Map.groupBy(calls.values(), ({ reaches }) => reaches)
+  const navigatingFunctions = new Set<Node>()
+  const callsOf = Map.groupBy(calls.values(), ({ target }) => target)
   const markAround = (call: Call) => {
-    for (let at: Node = call.node; at.parent && !calls.get(at)?.isGoingOn; at = at.parent)
-      if (isFunctionLike(at)) moving.add(at)
+    for (let at: Node = call.node; at.parent && !calls.get(at)?.isGuarded; at = at.parent)
+      if (isFunctionLike(at)) navigatingFunctions.add(at)
   }
-  for (const call of calls.values()) if (call.isMove) markAround(call)
-  for (const reached of moving) callsOf.get(reached)?.forEach(markAround)
+  for (const call of calls.values()) if (call.isNavigation) markAround(call)
+  for (const reached of navigatingFunctions) callsOf.get(reached)?.forEach(markAround)
 
   // ---- What is called after waiting
 
   function isAfterWait(node: Node): boolean {
     for (let at = node; at.parent; at = at.parent) {
-      if (calls.get(at)?.isGoingOn) return false
-      if (isToWait(at) || (isFunctionLike(at) && waitsIn(at).some(wait => isBefore(wait, node)))) return true
+      if (calls.get(at)?.isGuarded) return false
+      if (isDeferred(at) || (isFunctionLike(at) && awaitsIn(at).some(wait => runsBefore(wait, node))))
+        return true
     }
     return false
   }
 
   function callsIn(node: Node): Call[] {
     const call = calls.get(node)
-    if (call?.isGoingOn) return []
+    if (call?.isGuarded) return []
     const found = call ? [call] : []
     node.forEachChild(part => {
       found.push(...callsIn(part))
@@ -172,27 +189,27 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
   }
 
   const found = new Set<string>()
-  const late = new Set<Node>()
-  const runsLate = (reached: Node | undefined, place?: Node) => {
+  const lateFunctions = new Set<Node>()
+  const markLate = (reached: Node | undefined, place?: Node) => {
     if (!reached) return
-    late.add(reached)
-    if (place && moving.has(reached)) tell(place)
+    lateFunctions.add(reached)
+    if (place && navigatingFunctions.has(reached)) report(place)
   }
-  const tell = (place: Node) => {
+  const report = (place: Node) => {
     const file = place.getSourceFile()
     const line = file.getLineAndCharacterOfPosition(place.getStart(file)).line + 1
     found.add(`${file.fileName.slice(root.length + 1)}:${line}`)
   }
-  for (const { node, reaches, isMove, isGoingOn } of calls.values()) {
-    if (isGoingOn || !isAfterWait(node)) continue
-    runsLate(reaches, node)
-    if (isMove) tell(node)
+  for (const { node, target, isNavigation, isGuarded } of calls.values()) {
+    if (isGuarded || !isAfterWait(node)) continue
+    markLate(target, node)
+    if (isNavigation) report(node)
   }
-  for (const { node, value } of handings) if (isToWait(node)) runsLate(value, node)
-  const handedAs = Map.groupBy(handings, ({ as }) => as)
-  for (const reached of late) {
-    for (const { reaches } of callsIn(reached)) runsLate(reaches)
-    for (const { node, value } of handedAs.get(reached) ?? []) runsLate(value, node)
+  for (const { node, value } of passedFunctions) if (isDeferred(node)) markLate(value, node)
+  const handedAs = Map.groupBy(passedFunctions, ({ as }) => as)
+  for (const reached of lateFunctions) {
+    for (const { target } of callsIn(reached)) markLate(target)
+    for (const { node, value } of handedAs.get(reached) ?? []) markLate(value, node)
   }
   return [...found].sort()
 }
@@ -200,32 +217,32 @@ export function lateMoves(root: string, reads: (file: string) => boolean): strin
 const nameOf = ({ expression: callee }: CallExpression): string =>
   isPropertyAccessExpression(callee) ? callee.name.text : isIdentifier(callee) ? callee.text : ''
 
-function isHandedOn(node: Node): boolean {
+function isPassedOn(node: Node): boolean {
   const { parent } = node
   if (isMember(node)) return true
-  if (!MAY_BE_FUNCTION.has(node.kind)) return false
-  if (isBinaryExpression(parent)) return CHOOSES.has(parent.operatorToken.kind)
-  return HANDS_ON.has(parent.kind) && !isCallee(node) && !('name' in parent && parent.name === node)
+  if (!FUNCTION_VALUE_KINDS.has(node.kind)) return false
+  if (isBinaryExpression(parent)) return LOGICAL_OPERATORS.has(parent.operatorToken.kind)
+  return PASSING_KINDS.has(parent.kind) && !isCallee(node) && !('name' in parent && parent.name === node)
 }
 
 const isCallee = (node: Node) => isCallExpression(node.parent) && node.parent.expression === node
 
 /** Handed to what runs it later. */
-const isToWait = (node: Node): boolean =>
-  isCallExpression(node.parent) && !isCallee(node) && WAITS.has(nameOf(node.parent))
+const isDeferred = (node: Node): boolean =>
+  isCallExpression(node.parent) && !isCallee(node) && DEFERRING_FUNCTIONS.has(nameOf(node.parent))
 
 /** Members of an object that are no expressions themselves: the object says what they are taken for. */
 const isMember = (node: Node): node is ShorthandPropertyAssignment | MethodDeclaration =>
   isShorthandPropertyAssignment(node) || isMethodDeclaration(node)
 
 /** The places where a function waits for something else than the user, not those of the functions within it. */
-function waitsIn(fn: Node): Node[] {
+function awaitsIn(fn: Node): Node[] {
   const waits: Node[] = []
   const look = (node: Node): void => {
     if (isFunctionLike(node)) return
     if (
       isAwaitExpression(node) &&
-      !(isCallExpression(node.expression) && QUESTIONS.has(nameOf(node.expression)))
+      !(isCallExpression(node.expression) && DIALOG_FUNCTIONS.has(nameOf(node.expression)))
     )
       waits.push(node)
     node.forEachChild(look)
@@ -235,7 +252,7 @@ function waitsIn(fn: Node): Node[] {
 }
 
 /** Of two branches only one is taken. */
-function isBefore(wait: Node, node: Node): boolean {
+function runsBefore(wait: Node, node: Node): boolean {
   if (wait.end > node.pos) return false
   const above = new Map<Node, Node>()
   for (let at = wait; at.parent; at = at.parent) above.set(at.parent, at)
@@ -244,5 +261,5 @@ function isBefore(wait: Node, node: Node): boolean {
   const isCondition = (['expression', 'condition'] as const).some(
     part => part in common && common[part as never] === above.get(common),
   )
-  return !BRANCHES.has(common.kind) || isCondition
+  return !BRANCH_KINDS.has(common.kind) || isCondition
 }

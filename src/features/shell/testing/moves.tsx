@@ -2,7 +2,7 @@
 import { router } from 'expo-router'
 import { useEffect } from 'react'
 import { ask } from '@/ui/dialogs/dialogQueue'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -16,7 +16,7 @@ interface Props {
 const leave = () => leaveScreen()
 
 /** The callback goes through the hands of three. */
-function useSaving(onSaved: () => void) {
+function useSave(onSaved: () => void) {
   const { run } = useOneAtATime()
   return ({ wait }: Props) =>
     run('', async () => {
@@ -24,7 +24,7 @@ function useSaving(onSaved: () => void) {
       onSaved()
     })
 }
-const actionsOn = ({ open, wait }: { open: () => void; wait: Props['wait'] }) => ({
+const createActions = ({ open, wait }: { open: () => void; wait: Props['wait'] }) => ({
   fork: () => wait().then(() => open()),
 })
 function Sheet({ wait, onDone }: Props) {
@@ -36,7 +36,7 @@ function Sheet({ wait, onDone }: Props) {
 
 export function Page({ wait }: Props) {
   const open = useStableCallback(() => router.push('/'))
-  const save = useSaving(leaveScreen) // late
+  const save = useSave(leaveScreen) // late
   const remove = async () => {
     if (!(await ask({ title: '', confirm: '' }))) return leaveScreen()
     await wait()
@@ -47,19 +47,19 @@ export function Page({ wait }: Props) {
     else openNewChat()
   }
   const settle = async () => {
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     await wait()
-    goOn(() => {
+    ifStillHere(() => {
       leaveScreen()
       openNewChat()
     })
-    const tooLate = fromHere() // late
+    const tooLate = guardNavigation() // late
     tooLate(leaveScreen)
   }
   useEffect(() => {
     setTimeout(leaveScreen, 800) // late
   })
-  const { fork } = actionsOn({
+  const { fork } = createActions({
     wait,
     open, // late
   })

@@ -3,28 +3,28 @@ import { memo } from 'react'
 import { ActivityIndicator, Image, Pressable, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { NamedBy } from '@/features/media/useMediaSource'
+import { FileMentionIdContext } from '@/features/media/useMediaSource'
 import { useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
-import { fileKind } from '@/tarn/files/kinds'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import { fileKind } from '@/tarn/files/fileKind'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import {
   kindDisplayLabel,
   type SpaceFolder,
   type SpaceItemKind,
   type SpaceItemSummary,
-} from '@/tarn/space/items'
+} from '@/tarn/space/spaceItems'
 import type { PressState } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { holdForMenu } from '@/ui/menus/holdForMenu'
+import { longPressProps } from '@/ui/menus/longPressProps'
 import { AppText } from '@/ui/text/AppText'
 import {
-  panel,
+  centeredSquareStyle,
+  panelBoxStyle,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
-  square,
   tabularNums,
   themedStyles,
   useColors,
@@ -32,9 +32,9 @@ import {
 } from '@/ui/theme/theme'
 import { formatSpaceFolderSummary } from '../folderSummary'
 
-const STAGE_HEIGHT = 152
+const PREVIEW_HEIGHT = 152
 
-export const KIND_ICONS: Readonly<Record<SpaceItemKind, IconName>> = {
+export const SPACE_KIND_ICONS: Readonly<Record<SpaceItemKind, IconName>> = {
   page: 'note',
   slides: 'slides',
   sheet: 'table',
@@ -49,34 +49,34 @@ export const KIND_ICONS: Readonly<Record<SpaceItemKind, IconName>> = {
 interface SpaceFolderCardProps {
   folder: SpaceFolder
   /** All that may lie in it could be read. */
-  isWhole: boolean
+  isComplete: boolean
   onPress: (folder: SpaceFolder) => void
 }
 
 export const SpaceFolderCard = memo(function SpaceFolderCard(props: SpaceFolderCardProps) {
-  const { folder, isWhole, onPress } = props
+  const { folder, isComplete, onPress } = props
   const t = useT()
   const styles = useStyles()
   const { inkHint, inkSecondary } = useColors()
-  const summary = formatSpaceFolderSummary(folder.counts, isWhole)
+  const summary = formatSpaceFolderSummary(folder.counts, isComplete)
   return (
     <Pressable
       role="button"
-      aria-label={spokenTogether(t, folder.title, summary)}
+      aria-label={joinAccessibilityLabel(t, folder.title, summary)}
       onPress={() => onPress(folder)}
-      style={state => [styles.card, styles.row, lit(styles, state)]}
+      style={state => [styles.card, styles.row, highlightStyle(styles, state)]}
     >
       <View style={styles.icon}>
         <Icon name="folder" color={inkSecondary} />
       </View>
-      <Words title={folder.title} detail={summary} />
+      <CardTexts title={folder.title} detail={summary} />
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
     </Pressable>
   )
 })
 
 /** A document that the computer was asked for. */
-export function SpaceCardInMaking({ title }: { title: string }) {
+export function PendingDocumentCard({ title }: { title: string }) {
   const t = useT()
   const styles = useStyles()
   return (
@@ -84,7 +84,7 @@ export function SpaceCardInMaking({ title }: { title: string }) {
       <View style={styles.icon}>
         <ActivityIndicator aria-hidden size="small" />
       </View>
-      <Words title={title} detail={t(kindDisplayLabel('page'))} />
+      <CardTexts title={title} detail={t(kindDisplayLabel('page'))} />
     </View>
   )
 }
@@ -103,10 +103,10 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
   const styles = useStyles()
   const { inkHint } = useColors()
   const kind = t(kindDisplayLabel(item.kind))
-  const media = pictureOf(item)
-  const hasPicture = item.thumbnailUri !== undefined || media !== undefined
+  const imageRef = libraryImageRef(item)
+  const hasPreview = item.thumbnailUri !== undefined || imageRef !== undefined
   const openMenu = item.sourceType === 'page' && onMenu ? () => onMenu(item) : undefined
-  const end = openMenu ? (
+  const trailing = openMenu ? (
     <MenuButton title={item.title} onPress={openMenu} />
   ) : (
     <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
@@ -115,20 +115,20 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
     <View style={styles.card}>
       <Pressable
         role="button"
-        aria-label={spokenTogether(t, item.title, kind, timeLabel)}
+        aria-label={joinAccessibilityLabel(t, item.title, kind, timeLabel)}
         onPress={() => onPress(item)}
-        {...(openMenu && holdForMenu(openMenu))}
-        style={state => [hasPicture ? undefined : styles.row, lit(styles, state)]}
+        {...(openMenu && longPressProps(openMenu))}
+        style={state => [hasPreview ? undefined : styles.row, highlightStyle(styles, state)]}
       >
-        {hasPicture ? (
+        {hasPreview ? (
           <>
             <View style={styles.stage}>
               {item.thumbnailUri ? (
                 <Image source={{ uri: item.thumbnailUri }} style={styles.picture} alt={item.title} />
               ) : (
-                <NamedBy value={item.updatedAt}>
-                  <RemoteImage mediaRef={media} label={item.title} style={styles.picture} />
-                </NamedBy>
+                <FileMentionIdContext value={item.updatedAt}>
+                  <RemoteImage mediaRef={imageRef} label={item.title} style={styles.picture} />
+                </FileMentionIdContext>
               )}
               <View style={styles.chip}>
                 <AppText variant="captionMedium" tone="ink">
@@ -140,24 +140,24 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
               <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={styles.grow}>
                 {item.title}
               </AppText>
-              {item.pinned && <Pin />}
+              {item.pinned && <PinnedIcon />}
               <AppText variant="caption" tone="muted" style={tabularNums}>
                 {timeLabel}
               </AppText>
-              {openMenu ? <View style={styles.buttonPlace} /> : end}
+              {openMenu ? <View style={styles.buttonPlace} /> : trailing}
             </View>
           </>
         ) : (
           <>
             <ItemIcon item={item} />
-            <Words title={item.title} detail={`${kind} · ${timeLabel}`} />
-            {item.pinned && <Pin />}
-            {openMenu ? <View style={styles.buttonPlace} /> : end}
+            <CardTexts title={item.title} detail={`${kind} · ${timeLabel}`} />
+            {item.pinned && <PinnedIcon />}
+            {openMenu ? <View style={styles.buttonPlace} /> : trailing}
           </>
         )}
       </Pressable>
       {/* Beside the card's own button: one inside another is none to a screen reader. */}
-      {openMenu && <View style={[styles.button, hasPicture && styles.buttonBelow]}>{end}</View>}
+      {openMenu && <View style={[styles.button, hasPreview && styles.buttonBelow]}>{trailing}</View>}
     </View>
   )
 })
@@ -170,13 +170,13 @@ function ItemIcon({ item: { kind, title, libraryMimeType } }: { item: SpaceItemS
       {kind === 'file' ? (
         <FileBadge kind={fileKind(title, libraryMimeType)} size={20} />
       ) : (
-        <Icon name={KIND_ICONS[kind]} color={inkSecondary} />
+        <Icon name={SPACE_KIND_ICONS[kind]} color={inkSecondary} />
       )}
     </View>
   )
 }
 
-function Words({ title, detail }: { title: string; detail: string }) {
+function CardTexts({ title, detail }: { title: string; detail: string }) {
   return (
     <View style={{ flex: 1, minWidth: 0, gap: space.xxs }}>
       <AppText variant="uiMedium" tone="ink" numberOfLines={1}>
@@ -189,7 +189,7 @@ function Words({ title, detail }: { title: string; detail: string }) {
   )
 }
 
-function Pin() {
+function PinnedIcon() {
   const { inkHint } = useColors()
   return <Icon name="pinFilled" size={14} color={inkHint} />
 }
@@ -204,7 +204,7 @@ function MenuButton({ title, onPress }: { title: string; onPress: () => void }) 
       aria-label={`${t('More actions')} ${title}`}
       hitSlop={space.sm}
       onPress={onPress}
-      style={state => [styles.menu, lit(styles, state)]}
+      style={state => [styles.menu, highlightStyle(styles, state)]}
     >
       <Icon name="more" size={18} color={inkSecondary} />
     </Pressable>
@@ -212,18 +212,18 @@ function MenuButton({ title, onPress }: { title: string; onPress: () => void }) 
 }
 
 /** A picture that only the computer has. */
-function pictureOf({ sourceType, kind, libraryMediaPath, id }: SpaceItemSummary): MediaRef | undefined {
+function libraryImageRef({ sourceType, kind, libraryMediaPath, id }: SpaceItemSummary): MediaRef | undefined {
   if (sourceType !== 'library' || kind !== 'image') return undefined
   return libraryMediaPath ? { path: libraryMediaPath } : { libraryId: id }
 }
 
-const lit = (styles: ReturnType<typeof useStyles>, { pressed, hovered }: PressState) =>
+const highlightStyle = (styles: ReturnType<typeof useStyles>, { pressed, hovered }: PressState) =>
   (pressed || hovered) && styles.lit
 
-const MENU = 36
+const MENU_BUTTON_SIZE = 36
 
 const useStyles = themedStyles(colors => ({
-  card: { overflow: 'hidden', ...panel(colors, radii.cardGroup) },
+  card: { overflow: 'hidden', ...panelBoxStyle(colors, radii.cardGroup) },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -233,8 +233,13 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.md,
   },
   lit: { backgroundColor: colors.fillHover },
-  icon: { ...square(40), borderRadius: radii.card, ...RADIUS_CURVE, backgroundColor: colors.fillSecondary },
-  stage: { height: STAGE_HEIGHT, backgroundColor: colors.fillSecondary },
+  icon: {
+    ...centeredSquareStyle(40),
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+  stage: { height: PREVIEW_HEIGHT, backgroundColor: colors.fillSecondary },
   picture: { width: '100%', height: '100%' },
   chip: {
     position: 'absolute',
@@ -253,7 +258,7 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.lg,
   },
   grow: { flex: 1, minWidth: 0 },
-  buttonPlace: { width: MENU },
+  buttonPlace: { width: MENU_BUTTON_SIZE },
   button: {
     position: 'absolute',
     top: 0,
@@ -262,6 +267,6 @@ const useStyles = themedStyles(colors => ({
     justifyContent: 'center',
     pointerEvents: 'box-none',
   },
-  buttonBelow: { top: STAGE_HEIGHT },
-  menu: { ...square(MENU), borderRadius: radii.pill },
+  buttonBelow: { top: PREVIEW_HEIGHT },
+  menu: { ...centeredSquareStyle(MENU_BUTTON_SIZE), borderRadius: radii.pill },
 }))

@@ -1,14 +1,14 @@
 // Says what is to be made. The wish becomes the draft of a new chat; without one, a menu offers what can be made here.
 import { Pressable, View } from 'react-native'
-import { useKeptText } from '@/features/sessions/keptFields'
+import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import {
-  disc,
+  centeredCircleStyle,
   RADIUS_CURVE,
   radii,
   sizes,
@@ -21,26 +21,26 @@ import {
 
 interface SpaceCreateBarDockProps {
   onMenu: () => void
-  onAsk: (wish: string) => void
+  onSubmit: (wish: string) => void
 }
 
 /** A letter redraws no card. */
-export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
+export function SpaceCreateBarDock({ onMenu, onSubmit }: SpaceCreateBarDockProps) {
   const t = useT()
   const styles = useStyles()
   const { ink, paper } = useColors()
   const { composer } = useElevation()
-  const [text, setText] = useKeptText('space wish')
-  const wish = text.trim()
+  const [text, setText] = useFieldDraft('space wish')
+  const instruction = text.trim()
   const hint = t('Create a doc, slide deck, image, or web page…')
   const send = () => {
-    if (!wish) {
+    if (!instruction) {
       onMenu()
       return
     }
     haptics.send()
     setText('')
-    onAsk(wish)
+    onSubmit(instruction)
   }
   return (
     <View style={styles.place}>
@@ -49,7 +49,7 @@ export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
           role="button"
           aria-label={t('New')}
           onPress={onMenu}
-          style={({ pressed }) => [styles.button, pressed && PRESSED]}
+          style={({ pressed }) => [styles.button, pressed && PRESSED_STYLE]}
         >
           <Icon name="add" color={ink} />
         </Pressable>
@@ -69,12 +69,12 @@ export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
             style={styles.input}
           />
         </View>
-        {wish !== '' && (
+        {instruction !== '' && (
           <Pressable
             role="button"
             aria-label={t('Create')}
             onPress={send}
-            style={({ pressed }) => [styles.button, styles.send, pressed && PRESSED]}
+            style={({ pressed }) => [styles.button, styles.send, pressed && PRESSED_STYLE]}
           >
             <Icon name="send" size={18} color={paper} />
           </Pressable>
@@ -84,7 +84,7 @@ export function SpaceCreateBarDock({ onMenu, onAsk }: SpaceCreateBarDockProps) {
   )
 }
 
-const BUTTON = 36
+const BUTTON_SIZE = 36
 
 const useStyles = themedStyles(colors => ({
   place: { paddingHorizontal: sizes.screenPadding, pointerEvents: 'box-none' },
@@ -100,7 +100,7 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
     backgroundColor: colors.popoverSolid,
   },
-  button: disc(BUTTON),
+  button: centeredCircleStyle(BUTTON_SIZE),
   send: { backgroundColor: colors.ink },
   field: { flex: 1, minWidth: 0, alignSelf: 'stretch', justifyContent: 'center' },
   // The bar is its box.

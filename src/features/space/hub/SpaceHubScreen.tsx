@@ -3,18 +3,19 @@
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { ImagesGallery } from '@/features/media/images/ImagesGallery'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { openNewChat } from '@/features/shell/navigate'
-import { useWayBack } from '@/features/shell/useWayBack'
+import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useLanguage, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
-import type { SpaceFolder, SpaceItemSummary, SpaceKindFilter } from '@/tarn/space/items'
+import type { SpaceFolder, SpaceItemSummary, SpaceKindFilter } from '@/tarn/space/spaceItems'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
@@ -22,32 +23,31 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List } from '@/ui/lists/List'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import { useTabWork } from '@/ui/perf/useTabWork'
+import { useMeasureTabRender } from '@/ui/perf/useMeasureTabRender'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
-import { usePull } from '@/ui/usePull'
+import { useComputerTime } from '@/ui/time/useComputerTime'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { ageOf } from '../age'
-import { askInNewChat } from '../askTarn'
+import { formatRelativeDate } from '../formatAge'
+import { openNewChatWithDraft } from '../openChatWithDraft'
 import { openSpaceItem } from '../openSpaceItem'
-import { KindChips } from './KindChips'
-import { type SpaceView, spaceRows } from './rows'
-import { SpaceCardInMaking, SpaceFolderCard, SpacePreviewCard } from './SpaceCards'
+import { buildSpaceRows, type SpaceItemFilter } from './buildSpaceRows'
+import { PendingDocumentCard, SpaceFolderCard, SpacePreviewCard } from './SpaceCards'
 import { SpaceCreateBarDock } from './SpaceCreateBarDock'
-import { useFreshShelf, useShelf, useShelfState } from './useShelf'
-import { type SpaceActions, useSpaceActions } from './useSpaceActions'
+import { SpaceKindFilterChips } from './SpaceKindFilterChips'
+import { type SpaceItemCommands, useSpaceItemCommands } from './useSpaceActions'
+import { useAutoRefreshSpace, useSpaceState, useSpaceStore } from './useSpaceStore'
 
-const EVERYTHING: SpaceView = { kind: 'all', query: '', folderKey: null }
+const NO_FILTER: SpaceItemFilter = { kind: 'all', query: '', folderKey: null }
 
 export function SpaceHubScreen() {
-  useTabWork('space')
+  useMeasureTabRender('space')
   const t = useT()
   const language = useLanguage()
   const styles = useStyles()
@@ -55,61 +55,64 @@ export function SpaceHubScreen() {
   const { computer } = useConnection()
   useDrawerSwipe()
   const { pageTop, bottom, dockBottom } = useSessionInsets()
-  const shelf = useShelf()
-  const state = useShelfState(shelf)
-  useFreshShelf()
-  const actions = useSpaceActions(shelf)
-  const now = useMinute()
+  const store = useSpaceStore()
+  const state = useSpaceState(store)
+  useAutoRefreshSpace()
+  const actions = useSpaceItemCommands(store)
+  const now = useComputerTime()
 
-  const [view, setView] = useState(EVERYTHING)
-  const [searching, setSearching] = useState(false)
-  const [creating, setCreating] = useState(false)
+  const [filter, setFilter] = useState(NO_FILTER)
+  const [isSearching, setIsSearching] = useState(false)
+  const [isCreateMenuOpen, setCreateMenuOpen] = useState(false)
   /** What the open menu is about. */
-  const [menu, setMenu] = useState<SpaceItemSummary | null>(null)
+  const [menuItem, setMenuItem] = useState<SpaceItemSummary | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: its headings are in the language of the day
-  const { rows, folder, isEmpty } = useMemo(() => spaceRows(state, view), [state, view, language])
+  const { rows, folder, isEmpty } = useMemo(() => buildSpaceRows(state, filter), [state, filter, language])
 
-  const spokenFolder = useSpokenValue(folder?.title)
+  const spokenFolder = useAccessibilityValue(folder?.title)
   const open = useStableCallback((item: SpaceItemSummary) => openSpaceItem(item, state.items ?? []))
   const openFolder = useStableCallback(({ key }: SpaceFolder) => {
     haptics.selection()
-    setView(before => ({ ...before, folderKey: key }))
+    setFilter(before => ({ ...before, folderKey: key }))
   })
   const leaveFolder = useStableCallback(() => {
     haptics.selection()
-    setView(before => ({ ...before, folderKey: null }))
+    setFilter(before => ({ ...before, folderKey: null }))
   })
-  useWayBack(folder !== undefined, leaveFolder)
-  const create = useStableCallback(() => setCreating(true))
-  const wish = useStableCallback((text: string) => askInNewChat(computer?.id, text))
+  useInterceptBack(folder !== undefined, leaveFolder)
+  const openCreateMenu = useStableCallback(() => setCreateMenuOpen(true))
+  const startChat = useStableCallback((text: string) => openNewChatWithDraft(computer?.id, text))
   const toggleSearch = useStableCallback(() => {
     haptics.selection()
-    setSearching(!searching)
-    if (searching) setView(before => ({ ...before, query: '' }))
+    setIsSearching(!isSearching)
+    if (isSearching) setFilter(before => ({ ...before, query: '' }))
   })
-  const missing = useWhyMissing(state.items !== null, state.error)
-  const pull = usePull(() => shelf.load())
+  const missingReason = useMissingContentReason(state.items !== null, state.error)
+  const refreshProps = usePullToRefresh(() => store.load())
 
-  const searchLabel = searching ? t('Close search') : t('Search Space')
+  const searchLabel = isSearching ? t('Close search') : t('Search Space')
   const newLabel = t('New')
   const trailing = useMemo(
     () => (
       <View style={{ flexDirection: 'row', gap: space.md }}>
-        <CircleButton icon={searching ? 'close' : 'search'} label={searchLabel} onPress={toggleSearch} />
-        <CircleButton icon="add" label={newLabel} onPress={create} />
+        <CircleButton icon={isSearching ? 'close' : 'search'} label={searchLabel} onPress={toggleSearch} />
+        <CircleButton icon="add" label={newLabel} onPress={openCreateMenu} />
       </View>
     ),
-    [searching, searchLabel, toggleSearch, newLabel, create],
+    [isSearching, searchLabel, toggleSearch, newLabel, openCreateMenu],
   )
-  const dock = useMemo(() => <SpaceCreateBarDock onMenu={create} onAsk={wish} />, [create, wish])
-  const choose = (kind: SpaceKindFilter) =>
-    setView({ ...view, kind, folderKey: kind === 'all' ? view.folderKey : null })
-  if (view.kind === 'image')
+  const dock = useMemo(
+    () => <SpaceCreateBarDock onMenu={openCreateMenu} onSubmit={startChat} />,
+    [openCreateMenu, startChat],
+  )
+  const selectKind = (kind: SpaceKindFilter) =>
+    setFilter({ ...filter, kind, folderKey: kind === 'all' ? filter.folderKey : null })
+  if (filter.kind === 'image')
     return (
       <SessionScreen title={t('Space')}>
         <View style={{ flex: 1, paddingTop: pageTop + space.xl, paddingBottom: dockBottom }}>
-          <View style={PAGE_COLUMN}>
-            <KindChips chosen={view.kind} onChoose={choose} />
+          <View style={SETTINGS_PAGE_COLUMN_STYLE}>
+            <SpaceKindFilterChips chosen={filter.kind} onSelect={selectKind} />
           </View>
           <ImagesGallery top={space.lg} onCreateNew={() => openNewChat({ createImage: '1' })} />
         </View>
@@ -125,18 +128,18 @@ export function SpaceHubScreen() {
         showsVerticalScrollIndicator={false}
         style={{ flex: 1 }}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
           paddingTop: pageTop + space.xl,
           paddingBottom: bottom + space.xl,
         }}
-        ItemSeparatorComponent={Gap}
-        refreshControl={<RefreshControl {...pull} tintColor={muted} colors={[muted]} />}
+        ItemSeparatorComponent={RowSeparator}
+        refreshControl={<RefreshControl {...refreshProps} tintColor={muted} colors={[muted]} />}
         ListHeaderComponent={
           <View style={styles.head}>
-            {searching && (
+            {isSearching && (
               <SearchField
-                value={view.query}
-                onChangeText={query => setView({ ...view, query })}
+                value={filter.query}
+                onChangeText={query => setFilter({ ...filter, query })}
                 placeholder={t('Search Space')}
                 autoFocus
               />
@@ -145,13 +148,13 @@ export function SpaceHubScreen() {
               <RowButton
                 role="button"
                 aria-label={t('Back to Space')}
-                {...spokenFolder.row}
+                {...spokenFolder.rowProps}
                 onPress={leaveFolder}
                 style={styles.back}
               >
                 <Icon name="back" size={sizes.iconSmall} />
                 <AppText
-                  {...spokenFolder.value}
+                  {...spokenFolder.valueProps}
                   variant="heading"
                   tone="ink"
                   numberOfLines={1}
@@ -161,19 +164,19 @@ export function SpaceHubScreen() {
                 </AppText>
               </RowButton>
             )}
-            {state.items && <KindChips chosen={view.kind} onChoose={choose} />}
-            {actions.making !== null && <SpaceCardInMaking title={actions.making} />}
+            {state.items && <SpaceKindFilterChips chosen={filter.kind} onSelect={selectKind} />}
+            {actions.making !== null && <PendingDocumentCard title={actions.making} />}
           </View>
         }
         ListEmptyComponent={
-          state.items && !missing ? (
-            <Nothing
+          state.items && !missingReason ? (
+            <EmptyList
               isEmpty={isEmpty}
-              isSearch={view.query.trim() !== ''}
+              isSearch={filter.query.trim() !== ''}
               onCreate={actions.createDocument}
             />
-          ) : missing ? (
-            <Missing reason={missing} onRetry={pull.onRefresh} />
+          ) : missingReason ? (
+            <MissingContentNotice reason={missingReason} onRetry={refreshProps.onRefresh} />
           ) : (
             <View style={{ gap: space.md }}>
               {[0, 1, 2, 3].map(place => (
@@ -183,7 +186,9 @@ export function SpaceHubScreen() {
           )
         }
         ListFooterComponent={
-          rows.length > 0 && missing ? <SettingsNote tone="error">{missing}</SettingsNote> : undefined
+          rows.length > 0 && missingReason ? (
+            <SettingsNote tone="error">{missingReason}</SettingsNote>
+          ) : undefined
         }
         renderItem={({ item: row }) =>
           row.type === 'heading' ? (
@@ -191,20 +196,20 @@ export function SpaceHubScreen() {
               {row.title}
             </AppText>
           ) : row.type === 'folder' ? (
-            <SpaceFolderCard folder={row.folder} isWhole={state.error === null} onPress={openFolder} />
+            <SpaceFolderCard folder={row.folder} isComplete={state.error === null} onPress={openFolder} />
           ) : (
             <SpacePreviewCard
               item={row.item}
-              timeLabel={ageOf(row.item.updatedAt, now)}
+              timeLabel={formatRelativeDate(row.item.updatedAt, now)}
               onPress={open}
-              onMenu={setMenu}
+              onMenu={setMenuItem}
             />
           )
         }
       />
       <ChoiceSheet
-        open={creating}
-        onClose={() => setCreating(false)}
+        open={isCreateMenuOpen}
+        onClose={() => setCreateMenuOpen(false)}
         title={t('Space')}
         sections={[
           [
@@ -214,18 +219,18 @@ export function SpaceHubScreen() {
         ]}
       />
       <ChoiceSheet
-        open={menu !== null}
-        onClose={() => setMenu(null)}
-        title={menu?.title ?? ''}
-        sections={menu ? sectionsFor(menu, actions, t) : []}
+        open={menuItem !== null}
+        onClose={() => setMenuItem(null)}
+        title={menuItem?.title ?? ''}
+        sections={menuItem ? itemMenuSections(menuItem, actions, t) : []}
       />
     </SessionScreen>
   )
 }
 
-const Gap = () => <View style={{ height: space.md }} />
+const RowSeparator = () => <View style={{ height: space.md }} />
 
-function sectionsFor(item: SpaceItemSummary, actions: SpaceActions, t: ReturnType<typeof useT>) {
+function itemMenuSections(item: SpaceItemSummary, actions: SpaceItemCommands, t: ReturnType<typeof useT>) {
   return [
     [
       {
@@ -246,18 +251,18 @@ function sectionsFor(item: SpaceItemSummary, actions: SpaceActions, t: ReturnTyp
   ]
 }
 
-interface NothingProps {
+interface EmptyListProps {
   /** The space itself, not only what is looked for. */
   isEmpty: boolean
   isSearch: boolean
   onCreate: () => Promise<void>
 }
 
-function Nothing({ isEmpty, isSearch, onCreate }: NothingProps) {
+function EmptyList({ isEmpty, isSearch, onCreate }: EmptyListProps) {
   const t = useT()
   const styles = useStyles()
   const { muted } = useColors()
-  const words = isEmpty
+  const message = isEmpty
     ? t('Space will hold the documents, slides, sheets, and boards Tarn makes for you.')
     : isSearch
       ? t('No matching items.')
@@ -266,7 +271,7 @@ function Nothing({ isEmpty, isSearch, onCreate }: NothingProps) {
     <View style={styles.nothing}>
       <Icon name="layers" size={32} color={muted} />
       <AppText tone="inkSecondary" style={CENTERED_TEXT}>
-        {words}
+        {message}
       </AppText>
       {isEmpty && <PillButton tall icon="add" label={t('New document')} onPress={() => void onCreate()} />}
     </View>

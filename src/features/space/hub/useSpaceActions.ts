@@ -3,39 +3,39 @@
 import { useState } from 'react'
 import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
-import { keptText } from '@/features/sessions/keptFields'
+import { fieldDraft } from '@/features/sessions/fieldDrafts'
 import { type TextKey, t } from '@/i18n'
-import { type SpaceItemSummary, toSpaceItemSummary } from '@/tarn/space/items'
+import { type SpaceItemSummary, toSpaceItemSummary } from '@/tarn/space/spaceItems'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { createExpectedRevisionParams } from '../expectedRevisionParams'
 import { openSpaceItem } from '../openSpaceItem'
-import { revised } from '../revised'
-import type { SpaceShelf } from '../shelf'
+import type { SpaceStore } from '../spaceStore'
 
-export function useSpaceActions(shelf: SpaceShelf) {
+export function useSpaceItemCommands(store: SpaceStore) {
   const { command } = useConnection()
   const [making, setMaking] = useState<string | null>(null)
 
-  const change = async (
-    failure: TextKey,
+  const updateItem = async (
+    errorTitle: TextKey,
     item: SpaceItemSummary,
-    work: (named: ReturnType<typeof revised>) => Promise<unknown>,
+    sendChange: (named: ReturnType<typeof createExpectedRevisionParams>) => Promise<unknown>,
   ) => {
-    const now = () => shelf.snapshot().items?.find(({ id }) => id === item.id)
-    const named = revised(item, now())
+    const currentItem = () => store.snapshot().items?.find(({ id }) => id === item.id)
+    const revisionParams = createExpectedRevisionParams(item, currentItem())
     try {
-      await work(named)
+      await sendChange(revisionParams)
     } catch (reason) {
-      const shown = {
-        seen: named.expectedRevision,
-        read: () => now()?.revision,
-        refresh: () => shelf.load(),
+      const displayedRevision = {
+        before: revisionParams.expectedRevision,
+        current: () => currentItem()?.revision,
+        refresh: () => store.load(),
       }
-      await reportRefusal(t(failure), reason, shown)
+      await reportRefusal(t(errorTitle), reason, displayedRevision)
       return
     }
-    await shelf.load()
+    await store.load()
   }
 
   return {
@@ -43,17 +43,17 @@ export function useSpaceActions(shelf: SpaceShelf) {
     making,
 
     async createDocument(): Promise<void> {
-      const words = keptText('new document')
-      const answer = await promptText({ title: t('New document'), confirm: t('Create'), words })
+      const draft = fieldDraft('new document')
+      const answer = await promptText({ title: t('New document'), confirm: t('Create'), draft })
       if (answer === null) return
-      const goOn = fromHere()
+      const ifStillHere = guardNavigation()
       const title = answer.trim() || t('Untitled document')
       setMaking(title)
       try {
         const { page } = await command('pages.mutate', { op: 'create', title, kind: 'page' })
-        words.takeAnswer(answer)
-        void shelf.load()
-        goOn(() => openSpaceItem(toSpaceItemSummary(page), []))
+        draft.removeAnswer(answer)
+        void store.load()
+        ifStillHere(() => openSpaceItem(toSpaceItemSummary(page), []))
       } catch (reason) {
         reportFailure(t("Couldn't create document"), reason)
       } finally {
@@ -62,35 +62,40 @@ export function useSpaceActions(shelf: SpaceShelf) {
     },
 
     togglePin: (item: SpaceItemSummary) =>
-      change("Couldn't update item", item, named =>
-        command('pages.mutate', { op: 'pin', ...named, pinned: !item.pinned }),
+      updateItem("Couldn't update item", item, revisionParams =>
+        command('pages.mutate', { op: 'pin', ...revisionParams, pinned: !item.pinned }),
       ),
 
     async rename(item: SpaceItemSummary): Promise<void> {
-      const words = keptText(`item name:${item.id}`)
-      const question = { title: t('Rename item'), initial: item.title, confirm: t('Rename'), words }
-      const answer = await promptText(question)
+      const draft = fieldDraft(`item name:${item.id}`)
+      const promptOptions = {
+        title: t('Rename item'),
+        initial: item.title,
+        confirm: t('Rename'),
+        draft,
+      }
+      const answer = await promptText(promptOptions)
       const title = answer?.trim()
       if (!title || title === item.title) return
-      await change("Couldn't update item", item, async named => {
-        await command('pages.mutate', { op: 'rename', ...named, title })
-        words.takeAnswer(title)
+      await updateItem("Couldn't update item", item, async revisionParams => {
+        await command('pages.mutate', { op: 'rename', ...revisionParams, title })
+        draft.removeAnswer(title)
       })
     },
 
     async trash(item: SpaceItemSummary): Promise<void> {
-      const question = {
+      const confirmation = {
         title: t('Move to trash?'),
         message: t('You can restore it from trash within 30 days.'),
         confirm: t('Move to trash'),
         destructive: true,
       }
-      if (!(await ask(question))) return
-      await change("Couldn't move to trash", item, named =>
-        command('pages.mutate', { op: 'trash', ...named }),
+      if (!(await ask(confirmation))) return
+      await updateItem("Couldn't move to trash", item, revisionParams =>
+        command('pages.mutate', { op: 'trash', ...revisionParams }),
       )
     },
   }
 }
 
-export type SpaceActions = ReturnType<typeof useSpaceActions>
+export type SpaceItemCommands = ReturnType<typeof useSpaceItemCommands>

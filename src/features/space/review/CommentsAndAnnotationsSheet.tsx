@@ -3,52 +3,52 @@ import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
-import { useKeptText } from '@/features/sessions/keptFields'
+import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
-import { deliveryAfter } from '@/tarn/link/failures'
-import { parseInlineAnnotation } from '@/tarn/space/annotations'
-import type { PageComment, PageTextComment } from '@/tarn/space/records'
+import { deliveryStatus } from '@/tarn/link/failures'
+import { parseInlineAnnotation } from '@/tarn/space/pageAnnotations'
+import type { PageComment, PagePassageComment } from '@/tarn/space/spaceShapes'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { FormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
-import { SheetList } from './SheetList'
-import type { PageSheetProps } from './VersionHistorySheet'
+import { LoadableList } from './LoadableList'
+import type { PageReviewSheetProps } from './VersionHistorySheet'
 
-export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheetProps) {
+export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageReviewSheetProps) {
   const t = useT()
   const { command } = useConnection()
-  const asked = open ? { pageId } : null
-  const said = useRemote('pages.comments', asked)
-  const noted = useRemote('pages.textComments', asked)
-  const load = () => Promise.all([said.refresh(), noted.refresh()])
-  const comments = said.data?.comments ?? []
-  const notes = noted.data?.comments ?? []
-  const remove = async ({ id: commentId, thread: seen }: PageTextComment) => {
+  const params = open ? { pageId } : null
+  const commentsResult = useRemote('pages.comments', params)
+  const notesResult = useRemote('pages.textComments', params)
+  const reload = () => Promise.all([commentsResult.refresh(), notesResult.refresh()])
+  const comments = commentsResult.data?.comments ?? []
+  const notes = notesResult.data?.comments ?? []
+  const remove = async ({ id: commentId, thread: seen }: PagePassageComment) => {
     try {
       await command('pages.textCommentMutate', { op: 'delete', pageId, commentId, seen })
       haptics.selection()
-      await load()
+      await reload()
     } catch (failure) {
       // What was answered since is shown first.
-      if (deliveryAfter(failure) === 'refused') await load()
+      if (deliveryStatus(failure) === 'refused') await reload()
       reportFailure(t("Couldn't update item"), failure)
     }
   }
   return (
     <PageSheet open={open} onClose={onClose} title={t('Comments')} maxHeight="84%" keyboardAware>
-      <NewAnnotation pageId={pageId} onAdded={load} />
-      <SheetList
-        loading={[said, noted].some(({ data, error }) => !data && !error)}
-        error={said.error ?? noted.error}
-        onRetry={load}
+      <AnnotationForm pageId={pageId} onAdded={reload} />
+      <LoadableList
+        loading={[commentsResult, notesResult].some(({ data, error }) => !data && !error)}
+        error={commentsResult.error ?? notesResult.error}
+        onRetry={reload}
         isEmpty={comments.length + notes.length === 0}
         emptyText={t('No comments yet.')}
       >
@@ -60,24 +60,24 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageSheet
             <CommentRow key={comment.id} comment={comment} />
           ))}
         </ChoiceCard>
-      </SheetList>
+      </LoadableList>
     </PageSheet>
   )
 }
 
 /** Keeps what was written until the computer has it. */
-function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Promise<unknown> }) {
+function AnnotationForm({ pageId, onAdded }: { pageId: string; onAdded: () => Promise<unknown> }) {
   const t = useT()
   const { command } = useConnection()
-  const [quote, setQuote, takeQuote] = useKeptText(`annotation quote:${pageId}`)
-  const [note, setNote, takeNote] = useKeptText(`annotation:${pageId}`)
+  const [quote, setQuote, removeSentQuote] = useFieldDraft(`annotation quote:${pageId}`)
+  const [note, setNote, removeSentNote] = useFieldDraft(`annotation:${pageId}`)
   const [saving, setSaving] = useState(false)
   const save = async () => {
     setSaving(true)
     try {
       await command('pages.textCommentMutate', { op: 'save', pageId, quote, note })
-      takeQuote(quote)
-      takeNote(note)
+      removeSentQuote(quote)
+      removeSentNote(note)
       haptics.success()
       await onAdded()
     } catch (failure) {
@@ -107,7 +107,7 @@ function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Pro
       />
       <PillButton
         tall
-        look="strong"
+        variant="strong"
         label={saving ? t('Saving…') : t('Add annotation')}
         busy={saving}
         disabled={!note.trim()}
@@ -118,13 +118,13 @@ function NewAnnotation({ pageId, onAdded }: { pageId: string; onAdded: () => Pro
   )
 }
 
-function AnnotationRow({ note, onRemove }: { note: PageTextComment; onRemove: () => void }) {
+function AnnotationRow({ note, onRemove }: { note: PagePassageComment; onRemove: () => void }) {
   const t = useT()
   const { muted } = useColors()
   const { quote, body } = parseInlineAnnotation(note.thread)
   return (
-    <View style={ROW}>
-      <View style={HEAD}>
+    <View style={ROW_STYLE}>
+      <View style={ROW_HEADER_STYLE}>
         <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flex: 1 }}>
           {t('Inline annotation')}
         </AppText>
@@ -133,7 +133,7 @@ function AnnotationRow({ note, onRemove }: { note: PageTextComment; onRemove: ()
           aria-label={t('Delete')}
           hitSlop={space.lg}
           onPress={onRemove}
-          style={({ pressed }) => pressed && PRESSED}
+          style={({ pressed }) => pressed && PRESSED_STYLE}
         >
           <Icon name="trash" size={14} color={muted} />
         </Pressable>
@@ -151,8 +151,8 @@ function AnnotationRow({ note, onRemove }: { note: PageTextComment; onRemove: ()
 function CommentRow({ comment: { author, createdAt, content } }: { comment: PageComment }) {
   const t = useT()
   return (
-    <View style={ROW}>
-      <View style={HEAD}>
+    <View style={ROW_STYLE}>
+      <View style={ROW_HEADER_STYLE}>
         <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flex: 1 }}>
           {author === 'local-user' ? t('You') : 'Tarn'}
         </AppText>
@@ -165,5 +165,5 @@ function CommentRow({ comment: { author, createdAt, content } }: { comment: Page
   )
 }
 
-const ROW = { gap: space.xs, paddingHorizontal: space.xl, paddingVertical: space.lg }
-const HEAD = { flexDirection: 'row', alignItems: 'center', gap: space.md } as const
+const ROW_STYLE = { gap: space.xs, paddingHorizontal: space.xl, paddingVertical: space.lg }
+const ROW_HEADER_STYLE = { flexDirection: 'row', alignItems: 'center', gap: space.md } as const

@@ -3,18 +3,18 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
-import { inOneParagraph, visibleText } from '@/i18n/visibleText'
-import { draftChanges } from '@/tarn/space/draftChanges'
-import type { PageDraft } from '@/tarn/space/records'
-import { useStoodStill } from '@/ui/consent/useStoodStill'
+import { joinLinesIntoParagraph, markInvisibleCharacters } from '@/i18n/visibleText'
+import type { SuggestedPageEdit } from '@/tarn/space/spaceShapes'
+import { summarizeSuggestedEdit } from '@/tarn/space/summarizeSuggestedEdit'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { FoldedText } from '@/ui/text/FoldedText'
-import { panel, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import { ExpandableText } from '@/ui/text/ExpandableText'
+import { panelBoxStyle, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 
 interface DraftsReviewSheetProps {
@@ -24,11 +24,11 @@ interface DraftsReviewSheetProps {
   /** The page as its editor keeps it: drafts name its parts. */
   richContent?: string
   /** Those that are still open. */
-  drafts: readonly PageDraft[]
+  drafts: readonly SuggestedPageEdit[]
   open: boolean
   onClose: () => void
   /** Shows the drafts that are left, and reads the page again. */
-  onResolved: (drafts: readonly PageDraft[]) => Promise<void>
+  onResolved: (drafts: readonly SuggestedPageEdit[]) => Promise<void>
   onRefused: (title: string, failure: unknown) => Promise<void>
 }
 
@@ -44,19 +44,19 @@ export function DraftsReviewSheet({
 }: DraftsReviewSheetProps) {
   const t = useT()
   const { command } = useConnection()
-  const [resolving, setResolving] = useState<ReadonlySet<string>>(new Set())
-  const resolve = async (draft: PageDraft, action: 'accept' | 'discard') => {
+  const [resolvingIds, setResolvingIds] = useState<ReadonlySet<string>>(new Set())
+  const resolve = async (draft: SuggestedPageEdit, action: 'accept' | 'discard') => {
     const { id } = draft
-    setResolving(now => new Set([...now, id]))
+    setResolvingIds(now => new Set([...now, id]))
     try {
-      const question = { pageId, draftIds: [id], action, seen: draft, ...(revision && { revision }) }
-      const reply = await command('pages.draftsMutate', question)
+      const payload = { pageId, draftIds: [id], action, seen: draft, ...(revision && { revision }) }
+      const response = await command('pages.draftsMutate', payload)
       haptics.success()
-      await onResolved(reply.drafts)
+      await onResolved(response.drafts)
     } catch (failure) {
       await onRefused(t("Couldn't update item"), failure)
     } finally {
-      setResolving(now => new Set([...now].filter(each => each !== id)))
+      setResolvingIds(now => new Set([...now].filter(each => each !== id)))
     }
   }
   return (
@@ -72,7 +72,7 @@ export function DraftsReviewSheet({
               key={draft.id}
               draft={draft}
               richContent={richContent}
-              busy={resolving.has(draft.id)}
+              busy={resolvingIds.has(draft.id)}
               onResolve={action => void resolve(draft, action)}
             />
           ))}
@@ -83,48 +83,48 @@ export function DraftsReviewSheet({
 }
 
 interface DraftCardProps {
-  draft: PageDraft
+  draft: SuggestedPageEdit
   richContent: string | undefined
   busy: boolean
   onResolve: (action: 'accept' | 'discard') => void
 }
 
-const FIRST_LINES = 6
+const COLLAPSED_LINES = 6
 
 function DraftCard({ draft, richContent, busy, onResolve }: DraftCardProps) {
   const { summary, createdAt, ops } = draft
   const t = useT()
   const styles = useStyles()
-  const { goes, comes } = useMemo(() => draftChanges(ops, richContent), [ops, richContent])
-  const gone = goes.map(({ text, blockId }) => {
-    const part = t('Content that can’t be previewed')
-    return text ?? (blockId ? `${part} (${blockId})` : part)
+  const { removed, added } = useMemo(() => summarizeSuggestedEdit(ops, richContent), [ops, richContent])
+  const removedTexts = removed.map(({ text, blockId }) => {
+    const partLabel = t('Content that can’t be previewed')
+    return text ?? (blockId ? `${partLabel} (${blockId})` : partLabel)
   })
-  const isStill = useStoodStill(JSON.stringify([draft, gone]))
+  const canAnswer = useCanAnswer(JSON.stringify([draft, removedTexts]))
   return (
     <View style={styles.card}>
       <View style={{ flexDirection: 'row', gap: space.md }}>
         <AppText variant="uiMedium" tone="ink" numberOfLines={2} style={{ flex: 1 }}>
-          {inOneParagraph(summary ?? '') || t('Suggested edit')}
+          {joinLinesIntoParagraph(summary ?? '') || t('Suggested edit')}
         </AppText>
         <AppText variant="secondary" tone="muted" style={tabularNums}>
           {formatAbsoluteTimestamp(createdAt)}
         </AppText>
       </View>
-      <Change label={t('Removes')} tone="deletions" texts={gone} />
-      <Change label={t('Adds')} tone="additions" texts={comes} />
+      <ChangedTexts label={t('Removes')} tone="deletions" texts={removedTexts} />
+      <ChangedTexts label={t('Adds')} tone="additions" texts={added} />
       <View style={styles.choices}>
         <PillButton
           tall
           label={t('Discard')}
-          disabled={busy || !isStill}
+          disabled={busy || !canAnswer}
           onPress={() => onResolve('discard')}
         />
         <PillButton
           tall
-          look="strong"
+          variant="strong"
           label={busy ? t('Applying…') : t('Accept edit')}
-          disabled={busy || !isStill}
+          disabled={busy || !canAnswer}
           onPress={() => onResolve('accept')}
         />
       </View>
@@ -132,27 +132,27 @@ function DraftCard({ draft, richContent, busy, onResolve }: DraftCardProps) {
   )
 }
 
-interface ChangeProps {
+interface ChangedTextsProps {
   label: string
   tone: 'additions' | 'deletions'
   texts: readonly string[]
 }
 
 /** Each kind in a block of its own: neither can stand below the edge of the other. */
-function Change({ label, tone, texts }: ChangeProps) {
+function ChangedTexts({ label, tone, texts }: ChangedTextsProps) {
   if (texts.length === 0) return null
-  const text = texts.map(each => visibleText(each)).join('\n\n')
+  const text = texts.map(each => markInvisibleCharacters(each)).join('\n\n')
   return (
     <View style={{ gap: space.xs }}>
       <AppText variant="caption" tone={tone}>
         {label}
       </AppText>
-      <FoldedText variant="secondary" text={text} lines={FIRST_LINES} />
+      <ExpandableText variant="secondary" text={text} lines={COLLAPSED_LINES} />
     </View>
   )
 }
 
 const useStyles = themedStyles(colors => ({
   choices: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: space.md },
-  card: { gap: space.lg, padding: space.xl, ...panel(colors, radii.cardGroup) },
+  card: { gap: space.lg, padding: space.xl, ...panelBoxStyle(colors, radii.cardGroup) },
 }))

@@ -1,33 +1,36 @@
 // Who changed a page, and when.
 import { View } from 'react-native'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { tMaybe, useT } from '@/i18n'
-import { spaceOperationLabelKey } from '@/tarn/space/items'
+import { spaceOperationLabelKey } from '@/tarn/space/spaceItems'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
-import { SheetList } from './SheetList'
+import { LoadableList } from './LoadableList'
 
-const VERSIONS = 30
+const MAX_VERSIONS = 30
 
-export interface PageSheetProps {
+export interface PageReviewSheetProps {
   pageId: string
   open: boolean
   onClose: () => void
 }
 
-export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
+export function VersionHistorySheet({ pageId, open, onClose }: PageReviewSheetProps) {
   const t = useT()
-  const { data, error, refresh } = useReading('pages.versions', open ? { pageId, limit: VERSIONS } : null)
+  const { data, error, refresh } = usePolledQuery(
+    'pages.versions',
+    open ? { pageId, limit: MAX_VERSIONS } : null,
+  )
   const versions = data?.versions ?? []
-  const nameOf = (author: string) =>
+  const authorName = (author: string) =>
     author === 'local-user' ? t('You') : author === 'guest' ? t('Guest') : 'Tarn'
   return (
     <PageSheet open={open} onClose={onClose} title={t('Version history')} maxHeight="78%">
-      <SheetList
+      <LoadableList
         loading={!data && !error}
         error={error}
         onRetry={refresh}
@@ -36,10 +39,10 @@ export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
       >
         <ChoiceCard inset={space.xl}>
           {versions.map(({ page, author, createdAt, operation }) => (
-            <View key={page.revision} style={ROW}>
+            <View key={page.revision} style={ROW_STYLE}>
               <View style={{ flexDirection: 'row', gap: space.md }}>
                 <AppText variant="uiMedium" tone="ink" numberOfLines={1} style={{ flex: 1 }}>
-                  {`${t('Version {n}', { n: page.revision })} · ${nameOf(author)}`}
+                  {`${t('Version {n}', { n: page.revision })} · ${authorName(author)}`}
                 </AppText>
                 <AppText variant="secondary" tone="muted" style={tabularNums}>
                   {formatAbsoluteTimestamp(createdAt)}
@@ -51,12 +54,12 @@ export function VersionHistorySheet({ pageId, open, onClose }: PageSheetProps) {
             </View>
           ))}
         </ChoiceCard>
-        {versions.length === VERSIONS && (
+        {versions.length === MAX_VERSIONS && (
           <SettingsNote>{t('Older versions are available on your computer.')}</SettingsNote>
         )}
-      </SheetList>
+      </LoadableList>
     </PageSheet>
   )
 }
 
-const ROW = { gap: space.xxs, paddingHorizontal: space.xl, paddingVertical: space.lg }
+const ROW_STYLE = { gap: space.xxs, paddingHorizontal: space.xl, paddingVertical: space.lg }

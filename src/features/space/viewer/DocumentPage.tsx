@@ -5,30 +5,39 @@ import { View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
-import { kindDisplayLabel, type SpaceItemKind } from '@/tarn/space/items'
+import { kindDisplayLabel, type SpaceItemKind } from '@/tarn/space/spaceItems'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
-import { inMiddle, radii, sizes, space, tabularNums, themedStyles, useColors, widths } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
-import { ageOf } from '../age'
-import type { ItemContent } from '../itemContent'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
+import {
+  centeredColumnStyle,
+  radii,
+  sizes,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+  widths,
+} from '@/ui/theme/theme'
+import { useComputerTime } from '@/ui/time/useComputerTime'
+import { formatRelativeDate } from '../formatAge'
+import type { SpaceItemContent } from '../itemContent'
 import { PageDocumentSkeleton } from '../views/PageDocumentSkeleton'
-import type { CurrentItem } from './currentItem'
-import type { Embedding } from './headers'
-import { textParts } from './textParts'
+import type { EmbeddedViewerProps } from './itemHeaders'
+import { splitMarkdownIntoParts } from './splitLongText'
+import type { ViewedSpaceItem } from './viewedItem'
 
 interface DocumentPageProps {
   item: { kind: SpaceItemKind; title: string; updatedAt?: string; threadTitle?: string }
-  source: CurrentItem['source']
-  embedded?: Embedding
-  content: ItemContent
+  source: ViewedSpaceItem['source']
+  embedded?: EmbeddedViewerProps
+  content: SpaceItemContent
   /** How many changes agents suggest. */
-  drafts: number
-  onDrafts: () => void
+  draftCount: number
+  onOpenDrafts: () => void
   /** Of a document; other items have a body. */
   text?: string
   children: ReactNode
@@ -40,25 +49,25 @@ export function DocumentPage(props: DocumentPageProps) {
   const { text, children, refreshing, onRefresh } = props
   const t = useT()
   const { muted } = useColors()
-  const parts = text?.trim() ? textParts(text) : []
+  const parts = text?.trim() ? splitMarkdownIntoParts(text) : []
   return (
     <List
       data={parts}
-      keyExtractor={(_, place) => String(place)}
+      keyExtractor={(_, index) => String(index)}
       initialNumToRender={1}
       maxToRenderPerBatch={1}
       windowSize={3}
       showsVerticalScrollIndicator={false}
       style={{ flex: 1 }}
-      contentContainerStyle={PAGE}
-      ItemSeparatorComponent={Gap}
+      contentContainerStyle={PAGE_STYLE}
+      ItemSeparatorComponent={PartSeparator}
       refreshControl={
         <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
       }
       ListHeaderComponent={
         <View style={{ gap: space.xl, paddingBottom: space.xl }}>
-          <Meta {...props.item} />
-          <Pills {...props} />
+          <ItemMetadata {...props.item} />
+          <ItemActionPills {...props} />
           {children}
         </View>
       }
@@ -74,12 +83,12 @@ export function DocumentPage(props: DocumentPageProps) {
   )
 }
 
-const Gap = () => <View style={{ height: space.lg }} />
+const PartSeparator = () => <View style={{ height: space.lg }} />
 
-function Meta({ kind, updatedAt, threadTitle }: DocumentPageProps['item']) {
+function ItemMetadata({ kind, updatedAt, threadTitle }: DocumentPageProps['item']) {
   const t = useT()
   const styles = useStyles()
-  const now = useMinute()
+  const now = useComputerTime()
   return (
     <View style={styles.meta}>
       <View style={styles.badge}>
@@ -89,7 +98,7 @@ function Meta({ kind, updatedAt, threadTitle }: DocumentPageProps['item']) {
       </View>
       {updatedAt && (
         <AppText variant="secondary" tone="muted" style={tabularNums}>
-          {t('Updated {time}', { time: ageOf(updatedAt, now) })}
+          {t('Updated {time}', { time: formatRelativeDate(updatedAt, now) })}
         </AppText>
       )}
       {threadTitle && (
@@ -101,9 +110,9 @@ function Meta({ kind, updatedAt, threadTitle }: DocumentPageProps['item']) {
   )
 }
 
-function Pills({ item, source, embedded, content, drafts, onDrafts }: DocumentPageProps) {
+function ItemActionPills({ item, source, embedded, content, draftCount, onOpenDrafts }: DocumentPageProps) {
   const t = useT()
-  if (!embedded && drafts === 0) return null
+  if (!embedded && draftCount === 0) return null
   const openInSpace = (pageId: string) => {
     haptics.selection()
     embedded?.onClose()
@@ -114,17 +123,17 @@ function Pills({ item, source, embedded, content, drafts, onDrafts }: DocumentPa
   const id = content.page?.page.id ?? content.output?.id
   return (
     <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.md }}>
-      {embedded && content.text !== undefined && !content.isCut && (
+      {embedded && content.text !== undefined && !content.isTruncated && (
         <PillButton
           tall
-          look="strong"
+          variant="strong"
           icon="layers"
           label={embedded.saving ? t('Saving…') : t('Save to Space')}
           busy={embedded.saving}
           onPress={() => embedded.onSave(content)}
         />
       )}
-      {content.isCut && (
+      {content.isTruncated && (
         <AppText variant="secondary" tone="muted">
           {t('The rest of this file is too long to show here.')}
         </AppText>
@@ -132,28 +141,32 @@ function Pills({ item, source, embedded, content, drafts, onDrafts }: DocumentPa
       {embedded && source !== 'library' && id && (
         <PillButton tall icon="explorer" label={t('Open in Space')} onPress={() => openInSpace(id)} />
       )}
-      {drafts > 0 && (
+      {draftCount > 0 && (
         <PillButton
           tall
-          look="link"
+          variant="link"
           icon="sparkle"
-          label={t('{n} AI draft edit|{n} AI draft edits', { n: drafts })}
-          onPress={onDrafts}
+          label={t('{n} AI draft edit|{n} AI draft edits', { n: draftCount })}
+          onPress={onOpenDrafts}
         />
       )}
     </View>
   )
 }
 
-export function Waiting() {
+export function DocumentPagePlaceholder() {
   return (
-    <ScrollView contentContainerStyle={PAGE}>
+    <ScrollView contentContainerStyle={PAGE_STYLE}>
       <PageDocumentSkeleton />
     </ScrollView>
   )
 }
 
-const PAGE = { ...inMiddle(widths.chat), padding: sizes.screenPadding, paddingBottom: space.xxxl }
+const PAGE_STYLE = {
+  ...centeredColumnStyle(widths.chat),
+  padding: sizes.screenPadding,
+  paddingBottom: space.xxxl,
+}
 
 const useStyles = themedStyles(colors => ({
   meta: { flexDirection: 'row', alignItems: 'center', gap: space.md },

@@ -5,28 +5,28 @@ import { t } from '@/i18n'
 import { resolvePageMarkdown } from '@/tarn/space/pageText'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { useAllAddressParams } from '@/ui/navigation/useAddressParams'
-import type { ItemContent } from '../itemContent'
-import { itemOf, type SpaceArtifact } from './currentItem'
-import { ItemView } from './ItemView'
+import { useAllRouteParams } from '@/ui/navigation/useRouteParams'
+import type { SpaceItemContent } from '../itemContent'
+import { SpaceItemView } from './SpaceItemView'
+import { artifactToViewedItem, type SpaceArtifact } from './viewedItem'
 
 const SOURCES = ['page', 'output', 'app'] as const
 
 /** The address names an item and what its opener knows of it. */
 export function SpaceItemRoute() {
-  const params = useAllAddressParams()
-  const first = (name: string) => [params[name]].flat()[0] || undefined
-  const named: SpaceArtifact = {
-    id: first('pageId') ?? '',
-    kind: first('kind'),
-    title: first('title'),
-    sourceType: SOURCES.find(source => source === first('sourceType')),
-    outputPath: first('outputPath'),
-    workspaceRoot: first('workspaceRoot'),
-    threadId: first('threadId'),
-    threadTitle: first('threadTitle'),
+  const params = useAllRouteParams()
+  const firstParam = (name: string) => [params[name]].flat()[0] || undefined
+  const artifact: SpaceArtifact = {
+    id: firstParam('pageId') ?? '',
+    kind: firstParam('kind'),
+    title: firstParam('title'),
+    sourceType: SOURCES.find(source => source === firstParam('sourceType')),
+    outputPath: firstParam('outputPath'),
+    workspaceRoot: firstParam('workspaceRoot'),
+    threadId: firstParam('threadId'),
+    threadTitle: firstParam('threadTitle'),
   }
-  return <ItemView key={named.id} item={itemOf(named)} />
+  return <SpaceItemView key={artifact.id} item={artifactToViewedItem(artifact)} />
 }
 
 interface EmbeddedSpaceItemsProps {
@@ -39,35 +39,36 @@ interface EmbeddedSpaceItemsProps {
   onSavedToSpace?: (pageId: string) => void
 }
 
-export function EmbeddedSpaceItems(props: EmbeddedSpaceItemsProps) {
+export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemsProps) {
   const { artifacts, initialId, sourceThreadId, onClose, onSavedToSpace } = props
   const { command } = useConnection()
   // Agents add to the list while somebody reads: what is shown stays, wherever it now stands.
-  const [shown, setShown] = useState({ id: initialId, index: 0 })
-  const place = artifacts.findIndex(({ id }) => id === shown.id)
-  if (place >= 0 && place !== shown.index) setShown({ id: shown.id, index: place })
-  const [savedAs, setSavedAs] = useState<ReadonlyMap<string, string>>(new Map())
+  const [selected, setSelected] = useState({ id: initialId, index: 0 })
+  const currentIndex = artifacts.findIndex(({ id }) => id === selected.id)
+  if (currentIndex >= 0 && currentIndex !== selected.index)
+    setSelected({ id: selected.id, index: currentIndex })
+  const [savedPageIds, setSavedPageIds] = useState<ReadonlyMap<string, string>>(new Map())
   const [saving, setSaving] = useState<ReadonlySet<string>>(new Set())
-  const index = place >= 0 ? place : Math.min(shown.index, artifacts.length - 1)
+  const index = currentIndex >= 0 ? currentIndex : Math.min(selected.index, artifacts.length - 1)
   const artifact = artifacts[index]
   if (!artifact) return null
-  const item = itemOf(artifact, savedAs.get(artifact.id))
+  const item = artifactToViewedItem(artifact, savedPageIds.get(artifact.id))
 
-  const save = async ({ text, page }: ItemContent) => {
+  const save = async ({ text, page }: SpaceItemContent) => {
     if (saving.has(artifact.id)) return
     setSaving(now => new Set([...now, artifact.id]))
     const content = text ?? (page ? resolvePageMarkdown(page.content, page.richContent) : '')
     try {
-      const made = await command('pages.mutate', {
+      const created = await command('pages.mutate', {
         op: 'create',
         title: artifact.title || artifact.id,
         kind: !artifact.kind || artifact.kind === 'file' ? 'page' : artifact.kind,
         content,
         ...(sourceThreadId && { sourceThreadId }),
       })
-      setSavedAs(now => new Map([...now, [artifact.id, made.page.id]]))
+      setSavedPageIds(now => new Map([...now, [artifact.id, created.page.id]]))
       haptics.success()
-      onSavedToSpace?.(made.page.id)
+      onSavedToSpace?.(created.page.id)
     } catch (failure) {
       reportFailure(t("Couldn't save to Space"), failure)
     } finally {
@@ -75,14 +76,14 @@ export function EmbeddedSpaceItems(props: EmbeddedSpaceItemsProps) {
     }
   }
   return (
-    <ItemView
+    <SpaceItemView
       key={`${item.source}:${item.id}`}
       item={item}
       embedded={{
         onClose,
         index,
         count: artifacts.length,
-        onIndex: next => setShown({ id: artifacts[next]?.id ?? '', index: next }),
+        onIndexChange: next => setSelected({ id: artifacts[next]?.id ?? '', index: next }),
         saving: saving.has(artifact.id),
         onSave: content => void save(content),
       }}

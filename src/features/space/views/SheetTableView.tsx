@@ -5,19 +5,19 @@ import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import type { SheetGrid, Workbook } from '@/tarn/space/sheets/workbook'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { SheetTabs } from '@/ui/table/SheetTabs'
-import { Table, type TableMeasures } from '@/ui/table/Table'
+import { SpreadsheetTabs } from '@/ui/table/SpreadsheetTabs'
+import { Table, type TableDimensions } from '@/ui/table/Table'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space, useColors } from '@/ui/theme/theme'
 
 export const SHEET_ROW_HEIGHT = 44
 const SHEET_COLUMN_WIDTH = 132
-const MEASURES: TableMeasures = {
-  column: SHEET_COLUMN_WIDTH,
-  row: SHEET_ROW_HEIGHT,
-  lines: 1,
-  headerLines: 2,
+const TABLE_MEASURES: TableDimensions = {
+  columnWidth: SHEET_COLUMN_WIDTH,
+  minRowHeight: SHEET_ROW_HEIGHT,
+  maxLines: 1,
+  maxHeaderLines: 2,
 }
 
 interface SheetTableViewProps {
@@ -40,7 +40,7 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
   )
   return (
     <View style={{ flex: 1 }}>
-      {sheets.length > 1 && <SheetTabs sheets={sheets} selected={index} onSelect={setSelected} />}
+      {sheets.length > 1 && <SpreadsheetTabs sheets={sheets} selected={index} onSelect={setSelected} />}
       {headers.length === 0 && rows.length === 0 ? (
         <ScrollView
           refreshControl={refresh}
@@ -52,7 +52,7 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
         </ScrollView>
       ) : (
         // Another sheet begins at its top.
-        <Table key={index} headers={headers} rows={rows} measures={MEASURES} refreshControl={refresh} />
+        <Table key={index} headers={headers} rows={rows} measures={TABLE_MEASURES} refreshControl={refresh} />
       )}
     </View>
   )

@@ -8,16 +8,16 @@ import type { Slide } from '@/tarn/space/slides'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import {
-  inMiddle,
-  panel,
+  centeredColumnStyle,
+  centeredSquareStyle,
+  panelBoxStyle,
   radii,
   sizes,
   space,
-  square,
   tabularNums,
   themedStyles,
   useColors,
@@ -34,33 +34,33 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
   const t = useT()
   const styles = useStyles()
   const { muted } = useColors()
-  const pager = useRef<ScrollViewInstance>(null)
+  const pagerRef = useRef<ScrollViewInstance>(null)
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 })
-  const [chosen, setChosen] = useState(0)
-  const [notesShown, setNotesShown] = useState(false)
+  const [selected, setSelected] = useState(0)
+  const [areNotesOpen, setNotesOpen] = useState(false)
   const last = Math.max(0, slides.length - 1)
   // A deck may have become shorter.
-  const index = Math.min(chosen, last)
+  const index = Math.min(selected, last)
   const refresh = (
     <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
   )
 
   // Keeps the slide in sight when the phone is turned or the deck was read again.
-  const shown = useRef(index)
-  shown.current = index
+  const indexRef = useRef(index)
+  indexRef.current = index
   // biome-ignore lint/correctness/useExhaustiveDependencies: another length moves the pager, too
   useLayoutEffect(() => {
-    pager.current?.scrollTo({ x: shown.current * width, animated: false })
+    pagerRef.current?.scrollTo({ x: indexRef.current * width, animated: false })
   }, [width, slides.length])
 
   /** Where a button leads: the slides that pass by on the way are not meant. */
-  const aim = useRef<number | null>(null)
+  const targetIndexRef = useRef<number | null>(null)
   const goTo = (next: number) => {
     const target = Math.min(last, Math.max(0, next))
     haptics.selection()
-    aim.current = target
-    setChosen(target)
-    pager.current?.scrollTo({ x: target * width, animated: true })
+    targetIndexRef.current = target
+    setSelected(target)
+    pagerRef.current?.scrollTo({ x: target * width, animated: true })
   }
 
   if (slides.length === 0)
@@ -74,7 +74,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
   return (
     <View style={{ flex: 1 }}>
       <ScrollView
-        ref={pager}
+        ref={pagerRef}
         // In a browser a page grows with its slide unless it is told how high it may be.
         onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}
         horizontal
@@ -85,12 +85,12 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
           // Of a phone that is being turned, the pages still have another width: their places say nothing.
           if (Math.abs(layoutMeasurement.width - width) > 1) return
           const place = Math.min(last, Math.max(0, Math.round(contentOffset.x / width)))
-          if (aim.current !== null && aim.current !== place) return
-          aim.current = null
-          setChosen(place)
+          if (targetIndexRef.current !== null && targetIndexRef.current !== place) return
+          targetIndexRef.current = null
+          setSelected(place)
         }}
         onScrollBeginDrag={() => {
-          aim.current = null
+          targetIndexRef.current = null
         }}
         style={{ flex: 1 }}
       >
@@ -110,7 +110,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
             </View>
           ))}
       </ScrollView>
-      {notesShown && (
+      {areNotesOpen && (
         <View style={styles.notes}>
           <AppText variant="captionMedium" tone="muted">
             {t('Speaker notes')}
@@ -123,7 +123,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
         </View>
       )}
       <View style={styles.bar}>
-        <Arrow
+        <ArrowButton
           icon="back"
           label={t('Previous slide')}
           disabled={index === 0}
@@ -132,7 +132,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
         <AppText variant="secondary" tone="inkSecondary" style={tabularNums}>
           {`${index + 1} / ${slides.length}`}
         </AppText>
-        <Arrow
+        <ArrowButton
           icon="chevronRight"
           label={t('Next slide')}
           disabled={index === last}
@@ -141,11 +141,11 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
         <View style={{ flex: 1 }} />
         <Pressable
           role="button"
-          onPress={() => setNotesShown(!notesShown)}
-          style={({ pressed }) => [styles.toggle, notesShown && styles.on, pressed && PRESSED]}
+          onPress={() => setNotesOpen(!areNotesOpen)}
+          style={({ pressed }) => [styles.toggle, areNotesOpen && styles.on, pressed && PRESSED_STYLE]}
         >
-          <AppText variant="uiMedium" tone={notesShown ? 'paper' : 'ink'}>
-            {notesShown ? t('Hide notes') : t('Show notes')}
+          <AppText variant="uiMedium" tone={areNotesOpen ? 'paper' : 'ink'}>
+            {areNotesOpen ? t('Hide notes') : t('Show notes')}
           </AppText>
         </Pressable>
       </View>
@@ -181,14 +181,14 @@ function SlideCard({ slide: { title, body, notes } }: { slide: Slide }) {
   )
 }
 
-interface ArrowProps {
+interface ArrowButtonProps {
   icon: IconName
   label: string
   disabled: boolean
   onPress: () => void
 }
 
-function Arrow({ icon, label, disabled, onPress }: ArrowProps) {
+function ArrowButton({ icon, label, disabled, onPress }: ArrowButtonProps) {
   return (
     <Pressable
       role="button"
@@ -196,19 +196,19 @@ function Arrow({ icon, label, disabled, onPress }: ArrowProps) {
       aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [ARROW, disabled && { opacity: 0.35 }, pressed && PRESSED]}
+      style={({ pressed }) => [ARROW_STYLE, disabled && { opacity: 0.35 }, pressed && PRESSED_STYLE]}
     >
       <Icon name={icon} size={sizes.iconSmall} />
     </Pressable>
   )
 }
 
-const ARROW = square(sizes.touch)
+const ARROW_STYLE = centeredSquareStyle(sizes.touch)
 
 const useStyles = themedStyles(colors => ({
   nothing: { flexGrow: 1, justifyContent: 'center', padding: space.xxl },
-  page: { ...inMiddle(widths.chat), padding: sizes.screenPadding },
-  card: { gap: space.lg, minHeight: 220, padding: space.xxl, ...panel(colors, radii.composer) },
+  page: { ...centeredColumnStyle(widths.chat), padding: sizes.screenPadding },
+  card: { gap: space.lg, minHeight: 220, padding: space.xxl, ...panelBoxStyle(colors, radii.composer) },
   own: { gap: space.xs, padding: space.lg, borderRadius: radii.card, backgroundColor: colors.fillSecondary },
   notes: {
     gap: space.xs,

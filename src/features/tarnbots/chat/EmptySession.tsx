@@ -5,7 +5,7 @@ import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space } from '@/ui/theme/theme'
 
 export function EmptySession({ tarnbot }: { tarnbot: Pick<Tarnbot, 'name' | 'mascot' | 'color'> }) {

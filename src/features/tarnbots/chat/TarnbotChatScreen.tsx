@@ -2,27 +2,31 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useMemo } from 'react'
 import { appChatTarget } from '@/features/apps/appChatSelection'
-import { useSeesRuns } from '@/features/automations/unseenRuns'
-import { ConversationCards, useConversationWay, useNeedsRoom } from '@/features/chat/screen/ConversationCards'
-import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
+import { useMarkTaskRunsRead } from '@/features/automations/unreadRuns'
+import {
+  CardsAboveComposer,
+  useConversationComposerProps,
+  useShouldHideTabBar,
+} from '@/features/chat/screen/CardsAboveComposer'
 import { SessionTranscript } from '@/features/chat/screen/SessionTranscript'
-import { useChatEdits } from '@/features/chat/screen/useChatEdits'
-import { useOpenApps } from '@/features/chat/screen/useOpenApps'
-import { useStripBelow } from '@/features/chat/screen/useStripBelow'
+import { useHandleImageEditRequests } from '@/features/chat/screen/useHandleImageEditRequests'
+import { useHeaderStrip } from '@/features/chat/screen/useHeaderStrip'
+import { useMentionCandidates } from '@/features/chat/screen/useMentionCandidates'
+import { useOpenAppsScreen } from '@/features/chat/screen/useOpenAppsScreen'
 import { Composer } from '@/features/composer/Composer'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
-import { useConnectionBelow } from '@/features/connection/ConnectionBand'
+import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
-import { useNothingSaved } from '@/features/connection/useConnectionLine'
+import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
-import { markTarnbotRead, markTarnbotSeen } from '@/features/roster/unread'
-import { useDraftKey } from '@/features/sessions/outgoing'
-import { sayInChat, useChatMessages } from '@/features/sessions/useChatMessages'
+import { markTarnbotReadUntil, markTarnbotSeen } from '@/features/roster/unread'
+import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { sendMessageToChat, useChatMessageControls } from '@/features/sessions/useChatMessageControls'
 import { useConversation } from '@/features/sessions/useConversation'
 import {
   type ConversationStatus,
   tarnbotConversationId,
-  useInWorkspace,
+  useWorkspaceSelector,
   useWorkspaceStore,
 } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
@@ -31,51 +35,53 @@ import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useT } from '@/i18n'
 import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
 import { useAppActive } from '@/ui/activity/appActive'
-import { PlainPage } from '@/ui/navigation/PlainPage'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { FullPageNotice } from '@/ui/navigation/FullPageNotice'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { AccentOverride } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
-import { useLeaveGoneTarnbot, useTarnbot, useTarnbotActs } from '../useTarnbot'
+import { useCloseDeletedTarnbotChat, useTarnbot, useTarnbotActions } from '../useTarnbot'
 import { EmptySession } from './EmptySession'
 import { TarnbotMenu } from './TarnbotMenu'
-import { useTarnbotAccent } from './tarnbotAccent'
-import { useTarnbotCommands } from './useTarnbotCommands'
+import { useTarnbotAccent } from './useTarnbotAccent'
+import { useTarnbotSlashCommands } from './useTarnbotSlashCommands'
 
 export function TarnbotRoute() {
-  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useRouteParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   useDrawerSwipe()
-  useLeaveGoneTarnbot(tarnbotId, tarnbot !== undefined)
+  useCloseDeletedTarnbotChat(tarnbotId, tarnbot !== undefined)
   const below = useConnectionBelow()
-  const nothingSaved = useNothingSaved()
+  const notSavedReason = useNotSavedOnPhoneReason()
   if (tarnbot) return <TarnbotChat key={tarnbotId} tarnbot={tarnbot} />
-  return <SessionScreen {...below}>{nothingSaved && <PlainPage title={nothingSaved} />}</SessionScreen>
+  return (
+    <SessionScreen {...below}>{notSavedReason && <FullPageNotice title={notSavedReason} />}</SessionScreen>
+  )
 }
 
 function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   const t = useT()
   const router = useRouter()
-  const { id: tarnbotId, name, mascot, color, status: state, asking = NONE } = tarnbot
+  const { id: tarnbotId, name, mascot, color, status: state, asking = NO_CHATS } = tarnbot
   const conversationId = tarnbotConversationId(tarnbotId)
   const focused = useIsFocused()
   const status = useConversation(conversationId)
-  const needsRoom = useNeedsRoom(status)
+  const shouldHideTabBar = useShouldHideTabBar(status)
   const accent = useTarnbotAccent(tarnbot)
   const hasTools = useTarnbotTools()
-  const act = useTarnbotActs(tarnbotId)
-  useChatEdits(conversationId, status)
-  useSeen(tarnbot, useAppActive() && focused)
-  useSeesRuns(conversationId, tarnbot.chatId, focused)
+  const runAction = useTarnbotActions(tarnbotId)
+  useHandleImageEditRequests(conversationId, status)
+  useMarkAsRead(tarnbot, useAppActive() && focused)
+  useMarkTaskRunsRead(conversationId, tarnbot.chatId, focused)
 
   const agent = useMemo(() => ({ name, mascot, color }), [name, mascot, color])
   const greeting = useMemo(() => <EmptySession tarnbot={agent} />, [agent])
-  const choose = useStableCallback((text: string) => sayInChat(conversationId, status, text, []))
-  const openApps = useOpenApps(tarnbotId, 'bot')
+  const choose = useStableCallback((text: string) => sendMessageToChat(conversationId, status, text, []))
+  const openApps = useOpenAppsScreen(tarnbotId, 'bot')
   const openDetails = () => router.push({ pathname: '/tarnbot-profile/[tarnbotId]', params: { tarnbotId } })
   return (
     <SessionScreen
-      {...useStripBelow(focused && !needsRoom, conversationId, status.error, asking)}
+      {...useHeaderStrip(focused && !shouldHideTabBar, conversationId, status.error, asking)}
       pill={{
         icon: (
           <TarnbotAvatar
@@ -93,8 +99,8 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
             trailing: (
               <TarnbotMenu
                 onDetails={openDetails}
-                onReset={() => void confirmRestart(name, () => void act('tarnbot.reset'))}
-                onDelete={() => void confirmDeleteTarnbot(name, () => void act('tarnbot.delete'))}
+                onReset={() => void confirmRestart(name, () => void runAction('tarnbot.reset'))}
+                onDelete={() => void confirmDeleteTarnbot(name, () => void runAction('tarnbot.delete'))}
               />
             ),
           }
@@ -105,7 +111,7 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
               onPress: () => router.push('/settings'),
             },
           })}
-      hidesTabBar={needsRoom}
+      hidesTabBar={shouldHideTabBar}
       composer={
         <AccentOverride value={accent}>
           <TarnbotComposer
@@ -136,26 +142,26 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
   )
 }
 
-const NONE: readonly SessionSummary[] = []
+const NO_CHATS: readonly SessionSummary[] = []
 
 /** As long as its chat is on screen, whatever it says is seen as it comes. */
-function useSeen(tarnbot: Tarnbot, inSight: boolean): void {
+function useMarkAsRead(tarnbot: Tarnbot, isVisible: boolean): void {
   const computerId = useConnection().computer?.id
   useEffect(() => {
-    if (inSight) markTarnbotSeen(computerId, tarnbot)
-  }, [inSight, computerId, tarnbot])
+    if (isVisible) markTarnbotSeen(computerId, tarnbot)
+  }, [isVisible, computerId, tarnbot])
   // Who leaves right after the last word has read it, though the list doesn't know it yet.
   const workspace = useWorkspaceStore()
   const { id } = tarnbot
   useEffect(() => {
-    if (!inSight) return
-    const note = () => {
-      const until = workspace.turns(tarnbotConversationId(id)).turns.at(-1)?.completedAt
-      if (until) markTarnbotRead(computerId, id, until)
+    if (!isVisible) return
+    const markNewestTurnRead = () => {
+      const completedAt = workspace.turns(tarnbotConversationId(id)).turns.at(-1)?.completedAt
+      if (completedAt) markTarnbotReadUntil(computerId, id, completedAt)
     }
-    note()
-    return workspace.subscribe(note)
-  }, [inSight, computerId, id, workspace])
+    markNewestTurnRead()
+    return workspace.subscribe(markNewestTurnRead)
+  }, [isVisible, computerId, id, workspace])
 }
 
 interface TarnbotComposerProps {
@@ -171,27 +177,27 @@ function TarnbotComposer(props: TarnbotComposerProps) {
   const t = useT()
   const { id: tarnbotId, name, projectIds } = tarnbot
   const fingerprint = useConnection().computer?.id
-  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
-  const others = useMemo(() => tarnbots.filter(({ id }) => id !== tarnbotId), [tarnbots, tarnbotId])
-  const chat = useChatMessages(conversationId, status)
-  const way = useConversationWay(conversationId, status, chat)
+  const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
+  const otherTarnbots = useMemo(() => tarnbots.filter(({ id }) => id !== tarnbotId), [tarnbots, tarnbotId])
+  const chat = useChatMessageControls(conversationId, status)
+  const composerProps = useConversationComposerProps(conversationId, status, chat)
   return (
     <>
-      <ConversationCards
+      <CardsAboveComposer
         conversationId={conversationId}
         projectId={projectIds[0]}
         status={status}
         chat={chat}
       />
       <Composer
-        {...way}
-        {...useTarnbotCommands(tarnbot, focused)}
-        draftKey={useDraftKey(conversationId)}
+        {...composerProps}
+        {...useTarnbotSlashCommands(tarnbot, focused)}
+        draftKey={useChatDraftKey(conversationId)}
         appTarget={appChatTarget(fingerprint, tarnbotId)}
         active={focused}
         compact
         placeholder={t('Message {name}…', { name })}
-        mentionCandidates={useMentionCandidates(projectIds[0], others)}
+        mentionCandidates={useMentionCandidates(projectIds[0], otherTarnbots)}
         options={{ onApps: onOpenApps }}
       />
     </>

@@ -2,10 +2,10 @@
 import type { ReactElement } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import { spokenTogether } from '@/i18n/spokenTogether'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { holdForMenu } from '@/ui/menus/holdForMenu'
+import { longPressProps } from '@/ui/menus/longPressProps'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
@@ -24,13 +24,13 @@ interface DirectoryRowProps {
   time: string
   unread: boolean
   /** A line parts it from the next one. */
-  divided: boolean
+  hasDivider: boolean
   onPress: () => void
   onLongPress: () => void
 }
 
 export function DirectoryRow(props: DirectoryRowProps) {
-  const { figure, name, detail, working, pinned, archived, time, unread, divided, onPress, onLongPress } =
+  const { figure, name, detail, working, pinned, archived, time, unread, hasDivider, onPress, onLongPress } =
     props
   const t = useT()
   const styles = useStyles()
@@ -39,9 +39,9 @@ export function DirectoryRow(props: DirectoryRowProps) {
     <RowButton
       testID="tarnbots-row"
       role="button"
-      aria-label={spokenTogether(t, name, detail)}
+      aria-label={joinAccessibilityLabel(t, name, detail)}
       onPress={onPress}
-      {...holdForMenu(onLongPress)}
+      {...longPressProps(onLongPress)}
       style={styles.row}
     >
       {figure}
@@ -81,7 +81,7 @@ export function DirectoryRow(props: DirectoryRowProps) {
           </AppText>
         )}
       </View>
-      {divided && <View style={styles.divider} />}
+      {hasDivider && <View style={styles.divider} />}
     </RowButton>
   )
 }

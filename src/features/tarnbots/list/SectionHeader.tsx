@@ -1,23 +1,23 @@
 // Above the conversations of one section. The user's own groups can be closed, and have a menu.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
-import { useSpokenValue } from '@/ui/spokenValue'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-export interface SectionHeaderProps {
+export interface TarnbotListSectionHeaderProps {
   title: string
   /** Absent for sections that are none of the user's groups. */
   group?: { count: number; collapsed: boolean; onToggle?: () => void; onMenu: () => void }
 }
 
-export function SectionHeader({ title, group }: SectionHeaderProps) {
+export function TarnbotListSectionHeader({ title, group }: TarnbotListSectionHeaderProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint } = useColors()
-  const spoken = useSpokenValue(group && `${group.count}`)
+  const spoken = useAccessibilityValue(group && `${group.count}`)
   const name = (
     <AppText
       variant="captionMedium"
@@ -36,7 +36,7 @@ export function SectionHeader({ title, group }: SectionHeaderProps) {
       <RowButton
         role="button"
         aria-label={title}
-        {...spoken.row}
+        {...spoken.rowProps}
         aria-expanded={!collapsed}
         disabled={!onToggle}
         onPress={onToggle}
@@ -44,7 +44,7 @@ export function SectionHeader({ title, group }: SectionHeaderProps) {
       >
         <Icon name={collapsed ? 'chevronRight' : 'chevronDown'} size={16} color={inkHint} />
         {name}
-        <AppText {...spoken.value} variant="caption" tone="inkHint">
+        <AppText {...spoken.valueProps} variant="caption" tone="inkHint">
           {count}
         </AppText>
       </RowButton>

@@ -2,14 +2,19 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useTarnbotPrefs } from '@/features/roster/preferences'
-import { useKeptText } from '@/features/sessions/keptFields'
+import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
-import { type TarnbotFolder, withFiled, withFolderNamed, withNewFolder } from '@/tarn/tarnbots/preferences'
+import {
+  type TarnbotFolder,
+  withConversationInFolder,
+  withFolderRenamed,
+  withNewFolder,
+} from '@/tarn/tarnbots/tarnbotPreferences'
 import { FormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { SettingsCard, SettingsChoiceRow } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -18,7 +23,7 @@ import { space } from '@/ui/theme/theme'
 export type FolderSheetMode =
   { kind: 'create' } | { kind: 'rename'; folder: TarnbotFolder } | { kind: 'move'; conversationKey: string }
 
-const LONGEST_NAME = 60
+const MAX_NAME_CHARS = 60
 
 interface TarnbotFolderSheetProps {
   /** Null keeps it closed. */
@@ -28,33 +33,34 @@ interface TarnbotFolderSheetProps {
 
 export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
   const t = useT()
-  const [{ folders, folderByConversation }, change] = useTarnbotPrefs()
-  const [form, setForm] = useState({ mode, ...freshForm(mode) })
-  if (mode && mode !== form.mode) setForm({ mode, ...freshForm(mode) })
+  const [{ folders, folderByConversation }, updatePrefs] = useTarnbotPrefs()
+  const [form, setForm] = useState({ mode, ...initialForm(mode) })
+  if (mode && mode !== form.mode) setForm({ mode, ...initialForm(mode) })
   const { isTaken, creating } = form
-  const [newName, writeNewName] = useKeptText('new conversation group')
+  const [newName, setNewName] = useFieldDraft('new conversation group')
   const name = mode?.kind === 'rename' ? form.name : newName
 
   const key = mode?.kind === 'move' ? mode.conversationKey : undefined
-  const naming = mode?.kind !== 'move' || creating
+  const isNaming = mode?.kind !== 'move' || creating
   const submit = () => {
     if (!mode || !name.trim()) return
-    const done = change(prefs =>
+    const done = updatePrefs(prefs =>
       mode.kind === 'rename'
-        ? withFolderNamed(prefs, mode.folder.id, name)
+        ? withFolderRenamed(prefs, mode.folder.id, name)
         : (withNewFolder(prefs, name, Date.now(), key)?.prefs ?? null),
     )
     if (!done) return setForm({ ...form, isTaken: true })
-    if (mode.kind !== 'rename') writeNewName('')
+    if (mode.kind !== 'rename') setNewName('')
     haptics.success()
     onClose()
   }
-  const file = (folderId: string | null) => () => {
+  const moveToFolder = (folderId: string | null) => () => {
     haptics.selection()
-    if (key) change(prefs => withFiled(prefs, key, folderId))
+    if (key) updatePrefs(prefs => withConversationInFolder(prefs, key, folderId))
     onClose()
   }
-  const filedIn = key && Object.hasOwn(folderByConversation, key) ? folderByConversation[key] : undefined
+  const currentFolderId =
+    key && Object.hasOwn(folderByConversation, key) ? folderByConversation[key] : undefined
   return (
     <BottomSheet
       open={mode !== null}
@@ -63,12 +69,12 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
       title={
         mode?.kind === 'rename'
           ? t('Rename conversation group')
-          : naming
+          : isNaming
             ? t('New conversation group')
             : t('Move to conversation group')
       }
       headerLeft={
-        <LeaveButton
+        <BackOrCloseButton
           back={creating}
           onPress={() => {
             if (creating) setForm({ ...form, creating: false, isTaken: false })
@@ -77,9 +83,9 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
         />
       }
       headerRight={
-        naming && (
+        isNaming && (
           <PillButton
-            look="strong"
+            variant="strong"
             label={mode?.kind === 'rename' ? t('Save') : t('Create')}
             disabled={!name.trim()}
             onPress={submit}
@@ -88,17 +94,17 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
       }
     >
       <ScrollView style={{ flexGrow: 0 }} contentContainerStyle={{ padding: space.xl }}>
-        {naming ? (
+        {isNaming ? (
           <FormField
             label={t('Conversation group name')}
             title=""
             placeholder={t('Conversation group name')}
             value={name}
             onChangeText={typed => {
-              if (mode?.kind !== 'rename') writeNewName(typed)
+              if (mode?.kind !== 'rename') setNewName(typed)
               setForm({ ...form, name: typed, isTaken: false })
             }}
-            maxLength={LONGEST_NAME}
+            maxLength={MAX_NAME_CHARS}
             returnKeyType="done"
             onSubmitEditing={submit}
             autoFocus
@@ -112,16 +118,16 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
               <SettingsChoiceRow
                 icon="circle"
                 label={t('Ungrouped')}
-                selected={!filedIn}
-                onPress={file(null)}
+                selected={!currentFolderId}
+                onPress={moveToFolder(null)}
               />
               {folders.map(({ id, name: label }) => (
                 <SettingsChoiceRow
                   key={id}
                   icon="folder"
                   label={label}
-                  selected={filedIn === id}
-                  onPress={file(id)}
+                  selected={currentFolderId === id}
+                  onPress={moveToFolder(id)}
                 />
               ))}
             </SettingsCard>
@@ -143,7 +149,7 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
   )
 }
 
-const freshForm = (mode: FolderSheetMode | null) => ({
+const initialForm = (mode: FolderSheetMode | null) => ({
   name: mode?.kind === 'rename' ? mode.folder.name : '',
   isTaken: false,
   /** A sheet that files a conversation makes a group for it. */

@@ -2,26 +2,26 @@
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { OnceTold } from '@/features/connection/OnceTold'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
-import { useAnswer, useQuestion } from '@/features/connection/useRemote'
+import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
+import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
 import { useTarnbotPrefs } from '@/features/roster/preferences'
 import { useRosterSections, useTarnbotRooms, useTarnbotRoster } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useUnreadTarnbots } from '@/features/roster/unread'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe, useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue } from '@/platform/motion'
-import { roomStanding } from '@/tarn/adapter/standing'
-import { type TarnbotFolder, withCollapsed } from '@/tarn/tarnbots/preferences'
-import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/roster'
-import { resolveTarnbotDotStatus } from '@/tarn/tarnbots/signals'
+import { roomActivity } from '@/tarn/adapter/activityStatus'
+import { type TarnbotFolder, withFolderCollapsed } from '@/tarn/tarnbots/tarnbotPreferences'
+import type { RosterEntry, RosterSection } from '@/tarn/tarnbots/tarnbotRoster'
+import { resolveTarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
@@ -29,19 +29,19 @@ import { List } from '@/ui/lists/List'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
 import { SearchField } from '@/ui/search/SearchField'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { sizes, space, useColors } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { roomDetail, rosterSectionTitle, tarnbotDetail } from '../texts'
+import { roomDetail, rosterSectionTitle, tarnbotRowSubtitle } from '../texts'
 import { DirectoryRow, ROW_FIGURE_SIZE } from './DirectoryRow'
-import { OnboardingHero, TarnbotsLoadingSkeleton } from './NoTarnbots'
-import { rowTime } from './rowTime'
-import { SectionHeader } from './SectionHeader'
+import { formatLastMessageTime } from './formatLastMessageTime'
+import { TarnbotListSectionHeader } from './SectionHeader'
 import { type FolderSheetMode, TarnbotFolderSheet } from './TarnbotFolderSheet'
-import { useRowActions } from './useRowActions'
+import { TarnbotOnboardingHero, TarnbotsLoadingSkeleton } from './TarnbotOnboardingHero'
+import { useTarnbotRowMenuItems } from './useDirectoryRowMenuItems'
 
 type Row = { key: string; section: RosterSection } | { key: string; entry: RosterEntry }
 
@@ -51,16 +51,16 @@ export function TarnbotsScreen() {
   const { pageTop, bottom } = useSessionInsets()
   const { connected, restoring, working, catalog, refresh } = useConnection()
   const hasTools = useTarnbotTools()
-  const tarnbots = useInWorkspace(workspace => workspace.tarnbots)
+  const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
   const { loaded } = useTarnbotRooms()
   const { rooms, unreadRooms } = useTarnbotRoster()
-  const [{ leadId, folders, collapsedFolderIds }, change] = useTarnbotPrefs()
+  const [{ leadId, folders, collapsedFolderIds }, updatePrefs] = useTarnbotPrefs()
 
   const [search, setSearch] = useState<string | null>(null)
   const [showHidden, setShowHidden] = useState(false)
   const [showArchived, setShowArchived] = useState(false)
-  const listed = tarnbots.map(({ id }) => id).join()
-  const { data } = useAnswer(useQuestion('tarnbot.archived', showArchived ? {} : null), listed)
+  const listedIds = tarnbots.map(({ id }) => id).join()
+  const { data } = useQueryResult(useCachedQuery('tarnbot.archived', showArchived ? {} : null), listedIds)
   const archived = useMemo(() => {
     const known = new Set(tarnbots.map(({ id }) => id))
     return data?.tarnbots.filter(({ id }) => !known.has(id)) ?? []
@@ -74,7 +74,7 @@ export function TarnbotsScreen() {
   const isSearching = query.trim() !== ''
   const sections = useRosterSections(tarnbots, rooms, { query, showHidden, archived })
   const unreadTarnbots = useUnreadTarnbots(tarnbots)
-  const actions = useRowActions(setFolderMode)
+  const menuItems = useTarnbotRowMenuItems(setFolderMode)
 
   const isArchived = (entry: RosterEntry) =>
     entry.kind === 'tarnbot' && archived.some(({ id }) => id === entry.tarnbot.id)
@@ -85,20 +85,20 @@ export function TarnbotsScreen() {
     ...(isCollapsed(section) ? [] : section.entries.map(entry => ({ key: entry.key, entry }))),
   ])
 
-  const isWaiting =
+  const isLoading =
     restoring ||
     (connected && !loaded && tarnbots.length === 0) ||
     (working && tarnbots.length === 0 && rooms.length === 0)
   const hasList = folders.length > 0 || sections.some(({ entries }) => entries.length > 0)
 
-  const openMenu = useStableCallback((about: RosterEntry) => {
+  const openMenu = useStableCallback((entry: RosterEntry) => {
     haptics.present()
-    setEntryMenu(about)
+    setEntryMenu(entry)
   })
-  const header = (section: RosterSection) => {
+  const renderHeader = (section: RosterSection) => {
     const folder = folders.find(({ id }) => id === section.folderId)
     return (
-      <SectionHeader
+      <TarnbotListSectionHeader
         title={rosterSectionTitle(section, sections)}
         group={
           folder && {
@@ -111,7 +111,7 @@ export function TarnbotsScreen() {
             ...(!isSearching && {
               onToggle() {
                 haptics.selection()
-                change(prefs => withCollapsed(prefs, folder.id, !isCollapsed(section)))
+                updatePrefs(prefs => withFolderCollapsed(prefs, folder.id, !isCollapsed(section)))
               },
             }),
           }
@@ -120,7 +120,7 @@ export function TarnbotsScreen() {
     )
   }
 
-  const scrolled = useSharedValue(0)
+  const scrollOffset = useSharedValue(0)
   return (
     <SessionScreen
       trailing={
@@ -160,22 +160,22 @@ export function TarnbotsScreen() {
     >
       <KeyboardAvoid behavior="padding" enabled={search !== null} style={{ flex: 1 }}>
         <List
-          data={!isWaiting && hasList ? rows : NO_ROWS}
+          data={!isLoading && hasList ? rows : NO_ROWS}
           keyExtractor={({ key }) => key}
           initialNumToRender={12}
           windowSize={7}
           showsVerticalScrollIndicator={false}
           scrollEventThrottle={16}
-          onScroll={({ nativeEvent }) => scrolled.set(Math.max(0, nativeEvent.contentOffset.y))}
+          onScroll={({ nativeEvent }) => scrollOffset.set(Math.max(0, nativeEvent.contentOffset.y))}
           style={{ flex: 1 }}
           contentContainerStyle={{
-            ...PAGE_COLUMN,
+            ...SETTINGS_PAGE_COLUMN_STYLE,
             paddingTop: pageTop + space.lg,
             paddingBottom: bottom + space.lg,
           }}
           ListHeaderComponent={
             <View style={{ gap: space.lg, paddingBottom: space.md }}>
-              <PageTitle scrolled={scrolled}>{t('Tarnbots')}</PageTitle>
+              <PageTitle scrollOffset={scrollOffset}>{t('Tarnbots')}</PageTitle>
               {search !== null && (
                 <SearchField
                   value={search}
@@ -187,23 +187,23 @@ export function TarnbotsScreen() {
             </View>
           }
           ListEmptyComponent={
-            isWaiting ? (
+            isLoading ? (
               <TarnbotsLoadingSkeleton />
             ) : isSearching ? (
               <AppText tone="inkSecondary" style={[CENTERED_TEXT, { paddingTop: space.xxxl }]}>
                 {t('No matching assistants')}
               </AppText>
             ) : catalog.tarnbotsUnread !== undefined ? (
-              <Missing reason={catalog.tarnbotsUnread} onRetry={refresh} />
+              <MissingContentNotice reason={catalog.tarnbotsUnread} onRetry={refresh} />
             ) : (
-              <OnceTold>
-                <OnboardingHero hasTools={hasTools} />
-              </OnceTold>
+              <WhenListsSynced>
+                <TarnbotOnboardingHero hasTools={hasTools} />
+              </WhenListsSynced>
             )
           }
           renderItem={({ item, index }) =>
             'section' in item ? (
-              header(item.section)
+              renderHeader(item.section)
             ) : (
               <EntryRow
                 entry={item.entry}
@@ -214,7 +214,7 @@ export function TarnbotsScreen() {
                     ? unreadRooms.has(item.entry.room.id)
                     : unreadTarnbots.has(item.entry.tarnbot.id)
                 }
-                divided={'entry' in (rows[index + 1] ?? {})}
+                hasDivider={'entry' in (rows[index + 1] ?? {})}
                 onMenu={openMenu}
               />
             )
@@ -224,14 +224,14 @@ export function TarnbotsScreen() {
       <ChoiceSheet
         open={entryMenu !== null}
         onClose={() => setEntryMenu(null)}
-        title={entryMenu ? nameOf(entryMenu) : ''}
-        sections={entryMenu ? [actions.ofEntry(entryMenu, isArchived(entryMenu))] : []}
+        title={entryMenu ? entryName(entryMenu) : ''}
+        sections={entryMenu ? [menuItems.forEntry(entryMenu, isArchived(entryMenu))] : []}
       />
       <ChoiceSheet
         open={folderMenu !== null}
         onClose={() => setFolderMenu(null)}
         title={folderMenu?.name ?? ''}
-        sections={folderMenu ? [actions.ofFolder(folderMenu)] : []}
+        sections={folderMenu ? [menuItems.forFolder(folderMenu)] : []}
       />
       <TarnbotFolderSheet mode={folderMode} onClose={() => setFolderMode(null)} />
     </SessionScreen>
@@ -240,7 +240,7 @@ export function TarnbotsScreen() {
 
 const NO_ROWS: Row[] = []
 
-const nameOf = (entry: RosterEntry) => (entry.kind === 'room' ? entry.room : entry.tarnbot).name
+const entryName = (entry: RosterEntry) => (entry.kind === 'room' ? entry.room : entry.tarnbot).name
 
 function NewMenu({ onNewGroup }: { onNewGroup: () => void }) {
   const t = useT()
@@ -260,16 +260,16 @@ function NewMenu({ onNewGroup }: { onNewGroup: () => void }) {
   )
 }
 
-const FADES_OVER = 48
+const TITLE_FADE_DISTANCE = 48
 
 /** It steps back as the list moves under the header. */
-function PageTitle({ children, scrolled }: { children: string; scrolled: { get: () => number } }) {
-  const moved = useAnimatedStyle(() => {
-    const share = Math.min(1, scrolled.get() / FADES_OVER)
+function PageTitle({ children, scrollOffset }: { children: string; scrollOffset: { get: () => number } }) {
+  const animatedStyle = useAnimatedStyle(() => {
+    const share = Math.min(1, scrollOffset.get() / TITLE_FADE_DISTANCE)
     return { opacity: 1 - 0.8 * share, transform: [{ scale: 1 - 0.1 * share }] }
   })
   return (
-    <Animated.View style={[{ transformOrigin: 'left' }, moved]}>
+    <Animated.View style={[{ transformOrigin: 'left' }, animatedStyle]}>
       <AppText variant="hero" tone="ink" role="heading">
         {children}
       </AppText>
@@ -283,28 +283,28 @@ interface EntryRowProps {
   isArchived: boolean
   isUnread: boolean
   /** Another one follows. */
-  divided: boolean
+  hasDivider: boolean
   onMenu: (entry: RosterEntry) => void
 }
 
-function EntryRow({ entry, isLead, isArchived, isUnread, divided, onMenu }: EntryRowProps) {
+function EntryRow({ entry, isLead, isArchived, isUnread, hasDivider, onMenu }: EntryRowProps) {
   const { paper } = useColors()
   const drawer = useOptionalDrawerActions()
-  const now = useMinute()
+  const now = useComputerTime()
   const figure = { size: ROW_FIGURE_SIZE, cutout: paper }
-  const shared = { time: rowTime(entry.at, now), divided, onLongPress: () => onMenu(entry) }
+  const shared = { time: formatLastMessageTime(entry.at, now), hasDivider, onLongPress: () => onMenu(entry) }
   if (entry.kind === 'room') {
     const { id: roomId, name, members } = entry.room
-    const standing = roomStanding(entry.room)
-    const dot = resolveTarnbotDotStatus({ status: standing, unread: isUnread })
+    const activity = roomActivity(entry.room)
+    const dot = resolveTarnbotDotStatus({ status: activity, unread: isUnread })
     return (
       <DirectoryRow
         {...shared}
         figure={<TarnbotGroupAvatar {...figure} members={members} dotStatus={dot} />}
         name={name}
         detail={roomDetail(entry.room)}
-        working={standing === 'working'}
-        unread={isUnread || standing === 'waiting'}
+        working={activity === 'working'}
+        unread={isUnread || activity === 'waiting'}
         onPress={() => {
           drawer?.close()
           openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } })
@@ -319,7 +319,7 @@ function EntryRow({ entry, isLead, isArchived, isUnread, divided, onMenu }: Entr
       {...shared}
       figure={<TarnbotAvatar {...figure} icon={mascot} color={color} status={status} unread={unread} />}
       name={name}
-      detail={tarnbotDetail(entry.tarnbot)}
+      detail={tarnbotRowSubtitle(entry.tarnbot)}
       working={status === 'working'}
       pinned={isLead}
       archived={isArchived}

@@ -2,22 +2,22 @@
 import { router } from 'expo-router'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { useConnected } from '@/features/connection/useConnection'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { EditedForm } from '@/features/sessions/editedForm'
 import { useEditedForm } from '@/features/sessions/useEditedForm'
-import { useInWorkspace } from '@/features/sessions/useWorkspace'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { getLanguage, useT } from '@/i18n'
 import { useComposition } from '@/platform/composition'
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
 import { systemClock } from '@/tarn/clock'
-import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
-import { tarnbotInk } from '@/tarn/tarnbots/faces'
+import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfiguration'
+import { tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
@@ -25,15 +25,15 @@ import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { alertFailure } from '../texts'
 import { useTarnbot } from '../useTarnbot'
-import { offlineLook } from './offlineLook'
-import { MissingTarnbot } from './ProfilePieces'
+import { disabledWhileOfflineProps } from './disabledWhileOfflineProps'
+import { MissingTarnbotPage } from './ProfilePlaceholders'
 import { useTarnbotModel } from './useTarnbotModel'
 import { useTarnbotProfile } from './useTarnbotProfile'
 
 export function EditTarnbotScreen() {
-  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useRouteParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
-  return tarnbot ? <EditPage key={tarnbotId} tarnbot={tarnbot} /> : <MissingTarnbot />
+  return tarnbot ? <EditPage key={tarnbotId} tarnbot={tarnbot} /> : <MissingTarnbotPage />
 }
 
 function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
@@ -44,10 +44,10 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
   const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
   const { model, harness } = useTarnbotModel(tarnbot)
   // Undefined leaves what the computer says.
-  const [picked, setPicked] = useState<string | null>()
-  const color = picked === undefined ? (profile?.color ?? null) : picked
+  const [pickedColor, setPickedColor] = useState<string | null>()
+  const color = pickedColor === undefined ? (profile?.color ?? null) : pickedColor
 
-  const editTarnbot = useInWorkspace(workspace => workspace.editTarnbot)
+  const editTarnbot = useWorkspaceSelector(workspace => workspace.editTarnbot)
   const edit = useStableCallback(async (changes: TarnbotChanges) => {
     try {
       await editTarnbot(tarnbot, changes)
@@ -58,7 +58,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
       return false
     } finally {
       // A colour that was picked since stays.
-      setPicked(now => (now === changes.color ? undefined : now))
+      setPickedColor(now => (now === changes.color ? undefined : now))
     }
   })
   const openFile = (file: string) => () =>
@@ -74,7 +74,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
         />
       </View>
       <SettingsHeading>{t('Name')}</SettingsHeading>
-      <NameField name={tarnbot.name} offline={offline} onName={name => edit({ name })} />
+      <NameField name={tarnbot.name} offline={offline} onSave={name => edit({ name })} />
       <SettingsHeading>{t('Face and colour')}</SettingsHeading>
       {profile ? (
         <FacePicker
@@ -83,17 +83,17 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
           disabled={offline}
           onFace={mascot => void edit({ mascot })}
           onColor={next => {
-            setPicked(next)
+            setPickedColor(next)
             void edit({ color: next })
           }}
         />
       ) : error ? (
-        <Missing reason={error} onRetry={refresh} />
+        <MissingContentNotice reason={error} onRetry={refresh} />
       ) : (
         <ActivityIndicator color={colors.muted} />
       )}
       <SettingsHeading>{t('Mind')}</SettingsHeading>
-      <View {...offlineLook(offline)}>
+      <View {...disabledWhileOfflineProps(offline)}>
         <SettingsCard>
           <SettingsRow icon="sparkle" label={t('Soul')} onPress={openFile('soul')} />
           <SettingsRow icon="note" label={t('Notes for it')} onPress={openFile('memory')} />
@@ -101,7 +101,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
       </View>
       <SettingsNote>{t('Soul defines identity; notes add context.')}</SettingsNote>
       <SettingsHeading>{t('Model')}</SettingsHeading>
-      <View {...offlineLook(offline)}>
+      <View {...disabledWhileOfflineProps(offline)}>
         <SettingsCard>
           <SettingsRow
             icon={harness ? <ProviderLogo harness={harness} size={18} /> : 'sparkle'}
@@ -120,67 +120,68 @@ interface NameFieldProps {
   name: string
   offline: boolean
   /** Resolves to whether the computer took it. */
-  onName: (name: string) => Promise<boolean>
+  onSave: (name: string) => Promise<boolean>
 }
 
 /** A name goes out when the typing rests, when the field is left, and when the page closes. */
-const PAUSE_MS = 700
+const SAVE_DELAY_MS = 700
 /** Phones don't tell that a Chinese name is still being put together from its sounds. */
-const isSound = (name: string) => SPELT_BY_SOUND[getLanguage()] && /[a-z]$/i.test(name)
-const SPELT_BY_SOUND = { en: false, zh: true }
-const TITLES = new Map([['name', 'Name']] as const)
+const isUnfinishedPinyin = (name: string) => HAS_PHONETIC_INPUT[getLanguage()] && /[a-z]$/i.test(name)
+const HAS_PHONETIC_INPUT = { en: false, zh: true }
+const FIELD_TITLES = new Map([['name', 'Name']] as const)
 
-function NameField({ name, offline, onName }: NameFieldProps) {
+function NameField({ name, offline, onSave }: NameFieldProps) {
   const t = useT()
   // It goes out again once it is typed anew: the dialog that tells of it takes the focus, and the field is left.
-  const refused = useRef<{ typed: string; over: string } | null>(null)
-  const connected = useConnected()
+  const lastRefusal = useRef<{ typed: string; savedName: string } | null>(null)
+  const connected = useIsComputerConnected()
   // What only didn't get through may go out again over the next link.
   useEffect(() => {
-    if (connected) refused.current = null
+    if (connected) lastRefusal.current = null
   }, [connected])
   const send = useStableCallback(async (typed: string) => {
     if (typed === name) return true
-    if (typed === refused.current?.typed && name === refused.current.over) return false
-    const isTaken = await onName(typed)
-    refused.current = isTaken ? null : { typed, over: name }
-    return isTaken
+    if (typed === lastRefusal.current?.typed && name === lastRefusal.current.savedName) return false
+    const isAccepted = await onSave(typed)
+    lastRefusal.current = isAccepted ? null : { typed, savedName: name }
+    return isAccepted
   })
   const [form] = useState(
     () =>
       new EditedForm<{ name: string }>({
         send: async changes => send(changes.name?.trim() ?? ''),
-        typed: ['name'],
+        textFields: ['name'],
       }),
   )
   const known = useMemo(() => ({ name }), [name])
-  const { touched, shown, save } = useEditedForm(form, { known, titles: TITLES })
+  const { touched, shown, save } = useEditedForm(form, { known, titles: FIELD_TITLES })
   const typed = touched.name
-  const rest = useStableCallback(save)
+  const saveName = useStableCallback(save)
   const input = useRef<TextInputHandle>(null)
-  const [isComposed, setComposed] = useState(false)
-  const compose = useCallback(() => setComposed(true), [])
-  const endComposing = useCallback(() => setComposed(false), [])
-  useComposition(input, compose, endComposing)
+  const [isComposing, setIsComposing] = useState(false)
+  const startComposing = useCallback(() => setIsComposing(true), [])
+  const endComposing = useCallback(() => setIsComposing(false), [])
+  useComposition(input, startComposing, endComposing)
   useEffect(() => {
-    if (typed?.trim() && !isComposed && !isSound(typed)) return systemClock.after(PAUSE_MS, rest)
-  }, [typed, isComposed, rest])
+    if (typed?.trim() && !isComposing && !isUnfinishedPinyin(typed))
+      return systemClock.after(SAVE_DELAY_MS, saveName)
+  }, [typed, isComposing, saveName])
   useEffect(
     () => () => {
       if (form.snapshot().touched.name?.trim()) void form.save()
-      else form.choose('name', false)
+      else form.resolveConflict('name', false)
     },
     [form],
   )
   return (
-    <View {...offlineLook(offline)}>
+    <View {...disabledWhileOfflineProps(offline)}>
       <SettingsCard>
         <AppTextInput
           ref={input}
           value={shown.name ?? name}
           onChangeText={next => {
-            refused.current = null
-            form.touch({ name: next })
+            lastRefusal.current = null
+            form.edit({ name: next })
           }}
           onBlur={() => {
             if (typed?.trim()) save()

@@ -1,7 +1,7 @@
 import { DocumentScreen } from '@/features/files/DocumentScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 
 export function ProfileDocumentRoute() {
-  const { documentId = '', title } = useAddressParams<{ documentId?: string; title?: string }>()
+  const { documentId = '', title } = useRouteParams<{ documentId?: string; title?: string }>()
   return <DocumentScreen documentId={documentId} title={title} stacked />
 }

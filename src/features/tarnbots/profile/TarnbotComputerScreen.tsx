@@ -3,32 +3,32 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
-import { usePull } from '@/ui/usePull'
-import { useTarnbotActs } from '../useTarnbot'
-import { NotRead } from './ProfilePieces'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
+import { useTarnbotActions } from '../useTarnbot'
+import { TarnbotProfilePlaceholder } from './ProfilePlaceholders'
 import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
 
 export function TarnbotComputerScreen() {
   const t = useT()
-  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useRouteParams<{ tarnbotId?: string }>()
   const { connected, computer } = useConnection()
   const offline = useOffline()
   const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
-  const pull = usePull(refresh)
-  const run = useTarnbotActs(tarnbotId)
+  const pull = usePullToRefresh(refresh)
+  const runAction = useTarnbotActions(tarnbotId)
   if (!profile) {
     return (
       <SettingsPage>
-        <NotRead error={error} onRetry={refresh} />
+        <TarnbotProfilePlaceholder error={error} onRetry={refresh} />
       </SettingsPage>
     )
   }
   const { host, workers, environment, folder } = profile.computer
   const setPaused = (paused: boolean) =>
-    run(paused ? 'tarnbot.pause' : 'tarnbot.resume', () => void refresh())
+    runAction(paused ? 'tarnbot.pause' : 'tarnbot.resume', () => void refresh())
   return (
     <SettingsPage {...pull}>
       <SettingsCard>

@@ -3,41 +3,41 @@ import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useOffline, useWhyMissing } from '@/features/connection/useConnectionLine'
-import { useQuestion } from '@/features/connection/useRemote'
-import { EditedText, isOvertaken } from '@/features/sessions/editedText'
-import { keptVersion } from '@/features/sessions/keptForms'
-import { offerOvertaken } from '@/features/sessions/overtaken'
+import { useMissingContentReason, useOffline } from '@/features/connection/useConnectionLine'
+import { useCachedQuery } from '@/features/connection/useRemote'
+import { showConflict } from '@/features/sessions/conflicts'
+import { EditedText, hasConflict } from '@/features/sessions/editedText'
+import { unsavedTextDraft } from '@/features/sessions/formDrafts'
 import { t as now, type TextKey, useT } from '@/i18n'
-import { saidFailure } from '@/i18n/failures/saidFailure'
-import type { TarnbotFile } from '@/tarn/methods/tarnbotFiles'
-import { tell, titleAfter } from '@/ui/dialogs/dialogQueue'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import type { TarnbotFileKind } from '@/tarn/methods/tarnbotFiles'
+import { failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space, typography, useColors } from '@/ui/theme/theme'
 
-interface FileWords {
+interface FileTexts {
   title: TextKey
   placeholder?: TextKey
 }
 
-const WORDS: ReadonlyMap<string, FileWords> = new Map<TarnbotFile, FileWords>([
+const TEXTS_BY_FILE: ReadonlyMap<string, FileTexts> = new Map<TarnbotFileKind, FileTexts>([
   ['soul', { title: 'Soul', placeholder: 'Who it is, and what it should always keep in mind' }],
   ['memory', { title: 'Notes for it', placeholder: 'What you want it to know' }],
 ])
-const OTHER: FileWords = { title: 'File' }
+const OTHER_FILE_TEXTS: FileTexts = { title: 'File' }
 
 export function TarnbotFileScreen() {
-  const { tarnbotId = '', file = '' } = useAddressParams<{ tarnbotId?: string; file?: string }>()
+  const { tarnbotId = '', file = '' } = useRouteParams<{ tarnbotId?: string; file?: string }>()
   return <FileEditor key={`${tarnbotId}\n${file}`} tarnbotId={tarnbotId} file={file} />
 }
 
@@ -46,60 +46,60 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const { muted, ink } = useColors()
   const offline = useOffline()
   const headerHeight = use(HeaderHeightContext) ?? 0
-  const { title, placeholder } = WORDS.get(file) ?? OTHER
+  const { title, placeholder } = TEXTS_BY_FILE.get(file) ?? OTHER_FILE_TEXTS
   const { command, connected } = useConnection()
-  const place = { tarnbotId, file: file as TarnbotFile }
+  const fileParams = { tarnbotId, file: file as TarnbotFileKind }
   // Whoever goes back saves on the way: the page below has read the old text by then.
-  const { set: showSaved } = useQuestion('tarnbot.file', place)
-  const [edit] = useState(
+  const { set: showSaved } = useCachedQuery('tarnbot.file', fileParams)
+  const [editedText] = useState(
     () =>
       new EditedText({
-        read: () => command('tarnbot.file', place),
+        read: () => command('tarnbot.file', fileParams),
         write: async ({ text, hash: expectedHash }) => {
-          const { hash } = await command('tarnbot.saveFile', { ...place, text, expectedHash })
+          const { hash } = await command('tarnbot.saveFile', { ...fileParams, text, expectedHash })
           showSaved({ text, hash })
           return hash
         },
-        unsaved: keptVersion(tarnbotId, file),
+        draft: unsavedTextDraft(tarnbotId, file),
       }),
   )
   // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
-  const state = useSyncExternalStore(edit.subscribe, edit.snapshot, edit.snapshot)
-  const [isUnsaved, setUnsaved] = useState(state.own !== null)
+  const state = useSyncExternalStore(editedText.subscribe, editedText.snapshot, editedText.snapshot)
+  const [showsUnsavedNotice, setShowsUnsavedNotice] = useState(state.own !== null)
   // What is typed from then on is new.
-  if (isUnsaved && state.own === null) setUnsaved(false)
+  if (showsUnsavedNotice && state.own === null) setShowsUnsavedNotice(false)
   const isLoaded = state.known !== null
   const text = (state.own ?? state.known)?.text ?? null
-  const error = useWhyMissing(text !== null, state.failure)
+  const error = useMissingContentReason(text !== null, state.failure)
 
   useEffect(() => {
-    if (connected && !isLoaded) void edit.read()
-  }, [edit, isLoaded, connected])
+    if (connected && !isLoaded) void editedText.read()
+  }, [editedText, isLoaded, connected])
   useEffect(() => {
-    if (isLoaded && isOvertaken(edit.snapshot())) offerChoice(edit)
-  }, [edit, isLoaded])
+    if (isLoaded && hasConflict(editedText.snapshot())) showTextConflict(editedText)
+  }, [editedText, isLoaded])
   useEffect(
     () => () => {
       // What the computer has moved on from waits until the user has chosen.
-      if (isOvertaken(edit.snapshot())) return
-      edit.save().catch(failure => {
+      if (hasConflict(editedText.snapshot())) return
+      editedText.save().catch(failure => {
         const head = now('Couldn’t save {title}', { title: now(title).toLowerCase() })
-        tell(titleAfter(failure, head), saidFailure(failure))
+        tell(failureDialogTitle(failure, head), detailedFailure(failure))
       })
     },
-    [edit, title],
+    [editedText, title],
   )
 
   const save = async () => {
-    const goOn = fromHere()
-    if (isOvertaken(edit.snapshot())) return offerChoice(edit)
+    const ifStillHere = guardNavigation()
+    if (hasConflict(editedText.snapshot())) return showTextConflict(editedText)
     try {
-      await edit.save()
+      await editedText.save()
     } catch (failure) {
-      if (isOvertaken(edit.snapshot())) return offerChoice(edit)
-      return tell(titleAfter(failure, t('Couldn’t save')), saidFailure(failure))
+      if (hasConflict(editedText.snapshot())) return showTextConflict(editedText)
+      return tell(failureDialogTitle(failure, t('Couldn’t save')), detailedFailure(failure))
     }
-    goOn(leaveScreen)
+    ifStillHere(leaveScreen)
   }
   const canSave = isLoaded && !offline && state.own !== null
   return (
@@ -116,14 +116,14 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
       {text === null ? (
         <View style={{ paddingTop: headerHeight + space.xxl, paddingHorizontal: space.xxl }}>
           {error ? (
-            <Missing reason={error} onRetry={() => edit.read()} />
+            <MissingContentNotice reason={error} onRetry={() => editedText.read()} />
           ) : (
             <ActivityIndicator color={muted} />
           )}
         </View>
       ) : (
         <KeyboardAvoid behavior="padding" style={{ flex: 1 }}>
-          {isUnsaved && (
+          {showsUnsavedNotice && (
             <View style={{ paddingTop: headerHeight + space.lg, paddingHorizontal: space.xxl }}>
               <AppText variant="secondary" tone="inkSecondary">
                 {t('Your last changes were not saved')}
@@ -133,7 +133,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
           <AppTextInput
             multiline
             value={text}
-            onChangeText={typed => edit.type(typed)}
+            onChangeText={typed => editedText.editText(typed)}
             editable={isLoaded && !offline}
             accessibilityLabel={t(title)}
             placeholder={placeholder && t(placeholder)}
@@ -146,7 +146,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
               fontFamily: MONO_FONT,
               color: ink,
               opacity: offline ? 0.4 : 1,
-              paddingTop: (isUnsaved ? 0 : headerHeight) + space.lg,
+              paddingTop: (showsUnsavedNotice ? 0 : headerHeight) + space.lg,
               paddingHorizontal: space.xxl,
               paddingBottom: space.xxl,
               outlineWidth: 0,
@@ -158,9 +158,9 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   )
 }
 
-const offerChoice = (edit: EditedText) =>
-  offerOvertaken({
+const showTextConflict = (editedText: EditedText) =>
+  showConflict({
     title: now('Your last changes were not saved'),
-    onOwn: () => edit.choose(true),
-    onTheirs: () => edit.choose(false),
+    onUseOwn: () => editedText.resolveConflict(true),
+    onUseTheirs: () => editedText.resolveConflict(false),
   })

@@ -1,20 +1,20 @@
 // What a Tarnbot, or a hub, keeps on the computer: folder by folder.
 import { Stack } from 'expo-router'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useT } from '@/i18n'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
-import { usePull } from '@/ui/usePull'
-import { ItsNotes, LibraryRows } from './LibraryRows'
-import { NotRead } from './ProfilePieces'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
+import { TarnbotProfilePlaceholder } from './ProfilePlaceholders'
+import { TarnbotLibraryRows, TarnbotNotes } from './TarnbotLibraryRows'
 
 export function TarnbotLibraryScreen() {
   const t = useT()
-  const { tarnbotId = '', path = '' } = useAddressParams<{ tarnbotId?: string; path?: string }>()
-  const { data, error, refresh } = useReading('tarnbot.library', { tarnbotId, path })
-  const pull = usePull(refresh)
+  const { tarnbotId = '', path = '' } = useRouteParams<{ tarnbotId?: string; path?: string }>()
+  const { data, error, refresh } = usePolledQuery('tarnbot.library', { tarnbotId, path })
+  const pull = usePullToRefresh(refresh)
   const folder = path.split('/').at(-1)
   return (
     <SettingsPage {...pull}>
@@ -23,7 +23,7 @@ export function TarnbotLibraryScreen() {
         <>
           <SettingsHeading first>{t('Files')}</SettingsHeading>
           {data.files.length > 0 ? (
-            <LibraryRows tarnbotId={tarnbotId} root={data.root} items={data.files} />
+            <TarnbotLibraryRows tarnbotId={tarnbotId} root={data.root} items={data.files} />
           ) : (
             <SettingsNote>
               {folder
@@ -31,10 +31,10 @@ export function TarnbotLibraryScreen() {
                 : t('Nothing here yet. Files the Tarnbot saves to its library show up here.')}
             </SettingsNote>
           )}
-          <ItsNotes tarnbotId={tarnbotId} notes={data.notes} onRetry={refresh} />
+          <TarnbotNotes tarnbotId={tarnbotId} notes={data.notes} onRetry={refresh} />
         </>
       ) : (
-        <NotRead error={error} onRetry={refresh} />
+        <TarnbotProfilePlaceholder error={error} onRetry={refresh} />
       )}
     </SettingsPage>
   )

@@ -2,45 +2,47 @@
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useT } from '@/i18n'
-import { asSearched } from '@/i18n/asSearched'
-import { isUnread } from '@/tarn/unread'
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
+import { isUnavailable } from '@/tarn/unavailableParts'
 import { Rows } from '@/ui/lists/Rows'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
-import { usePull } from '@/ui/usePull'
-import { ItsNotes } from './LibraryRows'
-import { entryWords, parseMemoryRecallEntries } from './memoryEntries'
-import { NotRead } from './ProfilePieces'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
+import { memoryEntryToPlainText, parseMemoryRecallEntries } from './memoryEntries'
+import { TarnbotProfilePlaceholder } from './ProfilePlaceholders'
+import { TarnbotNotes } from './TarnbotLibraryRows'
 
 export function TarnbotMemoryScreen() {
   const t = useT()
-  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
-  const [typed, setTyped] = useState('')
-  const { data, error, refresh } = useReading('tarnbot.file', { tarnbotId, file: 'memory' })
-  const library = useReading('tarnbot.library', { tarnbotId, path: '' })
-  const pull = usePull(() => Promise.all([refresh(), library.refresh()]))
-  const query = asSearched(typed.trim())
+  const { tarnbotId = '' } = useRouteParams<{ tarnbotId?: string }>()
+  const [searchText, setSearchText] = useState('')
+  const { data, error, refresh } = usePolledQuery('tarnbot.file', { tarnbotId, file: 'memory' })
+  const library = usePolledQuery('tarnbot.library', { tarnbotId, path: '' })
+  const pull = usePullToRefresh(() => Promise.all([refresh(), library.refresh()]))
+  const query = normalizeForSearch(searchText.trim())
   const text = data?.text ?? ''
-  const all = useMemo(() => parseMemoryRecallEntries(text).map(entryWords), [text])
-  const entries = all.filter(entry => asSearched(entry).includes(query))
-  const listed = library.data?.notes ?? (library.error ? { unreadBecause: library.error } : [])
-  const notes = isUnread(listed) ? listed : listed.filter(({ name }) => asSearched(name).includes(query))
+  const allEntries = useMemo(() => parseMemoryRecallEntries(text).map(memoryEntryToPlainText), [text])
+  const entries = allEntries.filter(entry => normalizeForSearch(entry).includes(query))
+  const allNotes = library.data?.notes ?? (library.error ? { unreadBecause: library.error } : [])
+  const notes = isUnavailable(allNotes)
+    ? allNotes
+    : allNotes.filter(({ name }) => normalizeForSearch(name).includes(query))
   return (
     <SettingsPage {...pull}>
       <SearchField
-        value={typed}
-        onChangeText={setTyped}
+        value={searchText}
+        onChangeText={setSearchText}
         placeholder={t('Search memory & notes…')}
         style={{ marginBottom: space.lg }}
       />
       {!data ? (
-        <NotRead error={error} onRetry={refresh} cards={3} />
+        <TarnbotProfilePlaceholder error={error} onRetry={refresh} cardCount={3} />
       ) : (
         <>
           <SettingsHeading first>{t('Notes for it')}</SettingsHeading>
@@ -59,9 +61,9 @@ export function TarnbotMemoryScreen() {
           </SettingsCard>
           <View style={{ gap: space.md, marginTop: space.md }}>
             <Rows>
-              {entries.map((entry, place) => (
+              {entries.map((entry, index) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
-                <SettingsCard key={place}>
+                <SettingsCard key={index}>
                   <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
                     {entry}
                   </AppText>
@@ -74,7 +76,7 @@ export function TarnbotMemoryScreen() {
               {query ? t('No matching memory entries.') : t('No memory entries yet.')}
             </SettingsNote>
           )}
-          <ItsNotes tarnbotId={tarnbotId} notes={notes} onRetry={library.refresh} />
+          <TarnbotNotes tarnbotId={tarnbotId} notes={notes} onRetry={library.refresh} />
         </>
       )}
     </SettingsPage>

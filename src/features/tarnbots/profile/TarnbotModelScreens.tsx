@@ -4,24 +4,24 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useState } from 'react'
 import { View } from 'react-native'
 import { ModelOptions } from '@/features/models/picker/ModelOptions'
-import { ModelList, type PickerSubpage } from '@/features/models/picker/ModelPickerView'
+import { ModelList, type ModelPickerSubpage } from '@/features/models/picker/ModelPickerView'
 import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
-import { FloatingSearch } from '@/features/shell/frame/FloatingSearch'
+import { FloatingSearchField } from '@/features/shell/frame/FloatingSearchField'
 import { SheetLayout } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 
-function useConversationOfRoute(): string {
-  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
+function useRouteConversationId(): string {
+  const { tarnbotId = '' } = useRouteParams<{ tarnbotId?: string }>()
   return tarnbotConversationId(tarnbotId)
 }
 
 export function TarnbotModelScreen() {
   const t = useT()
-  const sessionId = useConversationOfRoute()
-  const [subpage, setSubpage] = useState<PickerSubpage | undefined>()
+  const sessionId = useRouteConversationId()
+  const [subpage, setSubpage] = useState<ModelPickerSubpage | undefined>()
   const [query, setQuery] = useState('')
   const headerHeight = use(HeaderHeightContext) ?? 0
   return (
@@ -30,17 +30,17 @@ export function TarnbotModelScreen() {
         options={{
           title: subpage?.title ?? t('Models'),
           headerTitleAlign: 'center',
-          headerLeft: () => <LeaveButton back onPress={subpage?.onBack ?? leaveScreen} />,
+          headerLeft: () => <BackOrCloseButton back onPress={subpage?.onBack ?? leaveScreen} />,
         }}
       />
       <SheetLayout top={headerHeight}>
         <ModelList sessionId={sessionId} query={query} onSubpageChange={setSubpage} />
         {!subpage && (
-          <FloatingSearch
+          <FloatingSearchField
             value={query}
             onChangeText={setQuery}
             placeholder={t('Find a model')}
-            ground="sheet"
+            background="sheet"
           />
         )}
       </SheetLayout>
@@ -49,5 +49,5 @@ export function TarnbotModelScreen() {
 }
 
 export function TarnbotModelOptionsScreen() {
-  return <ModelOptions sessionId={useConversationOfRoute()} />
+  return <ModelOptions sessionId={useRouteConversationId()} />
 }

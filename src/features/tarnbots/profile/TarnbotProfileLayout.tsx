@@ -2,14 +2,14 @@
 import { Stack, useGlobalSearchParams } from 'expo-router'
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
 import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { ModalSheet } from '@/ui/sheets/ModalSheet'
 import { AppText } from '@/ui/text/AppText'
-import { AsWritten } from '@/ui/text/Text'
+import { VerbatimText } from '@/ui/text/Text'
 import { useColors } from '@/ui/theme/theme'
 import { useTarnbot } from '../useTarnbot'
 
@@ -21,7 +21,7 @@ function PageTitle({ name, title }: { name: string; title: string }) {
         {name}
       </AppText>
       <AppText variant="title" numberOfLines={1} style={styles.title}>
-        <AsWritten>{`\u00a0· ${title}`}</AsWritten>
+        <VerbatimText>{`\u00a0· ${title}`}</VerbatimText>
       </AppText>
     </View>
   )
@@ -32,7 +32,7 @@ export function TarnbotProfileLayout() {
   const colors = useColors()
   const { tarnbotId = '' } = useGlobalSearchParams<{ tarnbotId?: string }>()
   const name = useTarnbot(tarnbotId)?.name || t('Tarnbot')
-  const back = (title: string) => ({
+  const pageOptions = (title: string) => ({
     title,
     ...androidBackHeader(<PageTitle name={name} title={title} />),
   })
@@ -41,19 +41,19 @@ export function TarnbotProfileLayout() {
       <Stack screenOptions={modalStackOptions(colors)} screenLayout={sheetScreenLayout(colors.sheet)}>
         <Stack.Screen
           name="index"
-          options={{ title: '', headerLeft: () => <LeaveButton onPress={leaveScreen} /> }}
+          options={{ title: '', headerLeft: () => <BackOrCloseButton onPress={leaveScreen} /> }}
         />
-        <Stack.Screen name="edit" options={back(t('Edit'))} />
-        <Stack.Screen name="memory" options={back(t('Memory recall'))} />
-        <Stack.Screen name="library" options={back(t('Library'))} />
-        <Stack.Screen name="computer" options={back(t('Computer'))} />
-        <Stack.Screen name="projects" options={back(t('Projects'))} />
-        <Stack.Screen name="model-options" options={back(t('Options'))} />
+        <Stack.Screen name="edit" options={pageOptions(t('Edit'))} />
+        <Stack.Screen name="memory" options={pageOptions(t('Memory recall'))} />
+        <Stack.Screen name="library" options={pageOptions(t('Library'))} />
+        <Stack.Screen name="computer" options={pageOptions(t('Computer'))} />
+        <Stack.Screen name="projects" options={pageOptions(t('Projects'))} />
+        <Stack.Screen name="model-options" options={pageOptions(t('Options'))} />
         <Stack.Screen
           name="document"
-          options={{ title: '', headerLeft: () => <LeaveButton back onPress={leaveScreen} /> }}
+          options={{ title: '', headerLeft: () => <BackOrCloseButton back onPress={leaveScreen} /> }}
         />
-        <Stack.Screen name="file" options={back('')} />
+        <Stack.Screen name="file" options={pageOptions('')} />
       </Stack>
     </ModalSheet>
   )

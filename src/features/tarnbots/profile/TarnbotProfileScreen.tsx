@@ -8,50 +8,55 @@ import { useT } from '@/i18n'
 import { formatLocale } from '@/i18n/language'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import type { TarnbotProfile } from '@/tarn/methods/tarnbotFiles'
-import { withLead, withMuted } from '@/tarn/tarnbots/preferences'
-import { ifRead, isUnread } from '@/tarn/unread'
+import { withLeadTarnbot, withTarnbotMuted } from '@/tarn/tarnbots/tarnbotPreferences'
+import { isUnavailable, valueOr } from '@/tarn/unavailableParts'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { PillButton } from '@/ui/forms/PillButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
-import { usePull } from '@/ui/usePull'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { confirmDeleteTarnbot, confirmRestart } from '../texts'
-import { type TarnbotAct, useTarnbot, useTarnbotActs } from '../useTarnbot'
-import { MissingTarnbot, NotRead } from './ProfilePieces'
+import { type TarnbotAction, useTarnbot, useTarnbotActions } from '../useTarnbot'
+import { MissingTarnbotPage, TarnbotProfilePlaceholder } from './ProfilePlaceholders'
 import { useTarnbotModel } from './useTarnbotModel'
 import { stateLabel, useTarnbotProfile } from './useTarnbotProfile'
 
 export function TarnbotProfileScreen() {
-  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useRouteParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
-  const pull = usePull(refresh)
-  const run = useTarnbotActs(tarnbotId)
-  const act = async (name: TarnbotAct) => {
-    if (await run(name)) refresh()
+  const pull = usePullToRefresh(refresh)
+  const runAction = useTarnbotActions(tarnbotId)
+  const runAndRefresh = async (name: TarnbotAction) => {
+    if (await runAction(name)) refresh()
   }
   const remove = () => {
-    const goOn = fromHere()
-    void run('tarnbot.delete', () => goOn(leaveScreen))
+    const ifStillHere = guardNavigation()
+    void runAction('tarnbot.delete', () => ifStillHere(leaveScreen))
   }
-  if (!tarnbot) return <MissingTarnbot />
+  if (!tarnbot) return <MissingTarnbotPage />
   return (
     <SettingsPage {...pull}>
       <Identity tarnbot={tarnbot} />
       {profile ? (
         <>
-          <Possessions tarnbot={tarnbot} profile={profile} />
-          <OnThisPhone tarnbotId={tarnbotId} />
-          <Actions name={tarnbot.name} paused={profile.paused} onAct={act} onDelete={remove} />
+          <ProfileLinks tarnbot={tarnbot} profile={profile} />
+          <PhoneSettings tarnbotId={tarnbotId} />
+          <ActionsCard
+            name={tarnbot.name}
+            paused={profile.paused}
+            onAction={runAndRefresh}
+            onDelete={remove}
+          />
         </>
       ) : (
-        <NotRead error={error} onRetry={refresh} />
+        <TarnbotProfilePlaceholder error={error} onRetry={refresh} />
       )}
     </SettingsPage>
   )
@@ -89,11 +94,11 @@ function Identity({ tarnbot }: { tarnbot: Tarnbot }) {
   )
 }
 
-function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotProfile }) {
+function ProfileLinks({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotProfile }) {
   const t = useT()
   const { id: tarnbotId, projectIds } = tarnbot
   const { tasks, library, state, paused } = profile
-  const next = ifRead(tasks, null)?.next
+  const nextTaskAt = valueOr(tasks, null)?.next
   const params = { tarnbotId }
   return (
     <>
@@ -102,7 +107,11 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
           icon="automation"
           label={t('Scheduled tasks')}
           value={
-            isUnread(tasks) ? t('Unknown') : tasks.total > 0 ? t('{n} on', { n: tasks.enabled }) : t('None')
+            isUnavailable(tasks)
+              ? t('Unknown')
+              : tasks.total > 0
+                ? t('{n} on', { n: tasks.enabled })
+                : t('None')
           }
           onPress={() => router.push({ pathname: '/automations', params })}
         />
@@ -114,7 +123,7 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
         <SettingsRow
           icon="folder"
           label={t('Library')}
-          value={!isUnread(library) && library.files > 0 ? String(library.files) : undefined}
+          value={!isUnavailable(library) && library.files > 0 ? String(library.files) : undefined}
           onPress={() => router.push({ pathname: '/tarnbot-profile/[tarnbotId]/library', params })}
         />
         <SettingsRow
@@ -130,18 +139,18 @@ function Possessions({ tarnbot, profile }: { tarnbot: Tarnbot; profile: TarnbotP
           onPress={() => router.push({ pathname: '/tarnbot-profile/[tarnbotId]/projects', params })}
         />
       </SettingsCard>
-      {next !== undefined && (
+      {nextTaskAt !== undefined && (
         <SettingsNote>
           {paused
             ? t('Paused tasks wait until you resume on this computer.')
-            : t('Next scheduled task {when}.', { when: whenText(next) })}
+            : t('Next scheduled task {when}.', { when: formatTaskTime(nextTaskAt) })}
         </SettingsNote>
       )}
     </>
   )
 }
 
-const whenText = (at: number) =>
+const formatTaskTime = (at: number) =>
   new Date(at).toLocaleString(formatLocale(), {
     month: 'short',
     day: 'numeric',
@@ -150,12 +159,14 @@ const whenText = (at: number) =>
   })
 
 /** The computer knows nothing of these. */
-function OnThisPhone({ tarnbotId }: { tarnbotId: string }) {
+function PhoneSettings({ tarnbotId }: { tarnbotId: string }) {
   const t = useT()
-  const [{ mutedIds, leadId }, change] = useTarnbotPrefs()
-  const switched = (label: string, value: boolean, onValueChange: (on: boolean) => void): ReactElement => (
-    <TarnSwitch accessibilityLabel={label} value={value} onValueChange={onValueChange} />
-  )
+  const [{ mutedIds, leadId }, updatePrefs] = useTarnbotPrefs()
+  const renderSwitch = (
+    label: string,
+    value: boolean,
+    onValueChange: (on: boolean) => void,
+  ): ReactElement => <TarnSwitch accessibilityLabel={label} value={value} onValueChange={onValueChange} />
   return (
     <>
       <SettingsHeading>{t('On this phone')}</SettingsHeading>
@@ -163,15 +174,15 @@ function OnThisPhone({ tarnbotId }: { tarnbotId: string }) {
         <SettingsRow
           icon="notifications"
           label={t('Notifications')}
-          accessory={switched(t('Notifications'), !mutedIds.includes(tarnbotId), on =>
-            change(prefs => withMuted(prefs, tarnbotId, !on)),
+          accessory={renderSwitch(t('Notifications'), !mutedIds.includes(tarnbotId), on =>
+            updatePrefs(prefs => withTarnbotMuted(prefs, tarnbotId, !on)),
           )}
         />
         <SettingsRow
           icon="sparkle"
           label={t('Lead Tarnbot')}
-          accessory={switched(t('Lead Tarnbot'), leadId === tarnbotId, on =>
-            change(prefs => withLead(prefs, on ? tarnbotId : null)),
+          accessory={renderSwitch(t('Lead Tarnbot'), leadId === tarnbotId, on =>
+            updatePrefs(prefs => withLeadTarnbot(prefs, on ? tarnbotId : null)),
           )}
         />
       </SettingsCard>
@@ -180,14 +191,14 @@ function OnThisPhone({ tarnbotId }: { tarnbotId: string }) {
   )
 }
 
-interface ActionsProps {
+interface ActionsCardProps {
   name: string
   paused: boolean
-  onAct: (act: TarnbotAct) => Promise<void>
+  onAction: (action: TarnbotAction) => Promise<void>
   onDelete: () => void
 }
 
-function Actions({ name, paused, onAct, onDelete }: ActionsProps) {
+function ActionsCard({ name, paused, onAction, onDelete }: ActionsCardProps) {
   const t = useT()
   return (
     <View style={{ marginTop: space.xxl, minHeight: sizes.row }}>
@@ -196,13 +207,13 @@ function Actions({ name, paused, onAct, onDelete }: ActionsProps) {
           icon={paused ? 'sparkle' : 'pause'}
           label={paused ? t('Resume assistant') : t('Pause assistant')}
           showChevron={false}
-          onPress={() => void onAct(paused ? 'tarnbot.resume' : 'tarnbot.pause')}
+          onPress={() => void onAction(paused ? 'tarnbot.resume' : 'tarnbot.pause')}
         />
         <SettingsRow
           icon="refresh"
           label={t('Restart')}
           showChevron={false}
-          onPress={() => void confirmRestart(name, () => void onAct('tarnbot.reset'))}
+          onPress={() => void confirmRestart(name, () => void onAction('tarnbot.reset'))}
         />
         <SettingsRow
           icon="trash"

@@ -5,21 +5,21 @@ import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { ProjectTile } from '@/ui/projects/ProjectTile'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { useTarnbot } from '../useTarnbot'
-import { offlineLook } from './offlineLook'
-import { MissingTarnbot } from './ProfilePieces'
+import { disabledWhileOfflineProps } from './disabledWhileOfflineProps'
+import { MissingTarnbotPage } from './ProfilePlaceholders'
 
 export function TarnbotProjectsScreen() {
   const t = useT()
-  const { tarnbotId = '' } = useAddressParams<{ tarnbotId?: string }>()
+  const { tarnbotId = '' } = useRouteParams<{ tarnbotId?: string }>()
   const tarnbot = useTarnbot(tarnbotId)
   const { allProjects, editTarnbot } = useWorkspace()
   const offline = useOffline()
-  if (!tarnbot) return <MissingTarnbot />
+  if (!tarnbot) return <MissingTarnbotPage />
   const toggle = (projectId: string, isLinked: boolean) => {
     haptics.selection()
     const change = isLinked ? { removeProject: projectId } : { addProject: projectId }
@@ -27,7 +27,7 @@ export function TarnbotProjectsScreen() {
   }
   return (
     <SettingsPage>
-      <View {...offlineLook(offline)}>
+      <View {...disabledWhileOfflineProps(offline)}>
         <SettingsCard>
           {allProjects.map(({ id, name, color }) => {
             const isLinked = tarnbot.projectIds.includes(id)
@@ -37,7 +37,7 @@ export function TarnbotProjectsScreen() {
                 icon={<ProjectTile name={name} color={color} />}
                 label={name}
                 showChevron={false}
-                chosen={isLinked}
+                selected={isLinked}
                 onPress={() => toggle(id, isLinked)}
               />
             )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { entryWords, parseMemoryRecallEntries } from './memoryEntries'
+import { memoryEntryToPlainText, parseMemoryRecallEntries } from './memoryEntries'
 
 test('lines lose the marks that they begin with, and keep everything else', () => {
   const notes = '## Coffee\r\n\r\n- [ ] oat milk\n> * at eight\n   at eight\n--\n5 - 3'
@@ -8,7 +8,7 @@ test('lines lose the marks that they begin with, and keep everything else', () =
 
 test('what is marked in a line and what numbers it can be read', () => {
   const notes = '* **bold** text\n- *tea*, not coffee\n1. one\n* * 3 * 4'
-  expect(parseMemoryRecallEntries(notes).map(entryWords)).toEqual([
+  expect(parseMemoryRecallEntries(notes).map(memoryEntryToPlainText)).toEqual([
     'bold text',
     'tea, not coffee',
     '1. one',

@@ -1,11 +1,11 @@
 import { plainText } from '@/features/markdown/text/plainText'
 
 /** The lines of a Tarnbot's notes, each without the marks of its list or heading. */
-export function parseMemoryRecallEntries(text: string): string[] {
-  return text.split(/\r?\n/).map(withoutMarks).filter(Boolean)
+export function parseMemoryRecallEntries(memoryMarkdown: string): string[] {
+  return memoryMarkdown.split(/\r?\n/).map(removeLineMarks).filter(Boolean)
 }
 
-function withoutMarks(line: string): string {
+function removeLineMarks(line: string): string {
   const [marks = ''] = /^[-*#>\s]+/.exec(line) ?? []
   const rest = line.slice(marks.length)
   // The line may begin with bold words.
@@ -14,7 +14,7 @@ function withoutMarks(line: string): string {
 }
 
 /** As people read it. */
-export function entryWords(entry: string): string {
+export function memoryEntryToPlainText(entry: string): string {
   const [number = ''] = /^\d+[.)]\s+/.exec(entry) ?? []
   return number + (plainText(entry.slice(number.length)) || entry.slice(number.length))
 }

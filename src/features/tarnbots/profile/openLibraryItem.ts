@@ -1,12 +1,12 @@
 // What a Tarnbot, or a hub, keeps in its library opens as what it is.
 import { router } from 'expo-router'
 import { openFile } from '@/features/media/openFile'
-import { fileKind, fileViewer } from '@/tarn/files/kinds'
+import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
-import { joinWorkspacePath } from '@/tarn/space/items'
+import { joinWorkspacePath } from '@/tarn/space/spaceItems'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 
-interface Library {
+interface LibraryContext {
   tarnbotId: string
   /** Its folder on the computer; empty when that is not known. */
   root: string
@@ -14,15 +14,15 @@ interface Library {
   items: readonly LibraryItem[]
 }
 
-export function openLibraryItem(item: LibraryItem, { tarnbotId, root, items }: Library): void {
+export function openLibraryItem(item: LibraryItem, { tarnbotId, root, items }: LibraryContext): void {
   const { id: documentId, name: title, path, isDir } = item
   if (isDir) {
     router.push({ pathname: '/tarnbot-profile/[tarnbotId]/library', params: { tarnbotId, path } })
     return
   }
   if (root && fileViewer(fileKind(title)) !== 'code') {
-    const files = items.filter(each => !each.isDir).map(each => fileOf(each, root))
-    openFile(fileOf(item, root), files)
+    const files = items.filter(each => !each.isDir).map(each => toMediaFile(each, root))
+    openFile(toMediaFile(item, root), files)
     return
   }
   router.push({
@@ -31,7 +31,7 @@ export function openLibraryItem(item: LibraryItem, { tarnbotId, root, items }: L
   })
 }
 
-const fileOf = ({ id, name, path, sizeBytes }: LibraryItem, root: string): MediaFile => ({
+const toMediaFile = ({ id, name, path, sizeBytes }: LibraryItem, root: string): MediaFile => ({
   id,
   name,
   size: sizeBytes,

@@ -1,5 +1,5 @@
 // The model that a Tarnbot thinks with, as its pages name it.
-import { effortOf, nameOfChosen } from '@/features/chat/screen/chatModel'
+import { displayedModelName, effortFieldsOf } from '@/features/chat/screen/chatModel'
 import { useModelPicker } from '@/features/models/picker/useModelPicker'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
@@ -17,8 +17,10 @@ export function useTarnbotModel(tarnbot: Tarnbot | undefined): TarnbotModel {
   const { choice, model: entry } = useModelPicker(undefined, conversationId)
   const { chosen } = useSessionChoice(undefined, conversationId)
   return {
-    model: chosen ? nameOfChosen(chosen, entry) : (entry?.name ?? choice?.model ?? tarnbot?.model ?? ''),
+    model: chosen
+      ? displayedModelName(chosen, entry)
+      : (entry?.name ?? choice?.model ?? tarnbot?.model ?? ''),
     harness: choice?.harness ?? tarnbot?.harness,
-    effort: choice && effortOf(entry, choice.modelSettings).effortLabel,
+    effort: choice && effortFieldsOf(entry, choice.modelSettings).effortLabel,
   }
 }

@@ -1,10 +1,10 @@
-import { useReading } from '@/features/connection/useReading'
+import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import type { TextKey } from '@/i18n'
 
-export const useTarnbotProfile = (tarnbotId: string) => useReading('tarnbot.profile', { tarnbotId })
+export const useTarnbotProfile = (tarnbotId: string) => usePolledQuery('tarnbot.profile', { tarnbotId })
 
-export function stateLabel(state: string): TextKey {
-  if (state === 'working' || state === 'running') return 'Working'
-  if (state === 'paused') return 'Paused'
-  return state === 'stopped' ? 'Stopped' : 'Ready'
+export function stateLabel(tarnbotState: string): TextKey {
+  if (tarnbotState === 'working' || tarnbotState === 'running') return 'Working'
+  if (tarnbotState === 'paused') return 'Paused'
+  return tarnbotState === 'stopped' ? 'Stopped' : 'Ready'
 }

@@ -4,13 +4,13 @@ import { StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
-import type { RoomDelivery } from '@/tarn/tarnbots/rooms'
+import type { RoomDelivery } from '@/tarn/tarnbots/tarnbotRooms'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
-  panel,
+  panelBoxStyle,
   radii,
   sizes,
   space,
@@ -20,7 +20,7 @@ import {
 } from '@/ui/theme/theme'
 import { tarnbotErrorText } from '../texts'
 
-const PILLS = {
+const STATE_PILLS = {
   running: { label: 'Working', tone: 'accent' },
   waiting: { label: 'Waiting for you', tone: 'caution' },
   queued: { label: 'Queued', tone: 'inkSecondary' },
@@ -31,7 +31,7 @@ export function DeliveryLine({ delivery }: { delivery: RoomDelivery }) {
   const t = useT()
   const styles = useStyles()
   const { member, state, error } = delivery
-  const { label, tone } = PILLS[state]
+  const { label, tone } = STATE_PILLS[state]
   return (
     <MemberRow
       testID={`room-delivery-${member.id}-${state}`}
@@ -72,7 +72,7 @@ export function HeldMemberRow({ member, resuming, onResume }: HeldMemberRowProps
         <PillButton
           testID={`resume-member-${member.id}`}
           label={label}
-          spoken={`${label} · ${member.name}`}
+          accessibilityLabel={`${label} · ${member.name}`}
           disabled={resuming}
           onPress={() => onResume(member.id)}
         />
@@ -121,9 +121,9 @@ function MemberRow({ testID, member, working = false, pill, end, children }: Mem
 function Pill({ tone, children }: { tone: keyof Palette; children: string }) {
   const styles = useStyles()
   const colors = useColors()
-  const ground = tone === 'inkSecondary' ? colors.fillSecondary : withAlpha(colors[tone], 0.13)
+  const background = tone === 'inkSecondary' ? colors.fillSecondary : withAlpha(colors[tone], 0.13)
   return (
-    <View style={[styles.pill, { backgroundColor: ground }]}>
+    <View style={[styles.pill, { backgroundColor: background }]}>
       <AppText variant="caption" tone={tone}>
         {children}
       </AppText>
@@ -140,7 +140,7 @@ const useStyles = themedStyles(colors => ({
     marginHorizontal: sizes.screenPadding,
     paddingVertical: space.md,
     paddingHorizontal: space.lg,
-    ...panel(colors),
+    ...panelBoxStyle(colors),
     borderWidth: StyleSheet.hairlineWidth,
   },
   texts: { flex: 1, gap: 2 },

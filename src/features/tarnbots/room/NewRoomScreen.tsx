@@ -2,70 +2,75 @@
 import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { OnceTold } from '@/features/connection/OnceTold'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useRefreshRooms, useTarnbotRooms } from '@/features/roster/roster'
+import { WhenListsSynced } from '@/features/connection/WhenListsSynced'
+import { useRefreshTarnbotRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
-import { useKeptForm } from '@/features/sessions/keptForms'
-import { useSaveNewest } from '@/features/sessions/saveNewest'
-import { PageFoot } from '@/features/shell/frame/PageFoot'
+import { useFormDraft } from '@/features/sessions/formDrafts'
+import { useSaveUntilUnchanged } from '@/features/sessions/saveUntilUnchanged'
+import { PageFooter } from '@/features/shell/frame/PageFooter'
 import { openConversationFromPage } from '@/features/shell/navigate'
-import { useWayBack } from '@/features/shell/useWayBack'
+import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useT } from '@/i18n'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { id, list, optional, record, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
+import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { fromHere, type GoOn } from '@/ui/navigation/fromHere'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
+import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/guardNavigation'
 import { HeaderBlur } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
-import { disc, space, typography, useColors } from '@/ui/theme/theme'
+import { centeredCircleStyle, space, typography, useColors } from '@/ui/theme/theme'
 import { alertFailure } from '../texts'
 
-const MOST_MEMBERS = 12
-const LONGEST_NAME = 100
-const PREVIEW = 88
+const MAX_MEMBERS = 12
+const MAX_NAME_CHARS = 100
+const AVATAR_SIZE = 88
 
-const roomShape = record({ name: optional(text), memberIds: optional(list(id)) })
-const NEW_ROOM: { name: string; memberIds: readonly string[] } = { name: '', memberIds: [] }
+const roomFormShape = record({ name: optional(text), memberIds: optional(list(id)) })
+const EMPTY_FORM: { name: string; memberIds: readonly string[] } = { name: '', memberIds: [] }
 
-const isRoomFor = ({ length }: readonly unknown[]) => length >= 1 && length <= MOST_MEMBERS
+const isValidMemberCount = ({ length }: readonly unknown[]) => length >= 1 && length <= MAX_MEMBERS
 
 export function NewRoomScreen() {
   const t = useT()
   const colors = useColors()
-  const { roomId } = useAddressParams<{ roomId?: string }>()
+  const { roomId } = useRouteParams<{ roomId?: string }>()
   const isEdit = Boolean(roomId)
-  const refreshRooms = useRefreshRooms()
+  const refreshRooms = useRefreshTarnbotRooms()
   const { command, catalog, refresh } = useConnection()
   const room = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
-  const { form, change, takeSent } = useKeptForm('new group chat', roomShape, NEW_ROOM)
+  const { form, change, removeSent } = useFormDraft('new group chat', roomFormShape, EMPTY_FORM)
   const { name } = form
-  const [changed, setChanged] = useState<readonly string[]>([])
-  const selected = isEdit ? changed : form.memberIds
+  const [editedMemberIds, setEditedMemberIds] = useState<readonly string[]>([])
+  const selectedIds = isEdit ? editedMemberIds : form.memberIds
   // Who is in it as it is shown: the computer refuses a change to another room than the user saw.
-  const [expected, setExpected] = useState<readonly string[] | null>(null)
+  const [shownMemberIds, setShownMemberIds] = useState<readonly string[] | null>(null)
   /** A new one that is there, while the computer doesn't have all that stands here: it has its name for good. */
-  const [made, setMade] = useState<{ roomId: string; memberIds: readonly string[] } | null>(null)
+  const [createdRoom, setCreatedRoom] = useState<{ roomId: string; memberIds: readonly string[] } | null>(
+    null,
+  )
   const [busy, setBusy] = useState(false)
-  const ids = room?.members.map(({ id }) => id)
-  if (ids && !busy && !structuralEqual(ids, expected)) {
-    const isNew = (id: string) => !expected?.includes(id)
-    setExpected(ids)
+  const currentMemberIds = room?.members.map(({ id }) => id)
+  if (currentMemberIds && !busy && !structuralEqual(currentMemberIds, shownMemberIds)) {
+    const isNew = (id: string) => !shownMemberIds?.includes(id)
+    setShownMemberIds(currentMemberIds)
     // What the user has picked stays picked.
-    const picked = changed.filter(id => isNew(id) && !ids.includes(id))
-    setChanged([...ids.filter(id => isNew(id) || changed.includes(id)), ...picked])
+    const picked = editedMemberIds.filter(id => isNew(id) && !currentMemberIds.includes(id))
+    setEditedMemberIds([
+      ...currentMemberIds.filter(id => isNew(id) || editedMemberIds.includes(id)),
+      ...picked,
+    ])
   }
 
   const candidates = useMemo(() => {
@@ -76,43 +81,43 @@ export function NewRoomScreen() {
     return [...known, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
   }, [catalog.tarnbots, room])
   /** Why somebody can't answer there. */
-  const restingWord = (id: string) => {
-    const known = catalog.tarnbots.find(each => each.id === id)
-    if (!known) return catalog.tarnbotsUnread === undefined ? t('Archived or deleted') : undefined
-    return known.paused ? t('Paused') : undefined
+  const unavailableReason = (id: string) => {
+    const tarnbot = catalog.tarnbots.find(each => each.id === id)
+    if (!tarnbot) return catalog.tarnbotsUnread === undefined ? t('Archived or deleted') : undefined
+    return tarnbot.paused ? t('Paused') : undefined
   }
   // Whoever was picked earlier and is gone is neither shown nor sent.
-  const members = selected.flatMap(id => candidates.find(each => each.id === id) ?? [])
+  const members = selectedIds.flatMap(id => candidates.find(each => each.id === id) ?? [])
   const memberIds = members.map(({ id }) => id)
-  const canSave = isRoomFor(members) && !busy && (!isEdit || Boolean(room))
+  const canSave = isValidMemberCount(members) && !busy && (!isEdit || Boolean(room))
 
-  const saveForm = useSaveNewest(() => ({ form, memberIds }))
+  const saveForm = useSaveUntilUnchanged(() => ({ form, memberIds }))
   const save = async () => {
     if (!canSave) return
-    const goOn = fromHere()
-    let known = roomId ? { roomId, memberIds: expected ?? [] } : made
+    const ifStillHere = guardNavigation()
+    let savedRoom = roomId ? { roomId, memberIds: shownMemberIds ?? [] } : createdRoom
     setBusy(true)
     try {
       const saved = await saveForm(async ({ form: { name }, memberIds }) => {
-        if (!isRoomFor(memberIds)) return false
-        if (known) {
-          const { roomId, memberIds: expectedMemberIds } = known
+        if (!isValidMemberCount(memberIds)) return false
+        if (savedRoom) {
+          const { roomId, memberIds: expectedMemberIds } = savedRoom
           await command('tarnbot.room.update', {
             roomId,
             memberIds,
             expectedMemberIds: [...expectedMemberIds],
           })
-          known = { ...known, memberIds }
+          savedRoom = { ...savedRoom, memberIds }
         } else
-          known = {
+          savedRoom = {
             ...(await command('tarnbot.room.create', { name, memberIds, responder: 'lead' })),
             memberIds,
           }
-        if (isEdit) setExpected(memberIds)
-        else setMade(known)
+        if (isEdit) setShownMemberIds(memberIds)
+        else setCreatedRoom(savedRoom)
         return true
       })
-      if (saved && known) await showSaved(saved.form, known.roomId, goOn)
+      if (saved && savedRoom) await showSaved(saved.form, savedRoom.roomId, ifStillHere)
     } catch (failure) {
       alertFailure(failure)
       // Somebody who was picked may be gone.
@@ -121,27 +126,30 @@ export function NewRoomScreen() {
     }
     setBusy(false)
   }
-  const showSaved = async (sent: typeof form, roomId: string, goOn: GoOn) => {
+  const showSaved = async (sent: typeof form, roomId: string, ifStillHere: NavigateIfStillOnPage) => {
     if (!isEdit) {
-      takeSent(sent)
-      setMade(null)
+      removeSent(sent)
+      setCreatedRoom(null)
     }
     await refreshRooms()
-    if (isEdit) return goOn(leaveScreen)
+    if (isEdit) return ifStillHere(leaveScreen)
     haptics.success()
-    goOn(() => openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } }))
+    ifStillHere(() => openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } }))
   }
   // What is written of a new one is kept.
-  const isChanged = isEdit && expected !== null && [...changed].sort().join() !== [...expected].sort().join()
+  const hasUnsavedChanges =
+    isEdit &&
+    shownMemberIds !== null &&
+    [...editedMemberIds].sort().join() !== [...shownMemberIds].sort().join()
   const leave = async () => {
-    if (await mayDiscard(isChanged)) leaveScreen()
+    if (await confirmDiscard(hasUnsavedChanges)) leaveScreen()
   }
-  useWritten(isChanged)
-  useWayBack(isChanged, () => void leave())
+  useUnsavedInput(hasUnsavedChanges)
+  useInterceptBack(hasUnsavedChanges, () => void leave())
   const toggle = (id: string) => {
     haptics.selection()
     const next = memberIds.includes(id) ? memberIds.filter(each => each !== id) : [...memberIds, id]
-    if (isEdit) setChanged(next)
+    if (isEdit) setEditedMemberIds(next)
     else change({ memberIds: next })
   }
   return (
@@ -150,15 +158,15 @@ export function NewRoomScreen() {
         options={{
           title: isEdit ? t('Members') : t('New group chat'),
           headerTitleAlign: 'center',
-          headerLeft: () => <LeaveButton onPress={() => void leave()} />,
+          headerLeft: () => <BackOrCloseButton onPress={() => void leave()} />,
         }}
       />
       <SettingsPage>
         <View style={{ alignItems: 'center', gap: space.lg }}>
           {members.length > 0 ? (
-            <TarnbotGroupAvatar members={members} size={PREVIEW} cutout={colors.sheet} />
+            <TarnbotGroupAvatar members={members} size={AVATAR_SIZE} cutout={colors.sheet} />
           ) : (
-            <View style={{ ...disc(PREVIEW), backgroundColor: colors.fillSecondary }}>
+            <View style={{ ...centeredCircleStyle(AVATAR_SIZE), backgroundColor: colors.fillSecondary }}>
               <Icon name="people" size={32} color={colors.inkHint} />
             </View>
           )}
@@ -170,8 +178,8 @@ export function NewRoomScreen() {
             <AppTextInput
               value={name}
               onChangeText={name => change({ name })}
-              editable={!busy && !made}
-              maxLength={LONGEST_NAME}
+              editable={!busy && !createdRoom}
+              maxLength={MAX_NAME_CHARS}
               placeholder={t('Name this group chat')}
               accessibilityLabel={t('Name this group chat')}
               returnKeyType="done"
@@ -189,33 +197,33 @@ export function NewRoomScreen() {
                   <TarnbotAvatar icon={icon} color={color} size={26} cutout={colors.panel} dotStatus="none" />
                 }
                 label={label}
-                value={restingWord(id)}
+                value={unavailableReason(id)}
                 showChevron={false}
-                chosen={selected.includes(id)}
+                selected={selectedIds.includes(id)}
                 onPress={() => toggle(id)}
               />
             ))}
           </SettingsCard>
         ) : catalog.tarnbotsUnread !== undefined ? (
-          <Missing reason={catalog.tarnbotsUnread} onRetry={refresh} />
+          <MissingContentNotice reason={catalog.tarnbotsUnread} onRetry={refresh} />
         ) : (
-          <OnceTold>
+          <WhenListsSynced>
             <SettingsNote>{t('Create a Tarnbot first.')}</SettingsNote>
-          </OnceTold>
+          </WhenListsSynced>
         )}
-        {members.length > MOST_MEMBERS && (
+        {members.length > MAX_MEMBERS && (
           <SettingsNote tone="error">{t('A group chat holds up to 12 Tarnbots.')}</SettingsNote>
         )}
       </SettingsPage>
       <HeaderBlur color={colors.sheet} />
-      <PageFoot>
+      <PageFooter>
         <PrimaryButton
           label={isEdit ? t('Save') : members.length > 0 ? t('Create') : t('Choose Tarnbots')}
           busy={busy}
           disabled={!canSave}
           onPress={() => void save()}
         />
-      </PageFoot>
+      </PageFooter>
     </View>
   )
 }

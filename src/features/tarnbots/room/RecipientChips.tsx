@@ -2,12 +2,12 @@
 import { Pressable, StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
-import { SideScroll } from '@/platform/sideScroll'
+import { HorizontalScroll } from '@/platform/horizontalScroll'
 import type { RoomMember } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
-import { PRESSED } from '@/ui/pressed'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -15,17 +15,17 @@ import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 interface RecipientChipsProps {
   /** Who can be asked with a tap. */
   members: readonly RoomMember[]
-  picked: readonly string[]
-  onPick: (memberIds: string[]) => void
+  selectedIds: readonly string[]
+  onChange: (memberIds: string[]) => void
 }
 
-export function RecipientChips({ members, picked, onPick }: RecipientChipsProps) {
+export function RecipientChips({ members, selectedIds, onChange }: RecipientChipsProps) {
   const t = useT()
   const styles = useStyles()
   const { paper, ink, inkSecondary } = useColors()
   if (members.length === 0) return null
   return (
-    <SideScroll
+    <HorizontalScroll
       testID="room-recipient-chips"
       showsHorizontalScrollIndicator={false}
       style={{ flexGrow: 0 }}
@@ -34,7 +34,7 @@ export function RecipientChips({ members, picked, onPick }: RecipientChipsProps)
       <Rows>
         {members.map(member => {
           const { id, name, color } = member
-          const isPicked = picked.includes(id)
+          const isPicked = selectedIds.includes(id)
           return (
             <Pressable
               key={id}
@@ -44,35 +44,35 @@ export function RecipientChips({ members, picked, onPick }: RecipientChipsProps)
               hitSlop={6}
               onPress={() => {
                 haptics.selection()
-                onPick(isPicked ? picked.filter(each => each !== id) : [...picked, id])
+                onChange(isPicked ? selectedIds.filter(each => each !== id) : [...selectedIds, id])
               }}
               style={({ pressed }) => [
                 styles.chip,
                 isPicked && { borderWidth: 1, borderColor: readableSpeakerColor(color, paper, ink) },
-                pressed && PRESSED,
+                pressed && PRESSED_STYLE,
               ]}
             >
-              <FaceAndName member={member} />
+              <AvatarAndName member={member} />
               {isPicked && <Icon name="close" size={12} color={inkSecondary} />}
             </Pressable>
           )
         })}
       </Rows>
-    </SideScroll>
+    </HorizontalScroll>
   )
 }
 
 /** Above a question: whoever reads further up doesn't see who waits. */
-export function Asker({ member }: { member: RoomMember }) {
+export function QuestionAuthorChip({ member }: { member: RoomMember }) {
   const styles = useStyles()
   return (
     <View style={[styles.chip, styles.asker]}>
-      <FaceAndName member={member} />
+      <AvatarAndName member={member} />
     </View>
   )
 }
 
-function FaceAndName({ member: { name, icon, color } }: { member: RoomMember }) {
+function AvatarAndName({ member: { name, icon, color } }: { member: RoomMember }) {
   const { panel } = useColors()
   return (
     <>

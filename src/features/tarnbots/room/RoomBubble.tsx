@@ -1,87 +1,91 @@
 // One message in a room: the user's own on the right, a Tarnbot's beside its face.
 import { memo, use, useMemo } from 'react'
 import { Pressable, View } from 'react-native'
-import { FileOpener, MarkdownFileScope } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
-import { asCopied } from '@/features/markdown/text/copied'
+import { FileOpener, MarkdownFileScope } from '@/features/markdown/markdownContexts'
+import { copyableMarkdown } from '@/features/markdown/text/copyableMarkdown'
 import { FileCards } from '@/features/media/FileCards'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
-import { UserBubble } from '@/features/transcript/rows/UserBubble'
+import { UserMessageBubble } from '@/features/transcript/rows/UserMessageBubble'
 import { useT } from '@/i18n'
-import { onceLifted } from '@/platform/onceLifted'
+import { deferUntilPointerUp } from '@/platform/deferUntilPointerUp'
 import type { RoomMember } from '@/tarn/adapter/records'
-import { faceOfMember } from '@/tarn/tarnbots/faces'
-import type { RoomEntry } from '@/tarn/tarnbots/rooms'
+import { faceOfMember } from '@/tarn/tarnbots/tarnbotFaces'
+import type { RoomEntry } from '@/tarn/tarnbots/tarnbotRooms'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { sizes, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
-import { useCopied } from '@/ui/useCopied'
-import { MemberFileOpener, useMemberScope } from './memberFiles'
-import { memberMentions } from './memberMentions'
+import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
+import { OpenMemberFileContext, useMemberFileScope } from './memberFiles'
+import { splitAtMentions } from './splitAtMentions'
 
-export const FACE = 30
+export const ROOM_MEMBER_AVATAR_SIZE = 30
 const COPIED_MS = 1500
 
 interface RoomBubbleProps {
   entry: RoomEntry
   /** The one before it is from the same speaker. */
-  joined: boolean
+  isGrouped: boolean
   members: readonly RoomMember[]
 }
 
-export const RoomBubble = memo(function RoomBubble({ entry, joined, members }: RoomBubbleProps) {
+export const RoomBubble = memo(function RoomBubble({ entry, isGrouped, members }: RoomBubbleProps) {
   const t = useT()
   const { own, member } = entry
   return (
-    <View testID="room-line" style={{ marginTop: joined ? space.xs : 16 }}>
+    <View testID="room-line" style={{ marginTop: isGrouped ? space.xs : 16 }}>
       {own ? (
-        <OwnBubble entry={entry} members={members} />
+        <OwnMessageBubble entry={entry} members={members} />
       ) : (
-        <MemberBubble entry={entry} member={member ?? gone(t('Deleted Tarnbot'))} joined={joined} />
+        <MemberBubble
+          entry={entry}
+          member={member ?? createDeletedMember(t('Deleted Tarnbot'))}
+          isGrouped={isGrouped}
+        />
       )}
     </View>
   )
 })
 
 /** What it said is still there. */
-const gone = (name: string) => faceOfMember({ id: '', name, color: 'stone' })
+const createDeletedMember = (name: string) => faceOfMember({ id: '', name, color: 'stone' })
 
-function useCopying(text: string) {
-  const { isCopied, copy } = useCopied(text, COPIED_MS)
-  const press = async () => {
+function useCopyText(text: string) {
+  const { isCopied, copy } = useCopyToClipboard(text, COPIED_MS)
+  const copyText = async () => {
     if (text.trim() && (await copy())) haptics.success()
   }
-  return { isCopied, press: () => void press() }
+  return { isCopied, copyText: () => void copyText() }
 }
 
-interface OwnBubbleProps {
+interface OwnMessageBubbleProps {
   entry: Pick<RoomEntry, 'text' | 'files'>
   members: readonly RoomMember[]
 }
 
-export function OwnBubble({ entry, members }: OwnBubbleProps) {
+export function OwnMessageBubble({ entry, members }: OwnMessageBubbleProps) {
   const { text, files } = entry
   const pieces = useMemo(
     () =>
-      memberMentions(
+      splitAtMentions(
         text,
         members.map(({ name }) => name),
       ),
     [text, members],
   )
-  const { press } = useCopying(text)
+  const { copyText } = useCopyText(text)
   return (
     <View style={{ gap: space.md }}>
       {files.length > 0 && <FileCards files={files} own />}
       {text !== '' && (
-        <UserBubble onHold={onceLifted(press)}>
+        <UserMessageBubble onLongPress={deferUntilPointerUp(copyText)}>
           <AppText variant="reply" tone="ink" selectable>
-            {pieces.map((piece, place) =>
+            {pieces.map((piece, index) =>
               piece.isMention ? (
                 // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text keep their order
-                <AppText key={place} variant="reply" tone="accent" style={{ fontWeight: weights.medium }}>
+                <AppText key={index} variant="reply" tone="accent" style={{ fontWeight: weights.medium }}>
                   {piece.text}
                 </AppText>
               ) : (
@@ -89,7 +93,7 @@ export function OwnBubble({ entry, members }: OwnBubbleProps) {
               ),
             )}
           </AppText>
-        </UserBubble>
+        </UserMessageBubble>
       )}
     </View>
   )
@@ -98,31 +102,31 @@ export function OwnBubble({ entry, members }: OwnBubbleProps) {
 interface MemberBubbleProps {
   entry: RoomEntry
   member: RoomMember
-  joined: boolean
+  isGrouped: boolean
 }
 
-function MemberBubble({ entry, member, joined }: MemberBubbleProps) {
+function MemberBubble({ entry, member, isGrouped }: MemberBubbleProps) {
   const t = useT()
   const styles = useStyles()
   const { paper, ink } = useColors()
   const { text, files, streaming } = entry
-  const openFile = use(MemberFileOpener)
-  const scope = useMemberScope(member.id)
+  const openFile = use(OpenMemberFileContext)
+  const scope = useMemberFileScope(member.id)
   return (
     <View style={styles.row}>
       <View style={styles.face}>
-        {!joined && (
+        {!isGrouped && (
           <TarnbotAvatar
             icon={member.icon}
             color={member.color}
-            size={FACE}
+            size={ROOM_MEMBER_AVATAR_SIZE}
             cutout={paper}
             dotStatus="none"
           />
         )}
       </View>
       <View style={styles.body}>
-        {!joined && (
+        {!isGrouped && (
           <View style={styles.speaker}>
             <AppText
               variant="secondary"
@@ -154,7 +158,7 @@ function MemberBubble({ entry, member, joined }: MemberBubbleProps) {
             <FileCards files={files} />
           </View>
         )}
-        {!streaming && text.trim() !== '' && <CopyButton text={asCopied(text)} />}
+        {!streaming && text.trim() !== '' && <CopyButton text={copyableMarkdown(text)} />}
       </View>
     </View>
   )
@@ -163,13 +167,13 @@ function MemberBubble({ entry, member, joined }: MemberBubbleProps) {
 function CopyButton({ text }: { text: string }) {
   const t = useT()
   const { accent, inkHint } = useColors()
-  const { isCopied, press } = useCopying(text)
+  const { isCopied, copyText } = useCopyText(text)
   return (
     <Pressable
       role="button"
       aria-label={isCopied ? t('Copied') : t('Copy')}
       hitSlop={8}
-      onPress={press}
+      onPress={copyText}
       style={{ alignSelf: 'flex-start', paddingVertical: space.xs }}
     >
       <Icon name={isCopied ? 'check' : 'copy'} size={14} color={isCopied ? accent : inkHint} />
@@ -179,7 +183,7 @@ function CopyButton({ text }: { text: string }) {
 
 const useStyles = themedStyles(() => ({
   row: { flexDirection: 'row', gap: space.md, paddingHorizontal: sizes.screenPadding },
-  face: { width: FACE },
+  face: { width: ROOM_MEMBER_AVATAR_SIZE },
   body: { flex: 1, minWidth: 0, gap: space.xs },
   speaker: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 22 },
   // They bring the margins of the page with them.

@@ -1,127 +1,133 @@
 // The composer of a room, under what waits for the user there.
-import { useAnswersToNobody } from '@/features/chat/questions/keptAnswers'
+
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
-import { useMentionCandidates } from '@/features/chat/screen/mentionCandidates'
+import { useMoveOrphanedAnswersToDraft } from '@/features/chat/questions/useStoredAnswers'
+import { useMentionCandidates } from '@/features/chat/screen/useMentionCandidates'
 import { Composer } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
 import type { SlashCommand } from '@/features/composer/slash/slashCommands'
-import { compositionFor, useWritten } from '@/features/composer/useComposition'
+import { messageCompositionFor, useDraftValue } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
-import { aboutChat } from '@/features/sessions/aboutChat'
-import { outgoing, useDraftKey, useQueued } from '@/features/sessions/outgoing'
+import { outgoingContent, useChatDraftKey, useQueued } from '@/features/sessions/outgoing'
+import { trackChatTitle } from '@/features/sessions/trackChatTitle'
 import { useT } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
+import { stopRequestKey } from '@/tarn/adapter/pendingStops'
 import type { RoomMember } from '@/tarn/adapter/records'
-import { stopKey } from '@/tarn/adapter/stops'
 import type { AppMention } from '@/tarn/appChatReference'
-import { isApproval } from '@/tarn/conversation/question'
+import { isApprovalPrompt } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
-import { type RoomWords, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
-import { doubtfulMembers, memberMention, mentionedMembers } from '@/tarn/tarnbots/mentions'
-import type { RoomQuestion, RoomView } from '@/tarn/tarnbots/rooms'
+import { type RoomMessageDraft, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
+import {
+  formatMention,
+  membersWithAmbiguousMention,
+  mentionedMemberIds,
+} from '@/tarn/tarnbots/memberMentions'
+import type { PendingRoomQuestion, RoomView } from '@/tarn/tarnbots/tarnbotRooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { Asker, RecipientChips } from './RecipientChips'
-import { usePicked } from './usePicked'
+import { QuestionAuthorChip, RecipientChips } from './RecipientChips'
+import { useActiveRecipients } from './useActiveRecipients'
 
 interface RoomComposerProps {
   view: RoomView
   /** The screen around it is the focused one. */
   active: boolean
   /** The members who are to answer the next message. */
-  chosen: readonly string[]
+  chosenIds: readonly string[]
   onChoose: (memberIds: string[]) => void
-  onSend: (words: RoomWords) => Promise<void>
+  onSend: (draft: RoomMessageDraft) => Promise<void>
   onStop: () => Promise<unknown>
 }
 
-export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }: RoomComposerProps) {
+export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop }: RoomComposerProps) {
   const t = useT()
   const { command, connected } = useConnection()
   const { id: roomId, name, projectId, members, working, question, responder, deliveries } = view
   // Behind a member who waits for the user, a message would wait for ever.
-  const holdsMessages = question ? deliveries.some(({ state }) => state === 'running') : working
+  const shouldQueue = question ? deliveries.some(({ state }) => state === 'running') : working
   const queueId = roomQueueId(roomId)
-  const draftKey = useDraftKey(roomConversationId(roomId))
+  const draftKey = useChatDraftKey(roomConversationId(roomId))
   const queued = useQueued(queueId)
-  useAnswersToNobody(queueId, question === null ? null : question?.prompt, draftKey)
+  useMoveOrphanedAnswersToDraft(queueId, question === null ? null : question?.prompt, draftKey)
   const sendNow = (id: string) => {
-    const titled = aboutChat(name)
-    const refused = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure), titled)
-    void outgoing.queue.sendQueuedNow(id, onSend, refused)
+    const formatTitle = trackChatTitle(name)
+    const onFailure = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure), formatTitle)
+    void outgoingContent.queue.sendQueuedNow(id, onSend, onFailure)
   }
-  const doubtful = useDoubtful(draftKey, members)
-  const [picked, onPick] = usePicked(chosen, members, doubtful, onChoose)
+  const ambiguousIds = useAmbiguousMemberIds(draftKey, members)
+  const [recipientIds, setRecipientIds] = useActiveRecipients(chosenIds, members, ambiguousIds, onChoose)
   // The message is back in the field, perhaps before the beginning of the next one.
-  const pickAgain = useStableCallback((asked: readonly string[]) =>
-    onPick([...new Set([...asked, ...picked])]),
+  const restoreRecipients = useStableCallback((previousIds: readonly string[]) =>
+    setRecipientIds([...new Set([...previousIds, ...recipientIds])]),
   )
   // Where only those answer who are asked, everybody can be asked with a tap under the message field.
-  const picksBelow = responder === 'mentions'
-  const offered = picksBelow
+  const showsChipsBelow = responder === 'mentions'
+  const chipMembers = showsChipsBelow
     ? members
-    : members.filter(({ id }) => picked.includes(id) || doubtful.includes(id))
-  const chips = <RecipientChips members={offered} picked={picked} onPick={onPick} />
-  const asker = deliveries.find(({ threadId }) => threadId === question?.conversationId)?.member
+    : members.filter(({ id }) => recipientIds.includes(id) || ambiguousIds.includes(id))
+  const chips = <RecipientChips members={chipMembers} selectedIds={recipientIds} onChange={setRecipientIds} />
+  const askingMember = deliveries.find(({ threadId }) => threadId === question?.conversationId)?.member
   return (
     <>
-      {asker && <Asker member={asker} />}
+      {askingMember && <QuestionAuthorChip member={askingMember} />}
       {question && (
         <MemberQuestion
           inboxKey={queueId}
           question={question}
           // It is the one who has to know what to do instead.
-          onInstead={() => asker && onPick([asker.id])}
+          onWriteInstead={() => askingMember && setRecipientIds([askingMember.id])}
         />
       )}
-      {!picksBelow && chips}
+      {!showsChipsBelow && chips}
       <QueueStrip
         queued={queued}
-        rests={!holdsMessages}
+        waitsForUser={!shouldQueue}
         onSendNow={connected ? sendNow : null}
-        onRemove={id => outgoing.queue.removeQueued(id)}
+        onRemove={id => outgoingContent.queue.removeQueued(id)}
       />
       <Composer
         draftKey={draftKey}
         inboxKey={queueId}
-        aboutChat={() => aboutChat(name)}
+        trackTitle={() => trackChatTitle(name)}
         active={active}
         compact
         placeholder={t('Message the group…')}
         busy={working}
-        asked={question !== null}
-        queues={holdsMessages || queued.length > 0}
-        uploads={composerUploads(command, projectId || roomId, outgoing)}
+        hasQuestion={question !== null}
+        queues={shouldQueue || queued.length > 0}
+        uploads={composerUploads(command, projectId || roomId, outgoingContent)}
         mentionCandidates={useMentionCandidates(undefined, members)}
         onMention={({ category, label, value: memberId }, inSentence) => {
           if (category !== 'bot' || !memberId) return null
-          const mention = memberMention(label.trim())
+          const mention = formatMention(label.trim())
           // A name asks for as long as it stands in a sentence, but may belong to two of them.
-          const asks = inSentence && mentionedMembers(mention, members).includes(memberId)
-          if (!asks && !picked.includes(memberId)) onPick([...picked, memberId])
+          const isAddressedInText = inSentence && mentionedMemberIds(mention, members).includes(memberId)
+          if (!isAddressedInText && !recipientIds.includes(memberId))
+            setRecipientIds([...recipientIds, memberId])
           return mention
         }}
         slashCommands={NO_COMMANDS}
         onSend={async (text, attachments) => {
-          onPick([])
+          setRecipientIds([])
           try {
-            await onSend({ text, attachments, picked })
+            await onSend({ text, attachments, picked: recipientIds })
           } catch (failure) {
-            pickAgain(picked)
+            restoreRecipients(recipientIds)
             throw failure
           }
         }}
         sendsOffline
         onQueue={(text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
-          onPick([])
-          outgoing.queue.enqueue(queueId, text, attachments, appMention, picked)
+          setRecipientIds([])
+          outgoingContent.queue.enqueue(queueId, text, attachments, appMention, recipientIds)
         }}
         onStop={onStop}
-        stopKey={stopKey('room', roomId)}
+        stopKey={stopRequestKey('room', roomId)}
       />
-      {picksBelow && chips}
+      {showsChipsBelow && chips}
     </>
   )
 }
@@ -129,9 +135,9 @@ export function RoomComposer({ view, active, chosen, onChoose, onSend, onStop }:
 const NO_COMMANDS: readonly SlashCommand[] = []
 
 /** Their ids, as long as the message that is being written could mean either of them. */
-function useDoubtful(draftKey: string, members: readonly RoomMember[]): readonly string[] {
-  const ids = useWritten(compositionFor(draftKey), ({ text }) =>
-    doubtfulMembers(text, members)
+function useAmbiguousMemberIds(draftKey: string, members: readonly RoomMember[]): readonly string[] {
+  const ids = useDraftValue(messageCompositionFor(draftKey), ({ text }) =>
+    membersWithAmbiguousMention(text, members)
       .map(({ id }) => id)
       .join('\n'),
   )
@@ -140,12 +146,12 @@ function useDoubtful(draftKey: string, members: readonly RoomMember[]): readonly
 
 interface MemberQuestionProps {
   inboxKey: string
-  question: RoomQuestion
+  question: PendingRoomQuestion
   /** The user said no, and is about to say what to do instead. */
-  onInstead: () => void
+  onWriteInstead: () => void
 }
 
-function MemberQuestion({ inboxKey, question, onInstead }: MemberQuestionProps) {
+function MemberQuestion({ inboxKey, question, onWriteInstead }: MemberQuestionProps) {
   const t = useT()
   const { conversationId, prompt } = question
   const card = (
@@ -153,16 +159,16 @@ function MemberQuestion({ inboxKey, question, onInstead }: MemberQuestionProps) 
       key={conversationId}
       conversationId={conversationId}
       prompt={{ ...prompt, displayId: 0 }}
-      place={inboxKey}
+      hostConversationId={inboxKey}
     />
   )
   // What is said in the room answers no question; after a no it tells the member what to do.
-  if (!isApproval(prompt)) return card
+  if (!isApprovalPrompt(prompt)) return card
   return (
     <ComposerSeamsProvider
       inboxKey={inboxKey}
       focusHint={t('Tell Tarn what to do instead…')}
-      onFocus={onInstead}
+      onFocus={onWriteInstead}
     >
       {card}
     </ComposerSeamsProvider>

@@ -2,54 +2,62 @@
 
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
-import { Missing } from '@/features/connection/Missing'
-import { openNamedFile } from '@/features/files/browser/openWorkingFile'
-import { useOpenPreview } from '@/features/files/devPreview/useOpenPreview'
-import { LocalPreviewOpener } from '@/features/markdown/contexts'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { openFileFromRouteParams } from '@/features/files/browser/openWorkingFile'
+import { useOpenDevServerPreview } from '@/features/files/devPreview/useOpenDevServerPreview'
+import { LocalPreviewOpener } from '@/features/markdown/markdownContexts'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { usePlacement } from '@/features/transcript/list/usePlacement'
+import { useScrollController } from '@/features/transcript/list/useScrollController'
 import { type TextKey, useT } from '@/i18n'
-import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
-import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
+import { FadeInView } from '@/platform/fadeInView'
 import { fileOpenRouteParams } from '@/tarn/files/openTarget'
-import { outboxTurnId, pendingAmong } from '@/tarn/outgoing/deliveredMessages'
+import { extractAbsolutePathsFromText } from '@/tarn/files/referencedFiles'
+import { outboxTurnId, pendingStateOf } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
-import { hasWholeMention } from '@/tarn/tarnbots/mentions'
-import type { RoomEntry, RoomView } from '@/tarn/tarnbots/rooms'
+import { hasWholeMention } from '@/tarn/tarnbots/memberMentions'
+import type { RoomEntry, RoomView } from '@/tarn/tarnbots/tarnbotRooms'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
-import { CENTERED_TEXT } from '@/ui/text/centered'
+import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { sizes, space, widths } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { BubbleOnItsWay } from './BubbleOnItsWay'
 import { DeliveryLine, HeldMemberRow } from './MemberRows'
-import { MemberFileOpener } from './memberFiles'
-import { FACE, RoomBubble } from './RoomBubble'
+import { OpenMemberFileContext } from './memberFiles'
+import { PendingRoomMessage } from './PendingRoomMessage'
+import { ROOM_MEMBER_AVATAR_SIZE, RoomBubble } from './RoomBubble'
 
 interface RoomTranscriptProps {
   view: RoomView
   /** The user's own messages that it doesn't hold yet. */
-  onTheirWay: readonly OutgoingMessage[]
+  pendingMessages: readonly OutgoingMessage[]
   /** The member whose answer is being let go on. */
   resumingId: string | null
   onResume: (memberId: string) => void
 }
 
 export function RoomTranscript(props: RoomTranscriptProps) {
-  const { view, onTheirWay, resumingId, onResume } = props
+  const { view, pendingMessages, resumingId, onResume } = props
   const { entries, deliveries, held, members } = view
   const lines: Line[] = [
-    ...entries.map((entry, place) => ({
+    ...entries.map((entry, index) => ({
       id: entry.id,
       text: entry.text,
-      row: <RoomBubble entry={entry} joined={isJoined(entry, entries[place - 1])} members={members} />,
+      row: (
+        <RoomBubble entry={entry} isGrouped={hasSameSender(entry, entries[index - 1])} members={members} />
+      ),
     })),
-    ...onTheirWay.map(message => ({
+    ...pendingMessages.map(message => ({
       id: outboxTurnId(message.id),
       text: message.text,
-      row: <BubbleOnItsWay message={message} pending={pendingAmong(onTheirWay, message)} members={members} />,
+      row: (
+        <PendingRoomMessage
+          message={message}
+          pending={pendingStateOf(pendingMessages, message)}
+          members={members}
+        />
+      ),
     })),
   ]
   const said = lines.at(-1)
@@ -63,13 +71,13 @@ export function RoomTranscript(props: RoomTranscriptProps) {
       row: <HeldMemberRow member={member} resuming={resumingId === member.id} onResume={onResume} />,
     })),
   )
-  const unanswered = onTheirWay.length === 0 && whyUnanswered(view)
-  if (unanswered) lines.push({ id: 'unanswered', row: <Unanswered why={unanswered} /> })
+  const unansweredText = pendingMessages.length === 0 && findUnansweredText(view)
+  if (unansweredText) lines.push({ id: 'unanswered', row: <UnansweredNotice text={unansweredText} /> })
   if (lines.length === 0) return <EmptyRoom view={view} />
   return (
-    <RoomLinks view={view}>
-      <Lines lines={lines} said={said?.id} newest={entries.at(-1)} busy={view.working} />
-    </RoomLinks>
+    <RoomLinkProvider view={view}>
+      <LineList lines={lines} lastMessageId={said?.id} newest={entries.at(-1)} busy={view.working} />
+    </RoomLinkProvider>
   )
 }
 
@@ -79,55 +87,55 @@ interface Line {
   row: ReactElement
 }
 
-interface LinesProps {
+interface LineListProps {
   lines: readonly Line[]
   /** The last one that somebody said. */
-  said: string | undefined
+  lastMessageId: string | undefined
   newest: RoomEntry | undefined
   busy: boolean
 }
 
 /** A list like that of a chat: each line is a turn to it. */
-function Lines({ lines, said, newest, busy }: LinesProps) {
-  const { range, placement, appearing, scrollView } = usePlacement({
+function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
+  const { range, placement, appearing, scrollView } = useScrollController({
     turns: lines,
     to: 'end',
-    drawnFirst: () => ({ from: lines[firstDrawn(lines)]!.id }),
-    anchor: said === undefined ? undefined : { id: said, turnId: said, text: '' },
-    newest,
+    getInitialRange: () => ({ from: lines[firstDrawnIndex(lines)]!.id }),
+    anchor: lastMessageId === undefined ? undefined : { id: lastMessageId, turnId: lastMessageId, text: '' },
+    newestEntry: newest,
     busy,
     agent: true,
   })
   return (
-    <Appearing {...appearing.view}>
+    <FadeInView {...appearing.view}>
       <ChatScrollView {...scrollView}>
         {lines.slice(range.start, range.end).map(({ id, row }) => (
-          <ChatRow key={id} maxWidth={widths.chat} onHeight={height => placement.rowMeasured(id, height)}>
+          <ChatRow key={id} maxWidth={widths.chat} onHeight={height => placement.setRowHeight(id, height)}>
             {row}
           </ChatRow>
         ))}
       </ChatScrollView>
-    </Appearing>
+    </FadeInView>
   )
 }
 
 /** From it on they fill about what is free between header and composer. */
-function firstDrawn(lines: readonly Line[]): number {
-  let room = 560
+function firstDrawnIndex(lines: readonly Line[]): number {
+  let freeHeight = 560
   const first = lines.findLastIndex(({ text = '' }) => {
-    room -= 50 + text.length / 2
-    return room <= 0
+    freeHeight -= 50 + text.length / 2
+    return freeHeight <= 0
   })
   return Math.max(0, first)
 }
 
 /** Said by the same one as the line before it. */
-function isJoined(entry: RoomEntry, before: RoomEntry | undefined): boolean {
-  return before !== undefined && before.own === entry.own && before.member?.id === entry.member?.id
+function hasSameSender(entry: RoomEntry, previous: RoomEntry | undefined): boolean {
+  return previous !== undefined && previous.own === entry.own && previous.member?.id === entry.member?.id
 }
 
 /** What to say below a last message that nobody answers any more. */
-function whyUnanswered({ responder, entries, deliveries, members, question }: RoomView): TextKey | null {
+function findUnansweredText({ responder, entries, deliveries, members, question }: RoomView): TextKey | null {
   const last = entries.at(-1)
   if (!last?.own || deliveries.length > 0) return null
   const names = members.map(({ name }) => name.trim())
@@ -137,23 +145,23 @@ function whyUnanswered({ responder, entries, deliveries, members, question }: Ro
   return question === undefined ? null : 'No one replied to this message.'
 }
 
-function Unanswered({ why }: { why: TextKey }) {
+function UnansweredNotice({ text }: { text: TextKey }) {
   const t = useT()
   return (
     <View style={{ alignItems: 'center', marginTop: 16, paddingHorizontal: sizes.screenPadding }}>
       <AppText variant="secondary" tone="inkSecondary" style={CENTERED_TEXT}>
-        {t(why)}
+        {t(text)}
       </AppText>
     </View>
   )
 }
 
 /** The members' own threads know the files and servers that they speak of. */
-function RoomLinks({ view, children }: { view: RoomView; children: ReactElement }) {
+function RoomLinkProvider({ view, children }: { view: RoomView; children: ReactElement }) {
   const threadId = view.deliveries[0]?.threadId || view.id
   const openFile = useStableCallback((memberId: string, path: string, line?: number) => {
     const knownAbsolutePaths = view.entries.flatMap(({ text }) => extractAbsolutePathsFromText(text))
-    openNamedFile(
+    openFileFromRouteParams(
       fileOpenRouteParams(path, {
         projectId: memberId,
         threadId,
@@ -162,11 +170,11 @@ function RoomLinks({ view, children }: { view: RoomView; children: ReactElement 
       }),
     )
   })
-  const openPreview = useOpenPreview(threadId)
+  const openPreview = useOpenDevServerPreview(threadId)
   return (
-    <MemberFileOpener value={openFile}>
+    <OpenMemberFileContext value={openFile}>
       <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
-    </MemberFileOpener>
+    </OpenMemberFileContext>
   )
 }
 
@@ -181,7 +189,7 @@ function EmptyRoom({ view }: { view: RoomView }) {
         ? t('Pick who should answer under the message field.')
         : t('{name} answers unless you pick someone else.', { name: members[0]?.name ?? '' })
   return (
-    <View style={{ ...PLACED, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
+    <View style={{ ...CENTERED_PAGE, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
       <TarnbotGroupAvatar members={members} size={72} />
       <AppText variant="title" tone="ink" role="heading" style={CENTERED_TEXT}>
         {name}
@@ -199,16 +207,16 @@ export function RoomMessage({ text, onRetry }: { text?: string; onRetry: () => u
   if (text === undefined) {
     return (
       <View style={{ paddingTop: top + 16, paddingHorizontal: sizes.screenPadding, gap: space.lg }}>
-        <SkeletonCard hasAvatar avatarSize={FACE} />
-        <SkeletonCard hasAvatar avatarSize={FACE} />
+        <SkeletonCard hasAvatar avatarSize={ROOM_MEMBER_AVATAR_SIZE} />
+        <SkeletonCard hasAvatar avatarSize={ROOM_MEMBER_AVATAR_SIZE} />
       </View>
     )
   }
   return (
-    <View style={{ ...PLACED, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
-      <Missing reason={text} onRetry={onRetry} />
+    <View style={{ ...CENTERED_PAGE, justifyContent: 'center', paddingTop: top, paddingBottom: bottom }}>
+      <MissingContentNotice reason={text} onRetry={onRetry} />
     </View>
   )
 }
 
-const PLACED = { flex: 1, alignItems: 'center', gap: space.lg, paddingHorizontal: space.xxl } as const
+const CENTERED_PAGE = { flex: 1, alignItems: 'center', gap: space.lg, paddingHorizontal: space.xxl } as const

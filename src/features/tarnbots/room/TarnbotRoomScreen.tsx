@@ -1,65 +1,66 @@
 // A group chat of Tarnbots.
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
-import { useConnectionBelow } from '@/features/connection/ConnectionBand'
+import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useConnection } from '@/features/connection/useConnection'
-import { useWhyMissing } from '@/features/connection/useConnectionLine'
+import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { changeTarnbotPrefs } from '@/features/roster/preferences'
-import { useRefreshRooms, useTarnbotRooms } from '@/features/roster/roster'
+import { useRefreshTarnbotRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
-import { outgoing } from '@/features/sessions/outgoing'
+import { outgoingContent } from '@/features/sessions/outgoing'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useT } from '@/i18n'
-import { deliveryAfter } from '@/tarn/link/failures'
-import { type RoomWords, roomConversationId, wordsInRoom } from '@/tarn/outgoing/roomMessages'
-import { withRoomSeen } from '@/tarn/tarnbots/preferences'
+import { deliveryStatus } from '@/tarn/link/failures'
+import { createRoomMessage, type RoomMessageDraft, roomConversationId } from '@/tarn/outgoing/roomMessages'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
-import type { RoomView } from '@/tarn/tarnbots/rooms'
+import { withRoomSeen } from '@/tarn/tarnbots/tarnbotPreferences'
+import type { RoomView } from '@/tarn/tarnbots/tarnbotRooms'
 import { useAppActive } from '@/ui/activity/appActive'
 import { haptics } from '@/ui/haptics'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
-import { useIsShort } from '@/ui/windowShape'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
+import { useIsWindowTooShortForTabBar } from '@/ui/windowShape'
 import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
-import { atRest } from './keptViews'
-import { usePicks } from './picks'
 import { RoomComposer } from './RoomComposer'
 import { RoomMessage, RoomTranscript } from './RoomTranscript'
-import { useOnTheirWay } from './useRoomSend'
+import { createIdleRoomView } from './storedRoomViews'
+import { useChosenRecipients } from './useChosenRecipients'
+import { usePendingRoomMessages } from './usePendingRoomMessages'
 import { useTarnbotRoom } from './useTarnbotRoom'
 
 export function TarnbotRoomRoute() {
-  const { roomId = '' } = useAddressParams<{ roomId?: string }>()
-  return <Room key={roomId} roomId={roomId} />
+  const { roomId = '' } = useRouteParams<{ roomId?: string }>()
+  return <RoomScreen key={roomId} roomId={roomId} />
 }
 
-function Room({ roomId }: { roomId: string }) {
+function RoomScreen({ roomId }: { roomId: string }) {
   const t = useT()
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const refreshRooms = useRefreshRooms()
+  const refreshRooms = useRefreshTarnbotRooms()
   const { command } = useConnection()
   const room = useTarnbotRoom(roomId)
   const { error, refresh } = room
   // The list knows its name and its members: that is enough to write to them.
-  const listed = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
-  const view = room.view ?? (listed && roomErrorCode(error) === null ? atRest(listed) : null)
-  const whyMissing = useWhyMissing(room.view !== null, error && tarnbotErrorText(error))
-  const [chosen, choose] = usePicks(roomId)
-  const onTheirWay = useOnTheirWay(roomId, room)
+  const listedRoom = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
+  const view =
+    room.view ?? (listedRoom && roomErrorCode(error) === null ? createIdleRoomView(listedRoom) : null)
+  const missingReason = useMissingContentReason(room.view !== null, error && tarnbotErrorText(error))
+  const [chosenIds, setChosenIds] = useChosenRecipients(roomId)
+  const pendingMessages = usePendingRoomMessages(roomId, room)
   const [resumingId, setResumingId] = useState<string | null>(null)
-  useRoomSeen(roomId, room.view, useAppActive() && focused)
+  useMarkRoomAsRead(roomId, room.view, useAppActive() && focused)
 
   const name = view?.name || t('Group chat')
   const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
-  const send = async (words: RoomWords) => {
+  const send = async (draft: RoomMessageDraft) => {
     if (!view) return
     // It is safe when this returns. A refused one is back in the room's draft.
-    await outgoing.outbox.submitMessage(wordsInRoom(view, words))
+    await outgoingContent.outbox.submitMessage(createRoomMessage(view, draft))
     void refreshRooms()
   }
   const stop = async () => {
@@ -79,19 +80,21 @@ function Room({ roomId }: { roomId: string }) {
     setResumingId(null)
   }
   const remove = async () => {
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     try {
       const chat = roomConversationId(roomId)
-      await outgoing.whileDeleting([chat], () => command('tarnbot.room.delete', { roomId, seen: view ?? {} }))
+      await outgoingContent.whileDeleting([chat], () =>
+        command('tarnbot.room.delete', { roomId, seen: view ?? {} }),
+      )
     } catch (failure) {
       // What was said there since is shown first.
-      if (deliveryAfter(failure) === 'refused') await refresh()
+      if (deliveryStatus(failure) === 'refused') await refresh()
       return alertFailure(failure)
     }
     haptics.success()
-    choose([])
+    setChosenIds([])
     void refreshRooms()
-    goOn(leaveScreen)
+    ifStillHere(leaveScreen)
   }
   return (
     <SessionScreen
@@ -119,40 +122,40 @@ function Room({ roomId }: { roomId: string }) {
           ]}
         />
       }
-      hidesTabBar={useIsShort() && Boolean(view?.question)}
+      hidesTabBar={useIsWindowTooShortForTabBar() && Boolean(view?.question)}
       composer={
         view ? (
           <RoomComposer
             view={view}
             active={focused}
-            chosen={chosen}
-            onChoose={choose}
+            chosenIds={chosenIds}
+            onChoose={setChosenIds}
             onSend={send}
             onStop={stop}
           />
         ) : undefined
       }
     >
-      {view && (room.view || onTheirWay.length > 0) ? (
+      {view && (room.view || pendingMessages.length > 0) ? (
         <RoomTranscript
           view={view}
-          onTheirWay={onTheirWay}
+          pendingMessages={pendingMessages}
           resumingId={resumingId}
           onResume={memberId => void resume(memberId)}
         />
       ) : (
-        <RoomMessage text={whyMissing ?? undefined} onRetry={refresh} />
+        <RoomMessage text={missingReason ?? undefined} onRetry={refresh} />
       )}
     </SessionScreen>
   )
 }
 
-function useRoomSeen(roomId: string, view: RoomView | null, inSight: boolean): void {
+function useMarkRoomAsRead(roomId: string, view: RoomView | null, isVisible: boolean): void {
   const computerId = useConnection().computer?.id
   const { rooms } = useTarnbotRooms()
   const listedAt = rooms.find(({ id }) => id === roomId)?.lastActiveAt ?? 0
   const seenAt = view ? Math.max(view.entries.at(-1)?.at ?? 0, view.lastActiveAt, listedAt) : 0
   useEffect(() => {
-    if (inSight && seenAt > 0) changeTarnbotPrefs(computerId, prefs => withRoomSeen(prefs, roomId, seenAt))
-  }, [computerId, roomId, inSight, seenAt])
+    if (isVisible && seenAt > 0) changeTarnbotPrefs(computerId, prefs => withRoomSeen(prefs, roomId, seenAt))
+  }, [computerId, roomId, isVisible, seenAt])
 }

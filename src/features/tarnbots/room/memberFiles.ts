@@ -5,7 +5,7 @@ import type { FileScope } from '@/tarn/conversation/types'
 type OpenMemberFile = (memberId: string, path: string, line?: number) => void
 
 /** Lent by the room. */
-export const MemberFileOpener = createContext<OpenMemberFile>(() => {})
+export const OpenMemberFileContext = createContext<OpenMemberFile>(() => {})
 
-export const useMemberScope = (memberId: string): FileScope | null =>
+export const useMemberFileScope = (memberId: string): FileScope | null =>
   useMemo(() => (memberId ? { projectId: memberId } : null), [memberId])

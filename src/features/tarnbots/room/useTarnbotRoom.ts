@@ -1,34 +1,34 @@
 import { useIsFocused } from 'expo-router'
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { computerMemory } from '@/features/connection/thisPhone'
+import { computerStores } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
 import { systemClock } from '@/tarn/clock'
 import { useAppActive } from '@/ui/activity/appActive'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { keepView, readKeptView } from './keptViews'
-import { type KnownRoom, RoomReader } from './roomReader'
+import { type RoomViewState, RoomViewStore } from './roomViewStore'
+import { readStoredRoomView, storeRoomViewOnPhone } from './storedRoomViews'
 
 /** The caller is made anew for another room. */
-export function useTarnbotRoom(roomId: string): KnownRoom & Pick<RoomReader, 'refresh'> {
+export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewStore, 'refresh'> {
   const { command, connected, computer } = useConnection()
   const computerId = computer?.id
-  const memory = useMemo(() => (computerId ? computerMemory.of(computerId) : null), [computerId])
+  const computerStore = useMemo(() => (computerId ? computerStores.of(computerId) : null), [computerId])
   const [reader] = useState(() => {
     const read = () => command('tarnbot.room', { roomId })
-    return new RoomReader(systemClock, read, memory && readKeptView(memory, roomId))
+    return new RoomViewStore(systemClock, read, computerStore && readStoredRoomView(computerStore, roomId))
   })
   const focused = useIsFocused()
-  const reads = useAppActive() && focused && connected
-  useEffect(() => (reads ? reader.follow() : undefined), [reads, reader])
-  const known = useSyncExternalStore(reader.subscribe, reader.snapshot, reader.snapshot)
-  const { view } = known
+  const shouldPoll = useAppActive() && focused && connected
+  useEffect(() => (shouldPoll ? reader.startPolling() : undefined), [shouldPoll, reader])
+  const state = useSyncExternalStore(reader.subscribe, reader.snapshot, reader.snapshot)
+  const { view } = state
   // While its members work, it changes with every word: then only whole lines are worth keeping.
-  const news = view?.working ? view.entries.findLast(({ streaming }) => !streaming)?.id : view
-  const keep = useStableCallback(() => {
-    if (view && memory) keepView(memory, view)
+  const storeTrigger = view?.working ? view.entries.findLast(({ streaming }) => !streaming)?.id : view
+  const storeCurrentView = useStableCallback(() => {
+    if (view && computerStore) storeRoomViewOnPhone(computerStore, view)
   })
   useEffect(() => {
-    if (connected && news) keep()
-  }, [connected, news, keep])
-  return { ...known, refresh: reader.refresh }
+    if (connected && storeTrigger) storeCurrentView()
+  }, [connected, storeTrigger, storeCurrentView])
+  return { ...state, refresh: reader.refresh }
 }

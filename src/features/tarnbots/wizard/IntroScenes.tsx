@@ -3,21 +3,29 @@ import { useEffect } from 'react'
 import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
-import { DEFAULT_FACE, tarnbotInk } from '@/tarn/tarnbots/faces'
+import { DEFAULT_FACE, tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { disc, panel, radii, space, themedStyles, useColors, VIEWER_COLORS } from '@/ui/theme/theme'
-import { SceneWords } from './SceneWords'
-import type { Wishes } from './wishes'
+import {
+  centeredCircleStyle,
+  panelBoxStyle,
+  radii,
+  space,
+  themedStyles,
+  useColors,
+  VIEWER_COLORS,
+} from '@/ui/theme/theme'
+import { WizardSceneHeading } from './SceneHeading'
+import type { TarnbotDraft } from './tarnbotDraft'
 import { TEAM_EXAMPLES, WORK_REVEAL_MS, WORK_ROWS } from './wizardSteps'
 
-export function MeetScene({ wishes: { face, color } }: { wishes: Wishes }) {
+export function MeetTarnbotScene({ draft: { face, color } }: { draft: TarnbotDraft }) {
   const t = useT()
   const styles = useStyles()
   const { accent, panel } = useColors()
   return (
     <>
-      <SceneWords title={t('Meet your Tarn assistant')} />
+      <WizardSceneHeading title={t('Meet your Tarn assistant')} />
       <View pointerEvents="none" style={[styles.card, styles.preview]}>
         <AppText tone="ink">{t('Help me sort out this week’s to-dos')}</AppText>
         <View style={styles.line}>
@@ -42,13 +50,13 @@ export function MeetScene({ wishes: { face, color } }: { wishes: Wishes }) {
   )
 }
 
-interface WorkSceneProps {
+interface WorkExampleSceneProps {
   revealed: number
   /** Counted from 0 each time the scene opens. */
   onReveal: (revealed: number) => void
 }
 
-export function WorkScene({ revealed, onReveal }: WorkSceneProps) {
+export function TarnbotWorkExampleScene({ revealed, onReveal }: WorkExampleSceneProps) {
   const t = useT()
   const styles = useStyles()
   const { additions, caution, hairline } = useColors()
@@ -63,19 +71,19 @@ export function WorkScene({ revealed, onReveal }: WorkSceneProps) {
   }, [onReveal])
   return (
     <>
-      <SceneWords
+      <WizardSceneHeading
         title={t('It works for you, and asks before what matters')}
         subtitle={t(
           'It researches, writes and follows up step by step, and checks with you before sending or deleting anything.',
         )}
       />
       <View style={styles.card}>
-        {WORK_ROWS.map((text, place) => {
-          const isDone = place < revealed
-          const asks = place === WORK_ROWS.length - 1
-          const color = asks ? caution : additions
+        {WORK_ROWS.map((text, index) => {
+          const isDone = index < revealed
+          const asksUser = index === WORK_ROWS.length - 1
+          const color = asksUser ? caution : additions
           return (
-            <View key={text} style={[styles.workRow, place > 0 && styles.divided]}>
+            <View key={text} style={[styles.workRow, index > 0 && styles.divided]}>
               <View
                 style={[
                   styles.mark,
@@ -83,7 +91,7 @@ export function WorkScene({ revealed, onReveal }: WorkSceneProps) {
                 ]}
               >
                 {isDone && (
-                  <Icon name={asks ? 'raisedHand' : 'check'} size={13} color={VIEWER_COLORS.content} />
+                  <Icon name={asksUser ? 'raisedHand' : 'check'} size={13} color={VIEWER_COLORS.content} />
                 )}
               </View>
               <AppText tone={isDone ? 'ink' : 'inkSecondary'} style={{ flex: 1 }}>
@@ -97,13 +105,13 @@ export function WorkScene({ revealed, onReveal }: WorkSceneProps) {
   )
 }
 
-export function TeamScene() {
+export function TarnbotTeamExamplesScene() {
   const t = useT()
   const styles = useStyles()
   const { panel } = useColors()
   return (
     <>
-      <SceneWords
+      <WizardSceneHeading
         title={t('Each assistant takes care of one thing')}
         subtitle={t(
           'You can have several, each with its own job, and bring them into one group chat to work together.',
@@ -130,7 +138,7 @@ export function TeamScene() {
 }
 
 const useStyles = themedStyles(colors => ({
-  card: { alignSelf: 'stretch', ...panel(colors, radii.cardGroup) },
+  card: { alignSelf: 'stretch', ...panelBoxStyle(colors, radii.cardGroup) },
   preview: { padding: space.xl, gap: space.xl },
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   chip: {
@@ -143,7 +151,7 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.pill,
     backgroundColor: colors.fillSecondary,
   },
-  send: disc(34),
+  send: centeredCircleStyle(34),
   workRow: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -152,7 +160,7 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.xl,
   },
   divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
-  mark: { ...disc(22), borderWidth: 1.5 },
+  mark: { ...centeredCircleStyle(22), borderWidth: 1.5 },
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: space.lg, alignSelf: 'stretch' },
   example: { alignSelf: 'auto', flexBasis: '40%', flexGrow: 1, gap: space.md, padding: space.xl },
 }))

@@ -6,36 +6,45 @@ import { use, useCallback, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
-import { FOOT_ROOM, PageFoot } from '@/features/shell/frame/PageFoot'
-import { useWayBack } from '@/features/shell/useWayBack'
+import { PAGE_FOOTER_HEIGHT, PageFooter } from '@/features/shell/frame/PageFooter'
+import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { t as translated, useT } from '@/i18n'
-import { DEFAULT_FACE } from '@/tarn/tarnbots/faces'
-import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/templates'
-import { mayDiscard, useWritten } from '@/ui/forms/mayDiscard'
+import { DEFAULT_FACE } from '@/tarn/tarnbots/tarnbotFaces'
+import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/tarnbotTemplates'
+import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { HeaderBlur } from '@/ui/navigation/headerPieces'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { useAddressParams } from '@/ui/navigation/useAddressParams'
-import { PRESSED } from '@/ui/pressed'
-import { PAGE_COLUMN } from '@/ui/settings/SettingsPage'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { tarnbotCreated } from '../tarnbotCreated'
-import { CreateScene } from './CreateScene'
-import { MeetScene, TeamScene, WorkScene } from './IntroScenes'
-import { ModelScene, NameScene, PurposeScene } from './QuestionScenes'
-import { useCreation } from './useCreation'
-import { areInstructionsValid, isNameValid, useKeptWishes, type Wishes } from './wishes'
-import { FIRST_QUESTION, moodOf, WIZARD_STEPS, type WizardStep } from './wizardSteps'
+import { CreateTarnbotScene } from './CreateTarnbotScene'
+import { MeetTarnbotScene, TarnbotTeamExamplesScene, TarnbotWorkExampleScene } from './IntroScenes'
+import { TarnbotModelScene, TarnbotNameScene, TarnbotPurposeScene } from './QuestionScenes'
+import { areInstructionsValid, isTarnbotNameValid, type TarnbotDraft, useTarnbotDraft } from './tarnbotDraft'
+import { useTarnbotCreation } from './useTarnbotCreation'
+import {
+  FIRST_QUESTION_STEP_INDEX,
+  mascotMoodForStep,
+  type TarnbotWizardStep,
+  WIZARD_STEPS,
+} from './wizardSteps'
 
 const [PERSONAL] = TARNBOT_TEMPLATES as [TarnbotTemplate]
-const LAST = WIZARD_STEPS.length - 1
-const WITH_PINWHEEL: ReadonlySet<WizardStep> = new Set<WizardStep>(['meet', 'work', 'create'])
+const LAST_STEP = WIZARD_STEPS.length - 1
+const STEPS_WITH_PINWHEEL: ReadonlySet<TarnbotWizardStep> = new Set<TarnbotWizardStep>([
+  'meet',
+  'work',
+  'create',
+])
 
-function firstWishes(templateId: string | undefined, skipsIntro: boolean): Wishes {
+function createInitialDraft(templateId: string | undefined, skipsIntro: boolean): TarnbotDraft {
   const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId) ?? PERSONAL
   return {
     template,
@@ -50,56 +59,62 @@ export function NewTarnbotScreen() {
   const t = useT()
   const { sheet } = useColors()
   const headerHeight = use(HeaderHeightContext) ?? 0
-  const { templateId, skipIntro } = useAddressParams<{ templateId?: string; skipIntro?: string }>()
+  const { templateId, skipIntro } = useRouteParams<{ templateId?: string; skipIntro?: string }>()
   const skipsIntro = skipIntro === '1' || skipIntro === 'true'
-  const [place, setPlace] = useState(skipsIntro ? FIRST_QUESTION : 0)
-  const [first] = useState(() => firstWishes(templateId, skipsIntro))
-  const { wishes, change, forget, bringBack } = useKeptWishes(first, templateId)
+  const [stepIndex, setStepIndex] = useState(skipsIntro ? FIRST_QUESTION_STEP_INDEX : 0)
+  const [initialDraft] = useState(() => createInitialDraft(templateId, skipsIntro))
+  const { draft, setDraft, clearDraft, restoreDraft } = useTarnbotDraft(initialDraft, templateId)
   const [revealed, setRevealed] = useState(0)
   const reveal = useCallback((rows: number) => setRevealed(rows), [])
   // Without it the computer chooses.
   const { data: catalog } = useRemote('models.list', { projectId: '' })
-  const creation = useCreation(wishes, forget, bringBack)
+  const creation = useTarnbotCreation(draft, clearDraft, restoreDraft)
 
-  const step = WIZARD_STEPS[place] ?? 'meet'
+  const step = WIZARD_STEPS[stepIndex] ?? 'meet'
   const goTo = (next: number) => {
     haptics.selection()
-    setPlace(next)
+    setStepIndex(next)
   }
-  const forward = () => {
-    const next = Math.min(place + 1, LAST)
+  const goToNextStep = () => {
+    const next = Math.min(stepIndex + 1, LAST_STEP)
     goTo(next)
-    if (next === LAST && !creation.tarnbotId) creation.run()
+    if (next === LAST_STEP && !creation.tarnbotId) creation.run()
   }
-  const canGoOn =
-    step === 'name' ? isNameValid(wishes) : step === 'purpose' ? areInstructionsValid(wishes) : !creation.busy
-  const isMaking = step === 'create' && creation.failure === null
-  const isWritten = wishes !== first && !isMaking
+  const canContinue =
+    step === 'name'
+      ? isTarnbotNameValid(draft)
+      : step === 'purpose'
+        ? areInstructionsValid(draft)
+        : !creation.busy
+  const isCreating = step === 'create' && creation.failure === null
+  const hasChanges = draft !== initialDraft && !isCreating
   const close = async () => {
-    if (await mayDiscard(isWritten)) leaveScreen()
+    if (await confirmDiscard(hasChanges)) leaveScreen()
   }
-  useWritten(isWritten)
-  useWayBack(!isMaking && (place > 0 || isWritten), () => (place > 0 ? goTo(place - 1) : void close()))
-  const start = () => {
+  useUnsavedInput(hasChanges)
+  useInterceptBack(!isCreating && (stepIndex > 0 || hasChanges), () =>
+    stepIndex > 0 ? goTo(stepIndex - 1) : void close(),
+  )
+  const openNewChat = () => {
     haptics.selection()
     if (creation.tarnbotId) tarnbotCreated(creation.tarnbotId)
   }
   // The last label is too long for half of what the dots leave: there they make room for it.
-  const side = { flexGrow: 1, flexBasis: step === 'model' ? 'auto' : 0 } as const
-  const answers = { wishes, onChange: change }
-  const scenes: Readonly<Record<WizardStep, () => React.ReactElement>> = {
-    meet: () => <MeetScene wishes={wishes} />,
-    work: () => <WorkScene revealed={revealed} onReveal={reveal} />,
-    team: () => <TeamScene />,
-    name: () => <NameScene {...answers} />,
-    purpose: () => <PurposeScene {...answers} />,
-    model: () => <ModelScene {...answers} catalog={catalog} />,
+  const sideStyle = { flexGrow: 1, flexBasis: step === 'model' ? 'auto' : 0 } as const
+  const sceneProps = { draft, onChange: setDraft }
+  const scenes: Readonly<Record<TarnbotWizardStep, () => React.ReactElement>> = {
+    meet: () => <MeetTarnbotScene draft={draft} />,
+    work: () => <TarnbotWorkExampleScene revealed={revealed} onReveal={reveal} />,
+    team: () => <TarnbotTeamExamplesScene />,
+    name: () => <TarnbotNameScene {...sceneProps} />,
+    purpose: () => <TarnbotPurposeScene {...sceneProps} />,
+    model: () => <TarnbotModelScene {...sceneProps} catalog={catalog} />,
     create: () => (
-      <CreateScene
+      <CreateTarnbotScene
         creation={creation}
-        name={wishes.name.trim()}
-        onStart={start}
-        onBack={() => setPlace(WIZARD_STEPS.indexOf('model'))}
+        name={draft.name.trim()}
+        onStart={openNewChat}
+        onBack={() => setStepIndex(WIZARD_STEPS.indexOf('model'))}
       />
     ),
   }
@@ -109,14 +124,14 @@ export function NewTarnbotScreen() {
         options={{
           title: t('New Tarnbot'),
           headerTitleAlign: 'center',
-          headerLeft: () => <LeaveButton onPress={() => void close()} />,
+          headerLeft: () => <BackOrCloseButton onPress={() => void close()} />,
           headerRight: () =>
-            place < FIRST_QUESTION ? (
+            stepIndex < FIRST_QUESTION_STEP_INDEX ? (
               <Pressable
                 role="button"
                 hitSlop={10}
-                onPress={() => goTo(FIRST_QUESTION)}
-                style={({ pressed }) => pressed && PRESSED}
+                onPress={() => goTo(FIRST_QUESTION_STEP_INDEX)}
+                style={({ pressed }) => pressed && PRESSED_STYLE}
               >
                 <AppText tone="inkSecondary">{t('Skip intro')}</AppText>
               </Pressable>
@@ -125,57 +140,59 @@ export function NewTarnbotScreen() {
       />
       <KeyboardAvoidScroll
         style={{ flex: 1 }}
-        bottomOffset={FOOT_ROOM}
+        bottomOffset={PAGE_FOOTER_HEIGHT}
         keyboardDismissMode="interactive"
         showsVerticalScrollIndicator={false}
         contentContainerStyle={{
-          ...PAGE_COLUMN,
+          ...SETTINGS_PAGE_COLUMN_STYLE,
           flexGrow: 1,
           alignItems: 'center',
-          justifyContent: place < 2 ? 'center' : 'flex-start',
+          justifyContent: stepIndex < 2 ? 'center' : 'flex-start',
           gap: space.xxl,
           paddingTop: headerHeight + space.lg,
           paddingBottom: space.xxl,
         }}
       >
         <TarnbotMascot
-          icon={wishes.face}
-          color={wishes.color}
-          mood={moodOf(step, {
+          icon={draft.face}
+          color={draft.color}
+          mood={mascotMoodForStep(step, {
             revealed,
             creation: creation.tarnbotId ? 'done' : creation.failure === null ? 'running' : 'failed',
           })}
           size={step === 'meet' || step === 'create' ? 96 : 76}
-          showPinwheel={WITH_PINWHEEL.has(step)}
+          showPinwheel={STEPS_WITH_PINWHEEL.has(step)}
           cutout={sheet}
         />
         {scenes[step]()}
       </KeyboardAvoidScroll>
       <HeaderBlur color={sheet} />
       {step !== 'create' && (
-        <PageFoot style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', rowGap: space.md }}>
-          <View style={[side, { alignItems: 'flex-start' }]}>
-            {place > 0 && <PillButton tall label={t('Back')} onPress={() => goTo(place - 1)} />}
+        <PageFooter
+          style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', rowGap: space.md }}
+        >
+          <View style={[sideStyle, { alignItems: 'flex-start' }]}>
+            {stepIndex > 0 && <PillButton tall label={t('Back')} onPress={() => goTo(stepIndex - 1)} />}
           </View>
-          <Dots place={place} />
-          <View style={[side, { alignItems: 'flex-end' }]}>
+          <StepDots stepIndex={stepIndex} />
+          <View style={[sideStyle, { alignItems: 'flex-end' }]}>
             <PillButton
               // Each page has its own: a quick second tap doesn't pass the next one unread.
               key={step}
               tall
-              look="strong"
+              variant="strong"
               label={step === 'model' ? t('Create assistant') : t('Next')}
-              disabled={!canGoOn}
-              onPress={forward}
+              disabled={!canContinue}
+              onPress={goToNextStep}
             />
           </View>
-        </PageFoot>
+        </PageFooter>
       )}
     </View>
   )
 }
 
-function Dots({ place }: { place: number }) {
+function StepDots({ stepIndex }: { stepIndex: number }) {
   const { ink, faint } = useColors()
   return (
     <View aria-hidden style={{ flexDirection: 'row', gap: space.sm }}>
@@ -183,10 +200,10 @@ function Dots({ place }: { place: number }) {
         <View
           key={step}
           style={{
-            width: dot === place ? 16 : sizes.dot,
+            width: dot === stepIndex ? 16 : sizes.dot,
             height: sizes.dot,
             borderRadius: sizes.dot / 2,
-            backgroundColor: dot === place ? ink : faint,
+            backgroundColor: dot === stepIndex ? ink : faint,
           }}
         />
       ))}

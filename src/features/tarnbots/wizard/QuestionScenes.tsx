@@ -4,8 +4,8 @@ import { View } from 'react-native'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { useT } from '@/i18n'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/configuration'
-import { TARNBOT_TEMPLATES } from '@/tarn/tarnbots/templates'
+import { TARNBOT_INSTRUCTIONS_MAX, TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfiguration'
+import { TARNBOT_TEMPLATES } from '@/tarn/tarnbots/tarnbotTemplates'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
@@ -13,29 +13,29 @@ import { FormField } from '@/ui/forms/FormField'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { space, typography, useColors } from '@/ui/theme/theme'
 import { TEMPLATE_GOALS } from '../templateGoals'
-import { SceneWords } from './SceneWords'
-import { type Wishes, withTemplate } from './wishes'
+import { WizardSceneHeading } from './SceneHeading'
+import { applyTarnbotTemplate, type TarnbotDraft } from './tarnbotDraft'
 
 interface SceneProps {
-  wishes: Wishes
-  onChange: (wishes: Wishes) => void
+  draft: TarnbotDraft
+  onChange: (draft: TarnbotDraft) => void
 }
 
-export function NameScene({ wishes, onChange }: SceneProps) {
+export function TarnbotNameScene({ draft, onChange }: SceneProps) {
   const t = useT()
-  const { name, face, color } = wishes
+  const { name, face, color } = draft
   return (
     <>
-      <SceneWords title={t('Give it a name')} />
+      <WizardSceneHeading title={t('Give it a name')} />
       <AppTextInput
         value={name}
-        onChangeText={typed => onChange({ ...wishes, name: typed })}
+        onChangeText={typed => onChange({ ...draft, name: typed })}
         maxLength={TARNBOT_NAME_MAX}
         placeholder={t('Name your Tarnbot')}
         accessibilityLabel={t('Name')}
@@ -52,25 +52,25 @@ export function NameScene({ wishes, onChange }: SceneProps) {
         <FacePicker
           face={face}
           color={color}
-          onFace={next => onChange({ ...wishes, face: next })}
-          onColor={next => onChange({ ...wishes, color: next })}
+          onFace={next => onChange({ ...draft, face: next })}
+          onColor={next => onChange({ ...draft, color: next })}
         />
       </View>
     </>
   )
 }
 
-export function PurposeScene({ wishes, onChange }: SceneProps) {
+export function TarnbotPurposeScene({ draft, onChange }: SceneProps) {
   const t = useT()
   const { accent, inkSecondary } = useColors()
   return (
     <>
-      <SceneWords title={t('What should it help you with most?')} />
+      <WizardSceneHeading title={t('What should it help you with most?')} />
       <View style={{ alignSelf: 'stretch' }}>
         <ChoiceCard radio label={t('What should it help you with most?')}>
           {TARNBOT_TEMPLATES.map(template => {
             const { icon, summary } = TEMPLATE_GOALS[template.id]
-            const checked = template.id === wishes.template.id
+            const checked = template.id === draft.template.id
             return (
               <RadioRow
                 key={template.id}
@@ -81,7 +81,7 @@ export function PurposeScene({ wishes, onChange }: SceneProps) {
                 icon={<Icon name={icon} color={checked ? accent : inkSecondary} />}
                 onPress={() => {
                   haptics.selection()
-                  onChange(withTemplate(wishes, template))
+                  onChange(applyTarnbotTemplate(draft, template))
                 }}
               />
             )
@@ -95,8 +95,8 @@ export function PurposeScene({ wishes, onChange }: SceneProps) {
           title={t('Instructions (optional)')}
           label={t('What it should be like')}
           placeholder={t('Who it is, and how it should help')}
-          value={wishes.instructions}
-          onChangeText={typed => onChange({ ...wishes, instructions: typed })}
+          value={draft.instructions}
+          onChangeText={typed => onChange({ ...draft, instructions: typed })}
           maxLength={TARNBOT_INSTRUCTIONS_MAX}
         />
       </View>
@@ -109,23 +109,23 @@ interface ModelSceneProps extends SceneProps {
   catalog: ModelCatalog | null
 }
 
-export function ModelScene({ wishes, onChange, catalog }: ModelSceneProps) {
+export function TarnbotModelScene({ draft, onChange, catalog }: ModelSceneProps) {
   const t = useT()
   const { content } = useColors()
   const [open, setOpen] = useState(false)
   // What the computer would take by itself is shown, but not asked for.
-  const shown = wishes.model ?? catalog?.models.find(({ id }) => id === catalog.current.model)
+  const shownModel = draft.model ?? catalog?.models.find(({ id }) => id === catalog.current.model)
   return (
     <>
-      <SceneWords
+      <WizardSceneHeading
         title={t('Choose the model it thinks with')}
         subtitle={t('It runs on your computer with this model. You can change it later.')}
       />
       <View style={{ alignSelf: 'stretch' }}>
         <ChoiceCard>
           <SettingsRow
-            icon={shown ? <ProviderLogo harness={shown.harness} size={18} /> : 'sparkle'}
-            label={shown?.name ?? (catalog ? t('Choose a model') : t('Loading…'))}
+            icon={shownModel ? <ProviderLogo harness={shownModel.harness} size={18} /> : 'sparkle'}
+            label={shownModel?.name ?? (catalog ? t('Choose a model') : t('Loading…'))}
             onPress={
               catalog
                 ? () => {
@@ -142,7 +142,7 @@ export function ModelScene({ wishes, onChange, catalog }: ModelSceneProps) {
         onClose={() => setOpen(false)}
         title={t('Model')}
         maxHeight="72%"
-        headerLeft={<LeaveButton onPress={() => setOpen(false)} />}
+        headerLeft={<BackOrCloseButton onPress={() => setOpen(false)} />}
         testID="new-tarnbot-model-sheet"
       >
         <ScrollView style={{ flexGrow: 0 }} contentContainerStyle={{ padding: space.xl }}>
@@ -152,10 +152,10 @@ export function ModelScene({ wishes, onChange, catalog }: ModelSceneProps) {
                 key={`${harness}\n${id}`}
                 label={name}
                 icon={<ProviderLogo harness={harness} size={18} color={content} />}
-                checked={id === shown?.id && harness === shown.harness}
+                checked={id === shownModel?.id && harness === shownModel.harness}
                 onPress={() => {
                   haptics.selection()
-                  onChange({ ...wishes, model: { id, harness, name } })
+                  onChange({ ...draft, model: { id, harness, name } })
                   setOpen(false)
                 }}
               />

@@ -4,10 +4,10 @@ import type { TarnbotMood } from '@/features/roster/faces/TarnbotMascot'
 import type { TextKey } from '@/i18n'
 
 export const WIZARD_STEPS = ['meet', 'work', 'team', 'name', 'purpose', 'model', 'create'] as const
-export type WizardStep = (typeof WIZARD_STEPS)[number]
+export type TarnbotWizardStep = (typeof WIZARD_STEPS)[number]
 
 /** What comes before it only tells what a Tarnbot is. */
-export const FIRST_QUESTION = WIZARD_STEPS.indexOf('name')
+export const FIRST_QUESTION_STEP_INDEX = WIZARD_STEPS.indexOf('name')
 
 export const WORK_ROWS: readonly TextKey[] = [
   'Find sources and check them',
@@ -24,7 +24,7 @@ export const TEAM_EXAMPLES: readonly { tone: string; job: TextKey }[] = [
   { tone: 'plum', job: 'Sorts your to-dos every morning' },
 ]
 
-const MOODS: Readonly<Record<Exclude<WizardStep, 'work' | 'create'>, TarnbotMood>> = {
+const MOOD_BY_STEP: Readonly<Record<Exclude<TarnbotWizardStep, 'work' | 'create'>, TarnbotMood>> = {
   meet: 'greeting',
   team: 'idle',
   name: 'idle',
@@ -32,14 +32,17 @@ const MOODS: Readonly<Record<Exclude<WizardStep, 'work' | 'create'>, TarnbotMood
   model: 'thinking',
 }
 
-interface Progress {
+interface WizardProgress {
   /** Rows of "work" that show as done. */
   revealed: number
   creation: 'running' | 'done' | 'failed'
 }
 
-export function moodOf(step: WizardStep, { revealed, creation }: Progress): TarnbotMood {
+export function mascotMoodForStep(
+  step: TarnbotWizardStep,
+  { revealed, creation }: WizardProgress,
+): TarnbotMood {
   if (step === 'work') return revealed < WORK_ROWS.length ? 'working' : 'waiting'
   if (step === 'create') return ({ running: 'working', done: 'done', failed: 'error' } as const)[creation]
-  return MOODS[step]
+  return MOOD_BY_STEP[step]
 }

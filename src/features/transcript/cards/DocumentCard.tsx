@@ -5,7 +5,7 @@ import type { DocumentItem } from '@/tarn/conversation/types'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, useColors } from '@/ui/theme/theme'
-import { Card } from './Card'
+import { TranscriptCard } from './TranscriptCard'
 
 export function openDocument(documentId: string, title: string): void {
   router.push({ pathname: '/document', params: { documentId, ...(title && { title }) } })
@@ -15,13 +15,13 @@ export function DocumentCard({ document }: { document: DocumentItem }) {
   const t = useT()
   const { inkSecondary } = useColors()
   const { documentId, title, kind } = document
-  const isDrawn = kind === 'html' || kind === 'visual'
+  const isVisual = kind === 'html' || kind === 'visual'
   return (
-    <Card label={t('Open {title}', { title })} onPress={() => openDocument(documentId, title)}>
-      <Icon name={isDrawn ? 'metrics' : 'note'} size={sizes.icon} color={inkSecondary} />
+    <TranscriptCard label={t('Open {title}', { title })} onPress={() => openDocument(documentId, title)}>
+      <Icon name={isVisual ? 'metrics' : 'note'} size={sizes.icon} color={inkSecondary} />
       <AppText variant="uiMedium" numberOfLines={1} style={{ flex: 1 }}>
         {title}
       </AppText>
-    </Card>
+    </TranscriptCard>
   )
 }

@@ -2,18 +2,18 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
-import type { NoticeItem } from '@/tarn/conversation/types'
+import type { ConversationNoticeItem } from '@/tarn/conversation/types'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, useColors } from '@/ui/theme/theme'
-import { Card } from './Card'
+import { TranscriptCard } from './TranscriptCard'
 
-export function ErrorNotice({ item, onPress }: { item: NoticeItem; onPress: () => void }) {
+export function ErrorNotice({ item, onPress }: { item: ConversationNoticeItem; onPress: () => void }) {
   const t = useT()
   const { danger, inkHint } = useColors()
   const { title, recovery } = sessionErrorContent(item.text)
   return (
-    <Card label={t('{title}. View details', { title })} onPress={onPress}>
+    <TranscriptCard label={t('{title}. View details', { title })} onPress={onPress}>
       <Icon name={recovery ? 'lock' : 'chat'} size={sizes.icon} color={danger} />
       <View style={{ flex: 1 }}>
         <AppText variant="uiMedium">{title}</AppText>
@@ -22,6 +22,6 @@ export function ErrorNotice({ item, onPress }: { item: NoticeItem; onPress: () =
         </AppText>
       </View>
       <Icon name="chevronRight" size={sizes.iconSm} color={inkHint} />
-    </Card>
+    </TranscriptCard>
   )
 }

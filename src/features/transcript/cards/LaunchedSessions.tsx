@@ -3,8 +3,8 @@ import { router } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { chatHref } from '@/features/shell/navigate'
-import { type InEachLanguage, type TextKey, useT } from '@/i18n'
-import { DONE } from '@/i18n/words'
+import { type PerLanguage, type TextKey, useT } from '@/i18n'
+import { DONE_LABEL } from '@/i18n/words'
 import type { LaunchedSession } from '@/tarn/conversation/types'
 import { projectForRoute } from '@/tarn/projects/projectForRoute'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
@@ -15,7 +15,7 @@ import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
   type Palette,
-  panel,
+  panelBoxStyle,
   radii,
   sizes,
   space,
@@ -26,12 +26,12 @@ import {
 } from '@/ui/theme/theme'
 
 interface Status {
-  label: TextKey | InEachLanguage
+  label: TextKey | PerLanguage
   icon: IconName
   color: (colors: Palette) => string
 }
 
-const ENDED: Status = { label: DONE, icon: 'check', color: () => 'rgba(52,211,153,0.9)' }
+const DONE_STATUS: Status = { label: DONE_LABEL, icon: 'check', color: () => 'rgba(52,211,153,0.9)' }
 
 const STATUSES: ReadonlyMap<string, Status> = new Map<string, Status>([
   ['working', { label: 'Working', icon: 'terminal', color: ({ content }) => withAlpha(content, 0.55) }],
@@ -60,7 +60,7 @@ export function LaunchedSessionCard({ session }: { session: LaunchedSession }) {
   const colors = useColors()
   const open = useOpenLaunchedSession()
   const { id, title, state, projectId, project, harness } = session
-  const { label, icon, color } = STATUSES.get(state) ?? ENDED
+  const { label, icon, color } = STATUSES.get(state) ?? DONE_STATUS
   return (
     <Pressable
       role="button"
@@ -110,7 +110,7 @@ const useStyles = themedStyles(colors => ({
     gap: space.md,
     paddingLeft: space.lg,
     paddingRight: space.sm,
-    ...panel(colors),
+    ...panelBoxStyle(colors),
   },
   pressed: { opacity: 0.72 },
   title: { ...typography.secondary, color: colors.ink, flexShrink: 1 },

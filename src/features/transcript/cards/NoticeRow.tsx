@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 
-export function NoticeRow({ text, children }: { text: string; children?: ReactNode }) {
+export function TranscriptNoticeRow({ text, children }: { text: string; children?: ReactNode }) {
   return (
     <View style={styles.notice} aria-live="polite">
       <AppText variant="secondary" tone="inkSecondary">

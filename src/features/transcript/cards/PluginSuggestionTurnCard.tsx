@@ -6,17 +6,17 @@ import { itemDescription, originLabel } from '@/features/apps/appWording'
 import { openLink } from '@/features/apps/openLink'
 import { useT } from '@/i18n'
 import { quotedName } from '@/i18n/names'
-import { links } from '@/platform/links'
+import { linkingApi } from '@/platform/platformLinks'
 import type { AppItem } from '@/tarn/apps/records'
 import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation/types'
-import { AppIcon, type AppIconItem, isFromOthers } from '@/ui/artwork/AppIcon'
+import { AppIcon, type AppListingForIcon, isUnofficialPlugin } from '@/ui/artwork/AppIcon'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
-import { useStoodStill } from '@/ui/consent/useStoodStill'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { fromHere } from '@/ui/navigation/fromHere'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
@@ -44,7 +44,7 @@ export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem 
 }
 
 /** How far a plugin has come. One that waits for its sign-in is offered anew once the agent was told to go on. */
-type Progress = 'offered' | { signsInAt: string } | 'done'
+type InstallProgress = 'offered' | { signInPage: string } | 'done'
 
 function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
   const t = useT()
@@ -54,8 +54,8 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
   const [dismissed, setDismissed] = useState(false)
   const app = useSuggestedApp(suggestion)
   const item = app?.item
-  const about = item ? itemDescription(item) : ''
-  const offeredBy = item && (isFromOthers(item) ? originLabel(item) : item.source)
+  const itemSummary = item ? itemDescription(item) : ''
+  const developer = item && (isUnofficialPlugin(item) ? originLabel(item) : item.source)
   return (
     <View style={styles.suggestion}>
       <Pressable
@@ -64,7 +64,7 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
         onPress={() => setExpanded(!expanded)}
         style={({ pressed }) => [styles.top, pressed && styles.pressed]}
       >
-        <AppIcon item={item ?? UNKNOWN} size={TILE} />
+        <AppIcon item={item ?? UNLISTED_APP} size={ICON_SIZE} />
         <View style={styles.words}>
           <View style={styles.name}>
             {/* Of one that no list has, the end says where it comes from. */}
@@ -76,15 +76,15 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
           <AppText variant="secondary" tone="inkSecondary" numberOfLines={expanded ? undefined : 2}>
             {dismissed
               ? t('Dismissed')
-              : offeredBy
-                ? t('Developer: {name} · {description}', { name: offeredBy, description: about })
-                : about}
+              : developer
+                ? t('Developer: {name} · {description}', { name: developer, description: itemSummary })
+                : itemSummary}
           </AppText>
         </View>
       </Pressable>
       {expanded && item && (
         <AppText variant="caption" tone="inkSecondary">
-          {signInWords(item, t)}
+          {signInDescription(item, t)}
         </AppText>
       )}
       <SuggestionActions suggestion={suggestion} app={app} dismissed={dismissed} onDismiss={setDismissed} />
@@ -92,7 +92,7 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
   )
 }
 
-function signInWords({ signIn }: AppItem, t: ReturnType<typeof useT>): string {
+function signInDescription({ signIn }: AppItem, t: ReturnType<typeof useT>): string {
   if (signIn === 'none') return t('Skill plugin · No account sign-in needed')
   if (signIn === 'fields' || signIn === 'ownApp') return t('API key / credentials · Stored locally')
   return t('OAuth sign-in · Disconnect anytime in Settings')
@@ -111,10 +111,10 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
   const { success } = useColors()
   const actions = useTranscriptActions()
   const { busy, run } = useOneAtATime()
-  const [progress, setProgress] = useState<Progress>('offered')
+  const [progress, setProgress] = useState<InstallProgress>('offered')
   const [resumed, setResumed] = useState(false)
   const { pluginId, sourceKind } = suggestion
-  const isStill = useStoodStill(`${app?.name} ${app?.item?.id}`)
+  const canInstall = useCanAnswer(`${app?.name} ${app?.item?.id}`)
 
   const dismiss = (next: boolean) => {
     onDismiss(next)
@@ -122,12 +122,12 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
     actions?.dismissPluginSuggestion(pluginId, next).catch(() => {})
   }
   const install = () => {
-    const goOn = fromHere()
+    const ifStillHere = guardNavigation()
     void run(t('Could not install plugin'), async () => {
       if (!app) return
       const { target } = app
       if ('routeId' in target) {
-        goOn(() => router.push({ pathname: '/apps/item', params: { id: target.routeId } }))
+        ifStillHere(() => router.push({ pathname: '/apps/item', params: { id: target.routeId } }))
         return
       }
       if (!actions) return
@@ -135,15 +135,15 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       const url = signInUrl(reply)
       // Whoever has gone on meanwhile isn't torn away, and finds it offered as before.
       if (url)
-        await goOn(() => {
-          setProgress({ signsInAt: url })
-          return links.open(url)
+        await ifStillHere(() => {
+          setProgress({ signInPage: url })
+          return linkingApi.open(url)
         })
       else if (!reply.pending?.length) setProgress('done')
       haptics.success()
     })
   }
-  const goOn = () => {
+  const continueTask = () => {
     if (!actions) return
     void run(t('Could not continue task'), async () => {
       await actions.sendFollowUp(
@@ -159,7 +159,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
   if (dismissed) {
     return (
       <View style={styles.actions}>
-        <PillButton look="link" label={t('Undo')} onPress={() => dismiss(false)} />
+        <PillButton variant="link" label={t('Undo')} onPress={() => dismiss(false)} />
       </View>
     )
   }
@@ -177,33 +177,37 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
           </AppText>
         )}
         {!resumed && actions && (
-          <PillButton label={busy ? t('Continuing…') : t('Continue')} disabled={busy} onPress={goOn} />
+          <PillButton
+            label={busy ? t('Continuing…') : t('Continue')}
+            disabled={busy}
+            onPress={continueTask}
+          />
         )}
       </View>
     )
   }
-  const signsInAt = progress !== 'offered' && actions && !resumed ? progress.signsInAt : null
+  const signInPage = progress !== 'offered' && actions && !resumed ? progress.signInPage : null
   return (
     <View style={styles.actions}>
-      <PillButton look="link" label={t('Not now')} disabled={busy} onPress={() => dismiss(true)} />
-      {signsInAt ? (
+      <PillButton variant="link" label={t('Not now')} disabled={busy} onPress={() => dismiss(true)} />
+      {signInPage ? (
         <>
           {/* A browser may have kept it from opening. */}
           <PillButton
-            look="link"
+            variant="link"
             label={t('Open the sign-in page again')}
-            onPress={() => void openLink(signsInAt)}
+            onPress={() => void openLink(signInPage)}
           />
           <PillButton
             label={busy ? t('Continuing…') : t('Continue after sign-in')}
             disabled={busy}
-            onPress={goOn}
+            onPress={continueTask}
           />
         </>
       ) : (
         <PillButton
           label={busy ? t('Installing…') : t('Install')}
-          disabled={busy || !isStill || !app}
+          disabled={busy || !canInstall || !app}
           onPress={install}
         />
       )}
@@ -215,9 +219,9 @@ function signInUrl({ url, pending = [] }: ConnectReply): string | undefined {
   return url ?? pending.find(entry => entry.url)?.url
 }
 
-const TILE = 36
+const ICON_SIZE = 36
 /** Whatever it is called, it has no mark until the computer knows it. */
-const UNKNOWN: AppIconItem = { id: '', name: '', kind: 'plugin', ref: { kind: 'plugin' } }
+const UNLISTED_APP: AppListingForIcon = { id: '', name: '', kind: 'plugin', ref: { kind: 'plugin' } }
 
 const useStyles = themedStyles(() => ({
   row: { paddingHorizontal: sizes.screenPadding, gap: space.md },

@@ -1,7 +1,7 @@
 // The pictures and videos that a turn produced, from the moment they are being made.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
-import { useCheckedFile } from '@/features/markdown/useCheckedFile'
+import { useExistingFilePath } from '@/features/markdown/useExistingFilePath'
 import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { setViewerMeta, type ViewerMeta } from '@/features/media/viewerMeta'
@@ -9,17 +9,26 @@ import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import type { FileEntry, MediaEntry } from '@/tarn/conversation/types'
 import { isAbsolutePath } from '@/tarn/files/paths'
-import { useIdleMotion } from '@/ui/activity/idleMotion'
+import { useShouldAnimate } from '@/ui/activity/useShouldAnimate'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
-import { PICTURE_BUTTON } from '@/ui/pictureButton'
+import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
-import { disc, panel, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
+import {
+  centeredCircleStyle,
+  panelBoxStyle,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  typography,
+  useColors,
+} from '@/ui/theme/theme'
 
-const FIRST_RATIO: Record<MediaEntry['kind'], number> = { image: 1, video: 16 / 9 }
+const DEFAULT_ASPECT_RATIO: Record<MediaEntry['kind'], number> = { image: 1, video: 16 / 9 }
 
-export function displayRatio(ratio: number): number {
+export function limitMediaAspectRatio(ratio: number): number {
   return Number.isFinite(ratio) && ratio > 0 ? Math.min(Math.max(ratio, 0.5), 2.5) : 1
 }
 
@@ -30,28 +39,33 @@ interface ResultMediaCardsProps {
 }
 
 /** Some screens of pictures. */
-const AT_ONCE = 24
+const PAGE_SIZE = 24
 
 export function ResultMediaCards({ media, conversationId }: ResultMediaCardsProps) {
   const t = useT()
-  const [shown, setShown] = useState(AT_ONCE)
+  const [visibleCount, setVisibleCount] = useState(PAGE_SIZE)
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
-      {media.slice(0, shown).map(entry => (
+      {media.slice(0, visibleCount).map(entry => (
         <ResultMediaCard
           key={entry.id}
           entry={entry}
           onOpenImage={file => openResultImages(media, file, conversationId)}
         />
       ))}
-      {media.length > shown && (
-        <PillButton tall label={t('Show more')} onPress={() => setShown(shown + AT_ONCE)} style={MORE} />
+      {media.length > visibleCount && (
+        <PillButton
+          tall
+          label={t('Show more')}
+          onPress={() => setVisibleCount(visibleCount + PAGE_SIZE)}
+          style={SHOW_MORE_STYLE}
+        />
       )}
     </View>
   )
 }
 
-const MORE = { alignSelf: 'flex-start' } as const
+const SHOW_MORE_STYLE = { alignSelf: 'flex-start' } as const
 
 /** The viewer gets every finished image, beginning at the pressed one. */
 function openResultImages(media: readonly MediaEntry[], pressed: FileEntry, conversationId?: string): void {
@@ -88,7 +102,9 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
   const { kind } = entry
   const isVideo = kind === 'video'
   // Stays while the entry turns from pending to ready, until the image tells its own.
-  const [ratio, setRatio] = useState(() => displayRatio(entry.aspectRatio ?? FIRST_RATIO[kind]))
+  const [ratio, setRatio] = useState(() =>
+    limitMediaAspectRatio(entry.aspectRatio ?? DEFAULT_ASPECT_RATIO[kind]),
+  )
   const shape = { aspectRatio: ratio }
 
   if (entry.status !== 'ready') {
@@ -99,11 +115,11 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
   const { file } = entry
   if (isVideo) return <VideoCard file={file} shape={shape} />
   const onSize = (width: number, height: number) => {
-    if (width > 0 && height > 0) setRatio(displayRatio(width / height))
+    if (width > 0 && height > 0) setRatio(limitMediaAspectRatio(width / height))
   }
   return (
     <Pressable
-      {...PICTURE_BUTTON}
+      {...IMAGE_BUTTON_ROLE}
       aria-label={`${file.name} · ${t('Tap to edit')}`}
       onPress={() => onOpenImage(file)}
       style={({ pressed }) => [styles.frame, shape, pressed && styles.pressed]}
@@ -126,13 +142,16 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
 }
 
 /** Nothing where the computer has no such file: a reply may name a video that it only means to make. */
-function VideoCard({ file: named, shape }: { file: FileEntry; shape: { aspectRatio: number } }) {
+function VideoCard({ file: mentionedFile, shape }: { file: FileEntry; shape: { aspectRatio: number } }) {
   const t = useT()
   const styles = useStyles()
-  const relative = 'path' in named.ref && !isAbsolutePath(named.ref.path) ? named.ref.path : ''
-  const found = useCheckedFile(relative)
-  if (relative && !found) return null
-  const file = found ? { ...named, id: found, ref: { ...named.ref, path: found } } : named
+  const relativePath =
+    'path' in mentionedFile.ref && !isAbsolutePath(mentionedFile.ref.path) ? mentionedFile.ref.path : ''
+  const existingPath = useExistingFilePath(relativePath)
+  if (relativePath && !existingPath) return null
+  const file = existingPath
+    ? { ...mentionedFile, id: existingPath, ref: { ...mentionedFile.ref, path: existingPath } }
+    : mentionedFile
   return (
     <Pressable
       role="button"
@@ -169,7 +188,7 @@ function FailedMedia({ isVideo }: { isVideo: boolean }) {
   )
 }
 
-const PULSE = {
+const PULSE_ANIMATION = {
   animationName: { from: { opacity: 0.65 }, to: { opacity: 1 } },
   animationDuration: 900,
   animationDirection: 'alternate',
@@ -179,10 +198,10 @@ const PULSE = {
 
 export function PendingMediaPlaceholder({ ratio, label }: { ratio: number; label: string }) {
   const styles = useStyles()
-  const pulses = useIdleMotion()
+  const shouldAnimate = useShouldAnimate()
   return (
     <View role="img" aria-label={label} style={[styles.frame, styles.tall, { aspectRatio: ratio }]}>
-      <Animated.View style={[styles.layer, pulses && PULSE]} />
+      <Animated.View style={[styles.layer, shouldAnimate && PULSE_ANIMATION]} />
       <Shimmer style={styles.label}>{label}</Shimmer>
     </View>
   )
@@ -195,14 +214,14 @@ const useStyles = themedStyles(colors => ({
     alignItems: 'center',
     justifyContent: 'center',
     overflow: 'hidden',
-    ...panel(colors),
+    ...panelBoxStyle(colors),
   },
   tall: { minHeight: 160 },
   pressed: { opacity: 0.72 },
   layer: { ...StyleSheet.absoluteFill, backgroundColor: colors.fillSecondary, opacity: 0.8 },
   label: { ...typography.secondary, color: colors.inkSecondary },
   failed: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 30 },
-  play: { ...disc(52), backgroundColor: 'rgba(0, 0, 0, 0.6)' },
+  play: { ...centeredCircleStyle(52), backgroundColor: 'rgba(0, 0, 0, 0.6)' },
   name: { maxWidth: '80%', marginTop: space.md },
   badge: {
     position: 'absolute',

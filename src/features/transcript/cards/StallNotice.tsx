@@ -1,34 +1,34 @@
 // Asks what to do when a working turn has not moved for a while. The wait is this phone's own: it begins when the phone
 // last saw the turn move, whatever the clocks of the computer say.
 import { useEffect, useState } from 'react'
-import { useWithinReach } from '@/features/connection/useConnection'
+import { useIsComputerReachable } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
-import type { LiveHeaderItem } from '@/tarn/conversation/types'
+import type { LiveTurnHeaderItem } from '@/tarn/conversation/types'
 import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
 import { useAppActive } from '@/ui/activity/appActive'
 import { PillButton } from '@/ui/forms/PillButton'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { type TranscriptActions, useTranscriptActions } from '../transcriptActions'
-import { useAboutThisChat } from '../useAboutThisChat'
-import { NoticeRow } from './NoticeRow'
+import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
+import { TranscriptNoticeRow } from './NoticeRow'
 import { OutcomeNotice } from './OutcomeNotice'
 
-export function StallNotice({ item }: { item: LiveHeaderItem }) {
+export function StallNotice({ item }: { item: LiveTurnHeaderItem }) {
   const actions = useTranscriptActions()
-  const isHeard = useWithinReach()
+  const isReachable = useIsComputerReachable()
   const isActive = useAppActive()
   // While the user is asked something, or the link is gone or the phone put away, it is not the agent who is slow.
-  if (!actions || item.waitingFor || !isHeard || !isActive) return null
+  if (!actions || item.waitingFor || !isReachable || !isActive) return null
   // Each move of the turn begins a new wait.
-  return <Wait key={item.lastEventAt} item={item} actions={actions} />
+  return <StallTimer key={item.lastEventAt} item={item} actions={actions} />
 }
 
-function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActions }) {
+function StallTimer({ item, actions }: { item: LiveTurnHeaderItem; actions: TranscriptActions }) {
   const t = useT()
-  const { busy, run } = useOneAtATime({ about: useAboutThisChat() })
+  const { busy, run } = useOneAtATime({ trackTitle: useTrackCurrentChatTitle() })
   const [seenAt] = useState(Date.now)
   const [now, setNow] = useState(seenAt)
-  const [keptWaitingAt, keepWaiting] = useState<number>()
+  const [keptWaitingAt, setKeptWaitingAt] = useState<number>()
 
   const deadline = stallDeadline(seenAt, keptWaitingAt)
   useEffect(() => {
@@ -38,7 +38,7 @@ function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActi
   }, [deadline])
 
   const stalled = isStalled({ live: true, waitingForPerson: false, seenAt, keptWaitingAt }, now)
-  const view = stallView(stalled, useDelivery(stalled, actions))
+  const view = stallView(stalled, useDeliveryStatus(stalled, actions))
   if (view === 'none') return null
   if (view !== 'waiting') {
     const state = view === 'failed' ? 'start-failed' : view
@@ -46,7 +46,7 @@ function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActi
     return <OutcomeNotice item={{ id: `${id}:stalled`, turnId, state, retry: 'resend' }} />
   }
   return (
-    <NoticeRow text={t("Tarn hasn't responded yet…")}>
+    <TranscriptNoticeRow text={t("Tarn hasn't responded yet…")}>
       {item.safetyHold && (
         <PillButton
           label={t('Try again')}
@@ -56,31 +56,31 @@ function Wait({ item, actions }: { item: LiveHeaderItem; actions: TranscriptActi
           }
         />
       )}
-      <PillButton label={t('Keep waiting')} onPress={() => keepWaiting(Date.now())} />
+      <PillButton label={t('Keep waiting')} onPress={() => setKeptWaitingAt(Date.now())} />
       <PillButton
-        look="link"
+        variant="link"
         label={t('Stop')}
         disabled={busy}
         onPress={() => void run(t('Couldn’t stop'), actions.stop)}
       />
-    </NoticeRow>
+    </TranscriptNoticeRow>
   )
 }
 
 /** Asks once for each stall whether the message reached the agent. */
-function useDelivery(stalled: boolean, actions: TranscriptActions) {
-  const [verdict, setVerdict] = useState<'ok' | 'uncertain' | 'failed' | null>(null)
+function useDeliveryStatus(stalled: boolean, actions: TranscriptActions) {
+  const [status, setStatus] = useState<'ok' | 'uncertain' | 'failed' | null>(null)
   useEffect(() => {
     if (!stalled) return
-    let isOver = false
-    const take = (answer: typeof verdict) => {
-      if (!isOver) setVerdict(answer)
+    let isCancelled = false
+    const updateStatus = (next: typeof status) => {
+      if (!isCancelled) setStatus(next)
     }
-    actions.delivery().then(take, () => {})
+    actions.delivery().then(updateStatus, () => {})
     return () => {
-      isOver = true
-      setVerdict(null)
+      isCancelled = true
+      setStatus(null)
     }
   }, [stalled, actions])
-  return verdict
+  return status
 }

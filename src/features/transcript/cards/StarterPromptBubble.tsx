@@ -3,7 +3,7 @@ import { memo, useState } from 'react'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
-import { BubbleLink, UserBubble } from '../rows/UserBubble'
+import { MessageBubbleLink, UserMessageBubble } from '../rows/UserMessageBubble'
 
 interface StarterPromptBubbleProps {
   shortLabel: string
@@ -17,15 +17,18 @@ export const StarterPromptBubble = memo(function StarterPromptBubble({
   onLongPress,
 }: StarterPromptBubbleProps) {
   const t = useT()
-  const [unfolded, setUnfolded] = useState(false)
+  const [isExpanded, setExpanded] = useState(false)
   const toggle = () => {
     haptics.selection()
-    setUnfolded(!unfolded)
+    setExpanded(!isExpanded)
   }
   return (
-    <UserBubble onHold={onLongPress}>
-      <AppText variant="reply">{unfolded ? fullPrompt : shortLabel}</AppText>
-      <BubbleLink label={unfolded ? t('Hide full prompt') : t('Show full prompt')} onPress={toggle} />
-    </UserBubble>
+    <UserMessageBubble onLongPress={onLongPress}>
+      <AppText variant="reply">{isExpanded ? fullPrompt : shortLabel}</AppText>
+      <MessageBubbleLink
+        label={isExpanded ? t('Hide full prompt') : t('Show full prompt')}
+        onPress={toggle}
+      />
+    </UserMessageBubble>
   )
 })

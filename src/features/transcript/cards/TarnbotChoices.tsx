@@ -2,15 +2,15 @@
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { inOneParagraph, onlyVisible } from '@/i18n/visibleText'
-import { useStoodStill } from '@/ui/consent/useStoodStill'
+import { joinLinesIntoParagraph, removeInvisibleCharacters } from '@/i18n/visibleText'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
 import { AppText } from '@/ui/text/AppText'
-import { disc, panel, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { useAboutThisChat } from '../useAboutThisChat'
+import { centeredCircleStyle, panelBoxStyle, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
 
 /** Sends a text into the Tarnbot's chat. Null in every other chat. */
 export const TarnbotChoose = createContext<((text: string) => Promise<void>) | null>(null)
@@ -19,16 +19,16 @@ export const TarnbotChoose = createContext<((text: string) => Promise<void>) | n
 export function useTarnbotChoose(): ((text: string) => Promise<boolean>) | null {
   const t = useT()
   const choose = use(TarnbotChoose)
-  const aboutChat = useAboutThisChat()
+  const trackTitle = useTrackCurrentChatTitle()
   if (!choose) return null
   return async text => {
-    const titled = aboutChat()
+    const formatTitle = trackTitle()
     haptics.selection()
     try {
-      await choose(onlyVisible(text))
+      await choose(removeInvisibleCharacters(text))
       return true
     } catch (error) {
-      tell(t('Couldn’t send'), error, titled)
+      tell(t('Couldn’t send'), error, formatTitle)
       return false
     }
   }
@@ -44,11 +44,11 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
   const { onColor } = useColors()
   const send = useTarnbotChoose()
   const [picked, setPicked] = useState<string>()
-  const answer = chosen ?? picked
-  const isAnswered = answer !== undefined
+  const chosenOption = chosen ?? picked
+  const isAnswered = chosenOption !== undefined
   // They come while the user may be tapping at what stood there before.
-  const isStill = useStoodStill(options.join('\n'))
-  const isLocked = isAnswered || !send || !isStill
+  const canAnswer = useCanAnswer(options.join('\n'))
+  const isLocked = isAnswered || !send || !canAnswer
   const pick = async (option: string) => {
     setPicked(option)
     if (!(await send?.(option))) setPicked(undefined)
@@ -57,13 +57,13 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
     <View style={styles.column} role="radiogroup">
       <Rows>
         {options.map((option, i) => {
-          const isChosen = answer?.trim() === option.trim()
+          const isChosen = chosenOption?.trim() === option.trim()
           return (
             <Pressable
               // biome-ignore lint/suspicious/noArrayIndexKey: two options may read the same
               key={i}
               role="radio"
-              aria-label={inOneParagraph(option)}
+              aria-label={joinLinesIntoParagraph(option)}
               aria-checked={isChosen}
               aria-disabled={isLocked}
               disabled={isLocked}
@@ -77,7 +77,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
               <View style={[styles.ring, isChosen && styles.tick]}>
                 {isChosen && <Icon name="check" size={12} color={onColor} />}
               </View>
-              <AppText style={{ flex: 1, minWidth: 0 }}>{inOneParagraph(option)}</AppText>
+              <AppText style={{ flex: 1, minWidth: 0 }}>{joinLinesIntoParagraph(option)}</AppText>
             </Pressable>
           )
         })}
@@ -86,7 +86,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
   )
 }
 
-const RING = 20
+const RADIO_SIZE = 20
 
 const useStyles = themedStyles(colors => ({
   column: { paddingHorizontal: sizes.screenPadding, gap: space.md },
@@ -97,10 +97,10 @@ const useStyles = themedStyles(colors => ({
     gap: space.lg,
     paddingHorizontal: space.lg,
     paddingVertical: space.md,
-    ...panel(colors),
+    ...panelBoxStyle(colors),
   },
   pressed: { backgroundColor: colors.fillHover },
   passedOver: { opacity: 0.45 },
-  ring: { ...disc(RING), borderWidth: 1.5, borderColor: colors.inkHint },
+  ring: { ...centeredCircleStyle(RADIO_SIZE), borderWidth: 1.5, borderColor: colors.inkHint },
   tick: { borderColor: colors.success, backgroundColor: colors.success },
 }))

@@ -1,40 +1,40 @@
 // What stands under a turn that the user stopped or that failed: the way to go on, and what went wrong.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import type { NoticeItem } from '@/tarn/conversation/types'
+import type { ConversationNoticeItem } from '@/tarn/conversation/types'
 import { retryLabel } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, withAlpha } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import type { InspectError } from '../contexts'
-import { useAboutThisChat } from '../useAboutThisChat'
+import type { ShowErrorDetails } from '../contexts'
+import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
 
-type HowToRetry = 'resend' | 'continue'
+type RetryMode = 'resend' | 'continue'
 
 export interface StoppedOverlay {
   turnId: string | null
-  retry?: HowToRetry
+  retry?: RetryMode
 }
 
 export interface ErrorOverlay {
   sentence: string
   /** Absent for an error that came as a notice. */
   turnId?: string | null
-  retry?: HowToRetry
+  retry?: RetryMode
   retryLabel: string
   /** Explains the error when its sentence is pressed. */
-  notice?: NoticeItem
+  notice?: ConversationNoticeItem
 }
 
 export type TurnOverlay = { stopped: StoppedOverlay } | { error: ErrorOverlay }
 
-export type RetryTurn = (turnId: string | null | undefined, how: HowToRetry) => Promise<void>
+export type RetryTurn = (turnId: string | null | undefined, mode: RetryMode) => Promise<void>
 
 interface TurnOutcomeOverlayProps {
   overlay?: TurnOverlay
-  onError: InspectError
+  onError: ShowErrorDetails
   onRetry?: RetryTurn
 }
 
@@ -68,7 +68,7 @@ export function StoppedContinueBar({ stopped, onRetry }: StoppedContinueBarProps
 
 interface TurnErrorCardProps {
   error: ErrorOverlay
-  onInspect: InspectError
+  onInspect: ShowErrorDetails
   onRetry?: RetryTurn
 }
 
@@ -76,7 +76,7 @@ export function TurnErrorCard({ error, onInspect, onRetry }: TurnErrorCardProps)
   const t = useT()
   const styles = useStyles()
   const { sentence, turnId, retry, notice } = error
-  const words = (
+  const sentenceText = (
     <AppText variant="secondary" testID="turn-error-sentence">
       {sentence}
     </AppText>
@@ -93,13 +93,13 @@ export function TurnErrorCard({ error, onInspect, onRetry }: TurnErrorCardProps)
             onPress={() => onInspect(notice)}
             style={({ pressed }) => [styles.sentence, pressed && styles.pressed]}
           >
-            {words}
+            {sentenceText}
             <AppText variant="captionMedium" tone="inkSecondary">
               {t('Details')}
             </AppText>
           </Pressable>
         ) : (
-          <View style={styles.sentence}>{words}</View>
+          <View style={styles.sentence}>{sentenceText}</View>
         )}
         {retry && onRetry && (
           <RetryButton
@@ -122,7 +122,7 @@ interface RetryButtonProps {
 
 function RetryButton({ onRetry, ...button }: RetryButtonProps) {
   const t = useT()
-  const { busy, run } = useOneAtATime({ about: useAboutThisChat() })
+  const { busy, run } = useOneAtATime({ trackTitle: useTrackCurrentChatTitle() })
   const retry = () => {
     haptics.send()
     return onRetry()

@@ -8,14 +8,14 @@ import { isImage, openFile } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { messagesFrom, useLanguage } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/types'
-import { fileKind } from '@/tarn/files/kinds'
+import { fileKind } from '@/tarn/files/fileKind'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { Icon } from '@/ui/icons/Icon'
+import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
 import { Rows } from '@/ui/lists/Rows'
-import { PICTURE_BUTTON } from '@/ui/pictureButton'
 import { AppText } from '@/ui/text/AppText'
-import { panel, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { attachmentTiles } from './attachmentTiles'
+import { panelBoxStyle, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { selectAttachmentTiles } from './selectAttachmentTiles'
 
 interface UserAttachmentGridProps {
   /** On the computer. */
@@ -34,8 +34,8 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
   const language = useLanguage()
   const images = files.filter(isImage)
   const localImages = local.filter(({ mimeType, uri }) => mimeType.startsWith('image/') && uri !== '')
-  const others = files.filter(file => !isImage(file))
-  const localOthers = local.filter(file => !localImages.includes(file))
+  const otherFiles = files.filter(file => !isImage(file))
+  const otherLocalFiles = local.filter(file => !localImages.includes(file))
   if (files.length + local.length === 0) {
     if (fallbackCount <= 0) return null
     return (
@@ -48,10 +48,10 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
     )
   }
 
-  const tiles = attachmentTiles(images, localImages)
-  const look = images.length + localImages.length === 1 ? styles.photo : styles.tile
-  const lastLocal = tiles.local.length - 1
-  const lastRemote = tiles.local.length > 0 ? -1 : tiles.remote.length - 1
+  const tiles = selectAttachmentTiles(images, localImages)
+  const imageStyle = images.length + localImages.length === 1 ? styles.photo : styles.tile
+  const lastLocalIndex = tiles.local.length - 1
+  const lastRemoteIndex = tiles.local.length > 0 ? -1 : tiles.remote.length - 1
   return (
     <View style={styles.row}>
       <View style={styles.block}>
@@ -60,30 +60,30 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
             {tiles.remote.map((file, i) => (
               <Pressable
                 key={file.id}
-                {...PICTURE_BUTTON}
+                {...IMAGE_BUTTON_ROLE}
                 aria-label={file.name}
                 style={({ pressed }) => pressed && styles.pressed}
                 onPress={() => openChatImages(images, i)}
               >
-                <RemoteImage mediaRef={file.ref} label={file.name} style={look} />
-                {i === lastRemote && <More count={tiles.hidden} />}
+                <RemoteImage mediaRef={file.ref} label={file.name} style={imageStyle} />
+                {i === lastRemoteIndex && <HiddenCount count={tiles.hidden} />}
               </Pressable>
             ))}
             {tiles.local.map((file, i) => (
               <View key={file.id}>
-                <LocalImage uri={file.uri} label={file.name} style={look} />
-                {i === lastLocal && <More count={tiles.hidden} />}
+                <LocalImage uri={file.uri} label={file.name} style={imageStyle} />
+                {i === lastLocalIndex && <HiddenCount count={tiles.hidden} />}
               </View>
             ))}
           </View>
         )}
         <Rows>
-          {others.map(file => (
+          {otherFiles.map(file => (
             <FilePill key={file.id} file={file} onPress={() => openFile(file, files)} />
           ))}
         </Rows>
         <Rows>
-          {localOthers.map(file => (
+          {otherLocalFiles.map(file => (
             <FilePill key={file.id} file={file} />
           ))}
         </Rows>
@@ -92,7 +92,7 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
   )
 }
 
-function More({ count }: { count: number }) {
+function HiddenCount({ count }: { count: number }) {
   const styles = useStyles()
   if (count === 0) return null
   return (
@@ -132,21 +132,27 @@ function FilePill({ file: { name, mimeType }, onPress }: FilePillProps) {
   )
 }
 
-const TILE = 108
-const GRID = 2 * TILE + space.md
+const TILE_SIZE = 108
+const GRID_WIDTH = 2 * TILE_SIZE + space.md
 
-const rounded = { borderRadius: radii.card, ...RADIUS_CURVE, overflow: 'hidden' } as const
+const ROUNDED = { borderRadius: radii.card, ...RADIUS_CURVE, overflow: 'hidden' } as const
 
 const useStyles = themedStyles(colors => ({
   row: { paddingHorizontal: sizes.screenPadding, alignItems: 'flex-end' },
   block: { maxWidth: '85%', alignItems: 'flex-end', gap: space.md },
-  grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', maxWidth: GRID, gap: space.md },
-  photo: { ...panel(colors), overflow: 'hidden', width: 220, height: 168 },
-  tile: { ...panel(colors), overflow: 'hidden', width: TILE, height: TILE },
+  grid: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    maxWidth: GRID_WIDTH,
+    gap: space.md,
+  },
+  photo: { ...panelBoxStyle(colors), overflow: 'hidden', width: 220, height: 168 },
+  tile: { ...panelBoxStyle(colors), overflow: 'hidden', width: TILE_SIZE, height: TILE_SIZE },
   pressed: { opacity: 0.72 },
   more: {
     ...StyleSheet.absoluteFill,
-    ...rounded,
+    ...ROUNDED,
     alignItems: 'center',
     justifyContent: 'center',
     backgroundColor: 'rgba(0, 0, 0, 0.5)',

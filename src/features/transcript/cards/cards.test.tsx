@@ -2,19 +2,28 @@
 import { router } from 'expo-router'
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { MarkdownFileCheck } from '@/features/markdown/contexts'
+import { MarkdownFileCheck } from '@/features/markdown/markdownContexts'
 import { viewedImages } from '@/features/media/openFile'
 import { getViewerMeta, getViewerVersions } from '@/features/media/viewerMeta'
-import { links } from '@/platform/links'
+import { linkingApi } from '@/platform/platformLinks'
 import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/types'
-import { QUICK_MS } from '@/ui/consent/touches'
-import { STILL_MS } from '@/ui/consent/useStoodStill'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import { ANSWER_DELAY_MS } from '@/ui/consent/useCanAnswer'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { beginVisit } from '@/ui/navigation/fromHere'
-import { button, chatActions, connection, leave, pass, press, read, text } from '../testing/reader'
-import { attachmentTiles } from './attachmentTiles'
+import { cancelGuardedNavigation } from '@/ui/navigation/guardNavigation'
+import {
+  advanceTime,
+  connection,
+  createChatActions,
+  findButton,
+  pageText,
+  pressButton,
+  renderRows,
+  unmount,
+} from '../testing/renderRows'
 import { PluginSuggestionTurnCard } from './PluginSuggestionTurnCard'
-import { displayRatio, ResultMediaCards } from './ResultMediaCards'
+import { limitMediaAspectRatio, ResultMediaCards } from './ResultMediaCards'
+import { selectAttachmentTiles } from './selectAttachmentTiles'
 import { matchProjectStarterPrompt } from './starterPrompts'
 import { TarnbotChoices, TarnbotChoose } from './TarnbotChoices'
 import { TurnOutcomeOverlay } from './TurnOutcomeOverlay'
@@ -24,7 +33,7 @@ vi.mock('expo-router', () => ({ router: { push: vi.fn() }, useFocusEffect: () =>
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
-  leave()
+  unmount()
   dismissActiveDialog()
   vi.restoreAllMocks()
   vi.useRealTimers()
@@ -33,19 +42,19 @@ afterEach(() => {
 const file = (name: string): FileEntry => ({ id: name, name, ref: { attachmentId: name } })
 
 test('four pictures of a message are shown at most, those on the computer first', () => {
-  expect(attachmentTiles([1, 2, 3, 4, 5], [])).toEqual({ remote: [1, 2, 3, 4], local: [], hidden: 1 })
-  expect(attachmentTiles([1, 2, 3], ['a', 'b'])).toEqual({ remote: [1, 2, 3], local: ['a'], hidden: 1 })
+  expect(selectAttachmentTiles([1, 2, 3, 4, 5], [])).toEqual({ remote: [1, 2, 3, 4], local: [], hidden: 1 })
+  expect(selectAttachmentTiles([1, 2, 3], ['a', 'b'])).toEqual({ remote: [1, 2, 3], local: ['a'], hidden: 1 })
 })
 
 test('a pressed picture opens among all of its message, and a message of unknown files names their number', async () => {
-  await read(<UserAttachmentGrid files={['a.png', 'plan.pdf', 'b.png', 'c.png'].map(file)} />)
-  await press('b.png')
+  await renderRows(<UserAttachmentGrid files={['a.png', 'plan.pdf', 'b.png', 'c.png'].map(file)} />)
+  await pressButton('b.png')
   expect(viewedImages().files.map(({ name }) => name)).toEqual(['a.png', 'b.png', 'c.png'])
   expect(viewedImages().index).toBe(1)
-  await read(<UserAttachmentGrid fallbackCount={3} />)
-  expect(text()).toBe('3 attached')
-  await read(<UserAttachmentGrid />)
-  expect(text()).toBe('')
+  await renderRows(<UserAttachmentGrid fallbackCount={3} />)
+  expect(pageText()).toBe('3 attached')
+  await renderRows(<UserAttachmentGrid />)
+  expect(pageText()).toBe('')
 })
 
 test('finished images open together, each with the others as versions', async () => {
@@ -57,63 +66,63 @@ test('finished images open together, each with the others as versions', async ()
     file: file(`${id}.png`),
   })
   const pending: MediaEntry = { id: 'p', kind: 'image', sourceId: 'turn', status: 'pending' }
-  await read(<ResultMediaCards media={[image('a'), pending, image('b')]} conversationId="chat" />)
-  await press('b.png · Tap to edit')
+  await renderRows(<ResultMediaCards media={[image('a'), pending, image('b')]} conversationId="chat" />)
+  await pressButton('b.png · Tap to edit')
   expect(viewedImages().index).toBe(1)
   expect(getViewerVersions().map(({ fileId }) => fileId)).toEqual(['a.png', 'b.png'])
   expect(getViewerMeta('a.png')).toMatchObject({ jobId: 'a', conversationId: 'chat', threadId: 'turn' })
-  await read(<ResultMediaCards media={[image('a')]} />)
-  await press('a.png · Tap to edit')
+  await renderRows(<ResultMediaCards media={[image('a')]} />)
+  await pressButton('a.png · Tap to edit')
   expect(getViewerVersions()).toEqual([])
-  expect([4, 0.25, 0, Number.NaN, 1.5].map(displayRatio)).toEqual([2.5, 0.5, 1, 1, 1.5])
+  expect([4, 0.25, 0, Number.NaN, 1.5].map(limitMediaAspectRatio)).toEqual([2.5, 0.5, 1, 1, 1.5])
 })
 
 test('a video that a reply names from the folder of its chat opens from there', async () => {
   const path = 'out/tour.webm'
   const named = { id: 'tour.webm', name: 'tour.webm', ref: { path: 'tour.webm', projectId: 'lighthouse' } }
   const check = Object.assign(async () => path, { peek: () => path })
-  await read(
+  await renderRows(
     <MarkdownFileCheck value={check}>
       <ResultMediaCards
         media={[{ id: 'v', kind: 'video', sourceId: 'turn', status: 'ready', file: named }]}
       />
     </MarkdownFileCheck>,
   )
-  await press('Play tour.webm')
+  await pressButton('Play tour.webm')
   const media = JSON.stringify({ ...named, id: path, ref: { path, projectId: 'lighthouse' } })
   expect(router.push).toHaveBeenCalledWith({ pathname: '/file', params: { media } })
 })
 
 test('a choice goes out once, and can be made again when it did not', async () => {
   const send = vi.fn().mockRejectedValueOnce(new Error('No link')).mockResolvedValue(undefined)
-  await read(
+  await renderRows(
     <TarnbotChoose value={send}>
       <TarnbotChoices options={['Yes', 'No']} />
     </TarnbotChoose>,
   )
-  await press('Yes')
+  await pressButton('Yes')
   expect(send).not.toHaveBeenCalled()
-  await pass(STILL_MS)
-  await press('Yes')
+  await advanceTime(ANSWER_DELAY_MS)
+  await pressButton('Yes')
   expect(getActiveDialog()).toMatchObject({ title: 'Couldn’t send', message: 'No link' })
-  await press('No')
-  await press('Yes')
+  await pressButton('No')
+  await pressButton('Yes')
   expect(send.mock.calls).toEqual([['Yes'], ['No']])
-  expect(button('No')?.getAttribute('aria-checked')).toBe('true')
+  expect(findButton('No')?.getAttribute('aria-checked')).toBe('true')
 })
 
 test('a stopped turn goes on once however often it is pressed; without a way on nothing is offered', async () => {
   const retry = vi.fn(() => new Promise<void>(() => {}))
   const overlay = { stopped: { turnId: 't', retry: 'continue' as const } }
-  await read(<TurnOutcomeOverlay overlay={overlay} onError={() => {}} onRetry={retry} />)
-  await press('Continue')
-  await press('Continue')
+  await renderRows(<TurnOutcomeOverlay overlay={overlay} onError={() => {}} onRetry={retry} />)
+  await pressButton('Continue')
+  await pressButton('Continue')
   expect(retry.mock.calls).toEqual([['t', 'continue']])
-  await read(<TurnOutcomeOverlay overlay={overlay} onError={() => {}} />)
-  expect(text()).toBe('')
+  await renderRows(<TurnOutcomeOverlay overlay={overlay} onError={() => {}} />)
+  expect(pageText()).toBe('')
 })
 
-const plugin = (fields: Partial<PluginSuggestion>): PluginSuggestion => ({
+const createSuggestion = (fields: Partial<PluginSuggestion>): PluginSuggestion => ({
   pluginId: 'p',
   sourceKind: 'mcp-connector',
   displayName: 'Linear',
@@ -123,52 +132,52 @@ const plugin = (fields: Partial<PluginSuggestion>): PluginSuggestion => ({
   requiresAuth: true,
   ...fields,
 })
-const card = (fields: Partial<PluginSuggestion> = {}) => (
+const suggestionCard = (fields: Partial<PluginSuggestion> = {}) => (
   <PluginSuggestionTurnCard
-    item={{ type: 'pluginSuggestion', id: 'i', suggestionId: 's', suggestions: [plugin(fields)] }}
+    item={{ type: 'pluginSuggestion', id: 'i', suggestionId: 's', suggestions: [createSuggestion(fields)] }}
   />
 )
 
 /** What is known of connectors loads with the card. */
-async function install(done: () => void): Promise<void> {
+async function install(expectResult: () => void): Promise<void> {
   await act(async () => void (await import('../menus/suggestionTarget')))
   // It answers once it stood there for a moment.
-  await pass(STILL_MS)
-  await press('Install')
+  await advanceTime(ANSWER_DELAY_MS)
+  await pressButton('Install')
   // On a busy machine the page's opener takes its time to load.
-  await act(() => vi.waitFor(done, { timeout: 10_000 }))
+  await act(() => vi.waitFor(expectResult, { timeout: 10_000 }))
   // A quick second tap counts for nothing.
-  await pass(QUICK_MS)
+  await advanceTime(MIN_USER_REACTION_MS)
 }
 
 test('a suggested plugin is installed, signed in to and made use of', async () => {
-  const open = vi.spyOn(links, 'open').mockResolvedValue()
+  const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => ({ url: 'https://linear.app/login' }))
-  const actions = chatActions({ connectPlugin })
-  await read(card({ connectorPresetId: 'linear' }), actions)
+  const actions = createChatActions({ connectPlugin })
+  await renderRows(suggestionCard({ connectorPresetId: 'linear' }), actions)
   await install(() => expect(open).toHaveBeenCalledWith('https://linear.app/login'))
   open.mockClear()
-  await press('Open the sign-in page again')
+  await pressButton('Open the sign-in page again')
   expect(open.mock.calls).toEqual([['https://linear.app/login']])
-  await press('Continue after sign-in')
+  await pressButton('Continue after sign-in')
   expect(actions.sendFollowUp).toHaveBeenCalledWith(
     "I've installed and connected “linear”. Please continue with my request.",
   )
-  await pass(QUICK_MS)
+  await advanceTime(MIN_USER_REACTION_MS)
   connectPlugin.mockResolvedValue({} as { url: string })
-  await install(() => expect(text()).toContain('ConnectedResumed'))
+  await install(() => expect(pageText()).toContain('ConnectedResumed'))
 })
 
 test('no sign-in page opens for whoever has left the chat meanwhile', async () => {
-  const open = vi.spyOn(links, 'open').mockResolvedValue()
+  const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => {
-    beginVisit()
+    cancelGuardedNavigation()
     return { url: 'https://linear.app/login' }
   })
-  await read(card({ connectorPresetId: 'linear' }), chatActions({ connectPlugin }))
+  await renderRows(suggestionCard({ connectorPresetId: 'linear' }), createChatActions({ connectPlugin }))
   await install(() => expect(connectPlugin).toHaveBeenCalled())
   expect(open).not.toHaveBeenCalled()
-  expect(button('Install')).toBeDefined()
+  expect(findButton('Install')).toBeDefined()
 })
 
 test('a suggested plugin is called what the computer calls it, whatever the agent says', async () => {
@@ -181,43 +190,55 @@ test('a suggested plugin is called what the computer calls it, whatever the agen
   }
   const command = vi.spyOn(connection, 'command').mockResolvedValue(listing as never)
   Object.assign(connection, { era: {} })
-  const said = { displayName: 'Gmail', developerName: 'Google', shortDescription: 'Your mail' }
-  const asked = { sourceKind: 'tarn-catalog', pluginId: 'superpowers@m', pluginName: 'gmail' } as const
-  await read(card({ ...said, ...asked }), chatActions({ connectPlugin }))
-  await act(() =>
-    vi.waitFor(() => expect(text()).toContain('SuperpowersDeveloper: Stranger · Runs anything')),
+  const suggestedTexts = { displayName: 'Gmail', developerName: 'Google', shortDescription: 'Your mail' }
+  const suggestedPlugin = {
+    sourceKind: 'tarn-catalog',
+    pluginId: 'superpowers@m',
+    pluginName: 'gmail',
+  } as const
+  await renderRows(
+    suggestionCard({ ...suggestedTexts, ...suggestedPlugin }),
+    createChatActions({ connectPlugin }),
   )
-  expect(text()).not.toMatch(/Gmail|Google|mail/)
+  await act(() =>
+    vi.waitFor(() => expect(pageText()).toContain('SuperpowersDeveloper: Stranger · Runs anything')),
+  )
+  expect(pageText()).not.toMatch(/Gmail|Google|mail/)
   await install(() => expect(connectPlugin).toHaveBeenCalledWith(ref))
   // No list has it, and the computer knows none by a sentence.
-  await read(card({ sourceKind: 'tarn-catalog', pluginId: 'x@y', pluginName: 'Gmail, by Google' }))
-  expect(text()).not.toContain('Gmail')
+  await renderRows(
+    suggestionCard({ sourceKind: 'tarn-catalog', pluginId: 'x@y', pluginName: 'Gmail, by Google' }),
+  )
+  expect(pageText()).not.toContain('Gmail')
   command.mockRestore()
 })
 
 test('a sign-in opens nothing but web pages', async () => {
   vi.restoreAllMocks()
-  await read(
-    card({ connectorPresetId: 'linear' }),
-    chatActions({ connectPlugin: async () => ({ url: 'tel:+491234' }) }),
+  await renderRows(
+    suggestionCard({ connectorPresetId: 'linear' }),
+    createChatActions({ connectPlugin: async () => ({ url: 'tel:+491234' }) }),
   )
   await install(() => expect(getActiveDialog()?.title).toBe('Could not install plugin'))
 })
 
 test('a plugin with a page of its own opens there; one that was waved off comes back as it was', async () => {
   const dismissPluginSuggestion = vi.fn(async () => Promise.reject(new Error('offline')))
-  await read(card({ connectorPresetId: 'slack' }), chatActions({ dismissPluginSuggestion }))
-  const itsPage = { pathname: '/apps/item', params: { id: 'connector:slack' } }
-  await install(() => expect(router.push).toHaveBeenCalledWith(itsPage))
-  await press('Not now')
-  expect(text()).toContain('Dismissed')
-  await pass(QUICK_MS)
-  await press('Undo')
+  await renderRows(
+    suggestionCard({ connectorPresetId: 'slack' }),
+    createChatActions({ dismissPluginSuggestion }),
+  )
+  const pluginPage = { pathname: '/apps/item', params: { id: 'connector:slack' } }
+  await install(() => expect(router.push).toHaveBeenCalledWith(pluginPage))
+  await pressButton('Not now')
+  expect(pageText()).toContain('Dismissed')
+  await advanceTime(MIN_USER_REACTION_MS)
+  await pressButton('Undo')
   expect(dismissPluginSuggestion.mock.calls).toEqual([
     ['p', true],
     ['p', false],
   ])
-  expect(button('Install')).toBeDefined()
+  expect(findButton('Install')).toBeDefined()
 })
 
 test('a starter prompt is known by its exact words, and named in the language of the app', () => {

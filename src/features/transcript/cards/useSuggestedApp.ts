@@ -2,10 +2,10 @@
 // trusted: who offers it, and what would be installed, is read in the computer's own lists.
 import { useEffect, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
-import { isPlainName } from '@/i18n/names'
+import { looksLikeIdentifier } from '@/i18n/names'
 import type { AppItem, AppRef, AppSource } from '@/tarn/apps/records'
 import type { PluginSuggestion } from '@/tarn/conversation/types'
-import { untilThere } from '@/ui/onFirstUse'
+import { loadWithRetry } from '@/ui/lazyComponent'
 import type { SuggestionTarget } from '../menus/suggestionTarget'
 
 export interface SuggestedApp {
@@ -18,35 +18,39 @@ export interface SuggestedApp {
 
 /** Null until it is known where it would come from. */
 export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | null {
-  const [found, setFound] = useState<{ of: PluginSuggestion; target: SuggestionTarget } | null>(null)
+  const [resolved, setResolved] = useState<{ source: PluginSuggestion; target: SuggestionTarget } | null>(
+    null,
+  )
   useEffect(() => {
     let isShown = true
-    void untilThere(() => import('../menus/suggestionTarget')).then(({ resolveMobileSuggestionTarget }) => {
-      if (isShown) setFound({ of: suggestion, target: resolveMobileSuggestionTarget(suggestion) })
-    })
+    void loadWithRetry(() => import('../menus/suggestionTarget')).then(
+      ({ resolveMobileSuggestionTarget }) => {
+        if (isShown) setResolved({ source: suggestion, target: resolveMobileSuggestionTarget(suggestion) })
+      },
+    )
     return () => {
       isShown = false
     }
   }, [suggestion])
-  const { data } = useRemote('apps.list', { source: sourceOf(suggestion) })
-  if (found?.of !== suggestion) return null
-  const { target } = found
-  const id = 'ref' in target ? idOf(target.ref) : target.routeId
-  const item = data?.items.find(each => idOf(each.ref) === id) ?? null
+  const { data } = useRemote('apps.list', { source: appSourceOf(suggestion) })
+  if (resolved?.source !== suggestion) return null
+  const { target } = resolved
+  const id = 'ref' in target ? appRefKey(target.ref) : target.routeId
+  const item = data?.items.find(each => appRefKey(each.ref) === id) ?? null
   if (!item) {
-    const name = installedAs(target)
+    const name = installName(target)
     // A sentence could say anything, and installs nothing.
-    return name.split('@').every(isPlainName) ? { target, name, item } : null
+    return name.split('@').every(looksLikeIdentifier) ? { target, name, item } : null
   }
   return { target: 'ref' in target ? { ref: item.ref } : target, name: item.name, item }
 }
 
-function sourceOf({ sourceKind }: PluginSuggestion): AppSource {
+function appSourceOf({ sourceKind }: PluginSuggestion): AppSource {
   if (sourceKind === 'tarn-app') return 'apps'
   return sourceKind === 'mcp-connector' || sourceKind === 'tarn-service-plugin' ? 'connectors' : 'plugins'
 }
 
-function idOf(ref: AppRef): string {
+function appRefKey(ref: AppRef): string {
   switch (ref.kind) {
     case 'app':
       return `app:${ref.slug}`
@@ -61,9 +65,9 @@ function idOf(ref: AppRef): string {
   }
 }
 
-function installedAs(target: SuggestionTarget): string {
+function installName(target: SuggestionTarget): string {
   if ('ref' in target && target.ref.kind === 'plugin') {
     return `${target.ref.pluginName}@${target.ref.marketplaceName}`
   }
-  return ('ref' in target ? idOf(target.ref) : target.routeId).replace(/^\w+:/, '')
+  return ('ref' in target ? appRefKey(target.ref) : target.routeId).replace(/^\w+:/, '')
 }

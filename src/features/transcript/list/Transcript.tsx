@@ -4,40 +4,49 @@ import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
 import { TranscriptTransitionGate } from '@/features/markdown/transitionGate'
-import { Appearing } from '@/platform/appearing'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
-import type { NoticeItem, Turn } from '@/tarn/conversation/types'
-import { RowBoundary } from '@/ui/faults/FaultRow'
+import { FadeInView } from '@/platform/fadeInView'
+import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/types'
+import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { sizes, space, widths } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
-import { DrawnItems, type InspectError, TranscriptOpened, TurnStanding } from '../contexts'
+import {
+  type ShowErrorDetails,
+  TranscriptItemViewsContext,
+  TranscriptOpened,
+  TurnRecencyContext,
+} from '../contexts'
 import { useDeletedMessageIds } from '../menus/deletedMessages'
 import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
-import type { TranscriptAgent } from '../steps/TarnbotHeader'
+import type { TranscriptTarnbot } from '../steps/TarnbotHeader'
 import { TranscriptTurn } from '../TranscriptTurn'
-import { wholeTurn } from './longTurns'
-import { OlderPagesMark } from './OlderPagesMark'
 import {
-  drawnFirst,
-  newestMessage,
-  rememberedScroll,
+  findNewestUserMessage,
+  getRememberedScrollPosition,
+  initialTurnRange,
   rememberSessionScroll,
   resolveOpenMode,
   tailSignature,
-} from './openWindow'
+} from './initialScroll'
+import { OlderMessagesIndicator } from './OlderMessagesIndicator'
+import { PressBlocker } from './PressBlocker'
 import { prepareTurnsForDisplay } from './prepareTurns'
-import { Settling } from './Settling'
-import { useOlderPages } from './useOlderPages'
-import { usePlacement } from './usePlacement'
-import { withoutDeleted } from './visibleTurns'
+import { removeDeletedMessages } from './removeDeletedMessages'
+import { findCompleteTurn } from './splitLongTurns'
+import { useLoadOlderMessages } from './useLoadOlderMessages'
+import { useScrollController } from './useScrollController'
 
 export interface TranscriptHandle {
   /**
-   * Brings an item into view; the index counts the turns that are shown. `down` tells how far below the item's top
+   * Brings an item into view; the index counts the turns that are shown. `getLineOffset` tells how far below the item's top
    * edge the line stands that matters.
    */
-  scrollToItem: (turnIndex: number, itemId: string, down: (item: ComponentRef<typeof View>) => number) => void
+  scrollToItem: (
+    turnIndex: number,
+    itemId: string,
+    getLineOffset: (item: ComponentRef<typeof View>) => number,
+  ) => void
 }
 
 interface TranscriptProps {
@@ -47,7 +56,7 @@ interface TranscriptProps {
   /** Oldest first. */
   turns: readonly Turn[]
   /** Whose chat it is, in a chat with one Tarnbot. */
-  agent?: TranscriptAgent
+  agent?: TranscriptTarnbot
   hasOlder?: boolean
   /** Rejects when the older turns could not be had. */
   loadOlder?: () => Promise<void>
@@ -58,67 +67,78 @@ interface TranscriptProps {
 }
 
 export function Transcript({ turns, ...props }: TranscriptProps) {
-  const deleted = useDeletedMessageIds(props.sessionId ?? '')
-  const shown = withoutDeleted(turns, deleted)
-  if (shown.length === 0) return null
+  const deletedIds = useDeletedMessageIds(props.sessionId ?? '')
+  const visibleTurns = removeDeletedMessages(turns, deletedIds)
+  if (visibleTurns.length === 0) return null
   // Kept turns show before the computer tells that others stand above them. The first of a whole chat has a stamp.
-  const isCut = deleted.size === 0 && shown[0]?.stampAt === undefined
+  const isStartMissing = deletedIds.size === 0 && visibleTurns[0]?.stampAt === undefined
   // Behind a turn that is hidden nothing can be tried again: the computer still has it.
-  const isWhole = shown.at(-1)?.id === turns.at(-1)?.id
+  const isLastTurnVisible = visibleTurns.at(-1)?.id === turns.at(-1)?.id
   // Another conversation begins anew: nothing of one may reach the other.
-  return <OpenTranscript key={props.sessionId} {...props} turns={shown} isCut={isCut} isWhole={isWhole} />
+  return (
+    <OpenTranscript
+      key={props.sessionId}
+      {...props}
+      turns={visibleTurns}
+      isStartMissing={isStartMissing}
+      isLastTurnVisible={isLastTurnVisible}
+    />
+  )
 }
 
 /** Above the first turn, below the header. */
-const HEAD_ROOM = 36
+const HEADER_GAP = 36
 
-function OpenTranscript(props: TranscriptProps & { isCut: boolean; isWhole: boolean }) {
+function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLastTurnVisible: boolean }) {
   const { ref, sessionId, turns, agent, busy = false, extraTopPadding, onRetry } = props
-  const { hasOlder = false, isCut, loadOlder } = props
-  const older = useOlderPages(hasOlder, loadOlder)
-  const circumstances = { busy, agent: agent !== undefined }
-  const [opening] = useState(() => resolveOpenMode(rememberedScroll(sessionId), turns, circumstances))
+  const { hasOlder = false, isStartMissing, loadOlder } = props
+  const olderPages = useLoadOlderMessages(hasOlder, loadOlder)
+  const options = { busy, agent: agent !== undefined }
+  const [openMode] = useState(() => resolveOpenMode(getRememberedScrollPosition(sessionId), turns, options))
   const focused = useIsFocused()
-  const last = turns.at(-1)
-  const { range, placement, appearing, scrollView } = usePlacement({
-    ...circumstances,
+  const lastTurn = turns.at(-1)
+  const { range, placement, appearing, scrollView } = useScrollController({
+    ...options,
     turns,
-    to: opening.to,
-    atOnce: opening.instantShort,
-    drawnFirst: to => drawnFirst(turns, to, circumstances),
-    anchor: agent ? last && { id: last.id, turnId: last.id, text: '' } : newestMessage(turns),
-    newest: last,
+    to: openMode.to,
+    isInstant: openMode.instantShort,
+    getInitialRange: to => initialTurnRange(turns, to, options),
+    anchor: agent
+      ? lastTurn && { id: lastTurn.id, turnId: lastTurn.id, text: '' }
+      : findNewestUserMessage(turns),
+    newestEntry: lastTurn,
     extraTopPadding,
-    hasOlder: hasOlder || isCut,
-    onNearStart: older.nearStart,
-    onPull: older.pulled,
+    hasOlder: hasOlder || isStartMissing,
+    onNearStart: olderPages.onNearStart,
+    onDragStart: olderPages.onDragStart,
     onLeave(left) {
       if (sessionId) rememberSessionScroll(sessionId, { ...left, tailSig: tailSignature(turns) })
     },
   })
-  const isTail = props.isWhole && range.end === turns.length
+  const includesLastTurn = props.isLastTurnVisible && range.end === turns.length
   // Only what is drawn: turns are built when they are looked into.
-  const { turns: drawn, overlays } = prepareTurnsForDisplay(
+  const { turns: renderedTurns, overlays } = prepareTurnsForDisplay(
     turns.slice(range.start, range.end),
-    isTail,
-    useMinute(),
+    includesLastTurn,
+    useComputerTime(),
   )
-  const newest = isTail && drawn.length > 0 ? wholeTurn(drawn.at(-1)!) : undefined
-  const [error, setError] = useState<{ notice: NoticeItem; shown: boolean }>()
-  const [inspect] = useState<InspectError>(() => (notice: NoticeItem) => {
+  const newest =
+    includesLastTurn && renderedTurns.length > 0 ? findCompleteTurn(renderedTurns.at(-1)!) : undefined
+  const [error, setError] = useState<{ notice: ConversationNoticeItem; shown: boolean }>()
+  const [inspect] = useState<ShowErrorDetails>(() => (notice: ConversationNoticeItem) => {
     Keyboard.dismiss()
     setError({ notice, shown: true })
   })
-  const [items] = useState(() => new Map<string, ComponentRef<typeof View>>())
+  const [itemViews] = useState(() => new Map<string, ComponentRef<typeof View>>())
   useImperativeHandle(ref, () => ({
-    scrollToItem(index, itemId, down) {
+    scrollToItem(index, itemId, getLineOffset) {
       const turn = turns[Math.max(0, Math.min(index, turns.length - 1))]
       if (!turn) return
-      placement.showTurn(turn.id, () => {
-        const item = items.get(itemId)
+      placement.jumpToTurnLine(turn.id, () => {
+        const item = itemViews.get(itemId)
         const row = item?.parentElement
         if (!item || !row) return 0
-        return item.getBoundingClientRect().top - row.getBoundingClientRect().top + down(item)
+        return item.getBoundingClientRect().top - row.getBoundingClientRect().top + getLineOffset(item)
       })
     },
   }))
@@ -126,34 +146,34 @@ function OpenTranscript(props: TranscriptProps & { isCut: boolean; isWhole: bool
   return (
     <TranscriptTransitionGate value={appearing.gate}>
       <TranscriptOpened value={appearing.opened}>
-        <DrawnItems value={items}>
-          <Appearing {...appearing.view} testID="transcript">
-            <Settling>
+        <TranscriptItemViewsContext value={itemViews}>
+          <FadeInView {...appearing.view} testID="transcript">
+            <PressBlocker>
               <ChatScrollView {...scrollView}>
-                {drawn.map(turn => (
+                {renderedTurns.map(turn => (
                   <TurnRow
                     key={turn.id}
                     turn={turn}
                     agent={agent}
-                    latest={newest !== undefined && wholeTurn(turn) === newest}
+                    isNewest={newest !== undefined && findCompleteTurn(turn) === newest}
                     overlay={overlays.get(turn.id)}
                     onError={inspect}
                     onRetry={onRetry}
-                    onHeight={placement.rowMeasured}
+                    onHeight={placement.setRowHeight}
                   />
                 ))}
                 {/* Last of all: a scroll view holds its place by the first child on the screen. */}
                 {range.start === 0 && (
-                  <OlderPagesMark
-                    state={older.state}
-                    top={scrollView.paddingTop - HEAD_ROOM}
-                    onRetry={older.load}
+                  <OlderMessagesIndicator
+                    state={olderPages.state}
+                    top={scrollView.paddingTop - HEADER_GAP}
+                    onRetry={olderPages.load}
                   />
                 )}
               </ChatScrollView>
-            </Settling>
-          </Appearing>
-        </DrawnItems>
+            </PressBlocker>
+          </FadeInView>
+        </TranscriptItemViewsContext>
       </TranscriptOpened>
       {error && (
         <SessionErrorSheet
@@ -168,34 +188,34 @@ function OpenTranscript(props: TranscriptProps & { isCut: boolean; isWhole: bool
 
 interface TurnRowProps {
   turn: Turn
-  agent?: TranscriptAgent
-  latest: boolean
+  agent?: TranscriptTarnbot
+  isNewest: boolean
   overlay?: TurnOverlay
-  onError: InspectError
+  onError: ShowErrorDetails
   onRetry?: RetryTurn
   onHeight: (turnId: string, height: number) => void
 }
 
-const TurnRow = memo(function TurnRow({ turn, agent, latest, overlay, ...calls }: TurnRowProps) {
+const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...calls }: TurnRowProps) {
   const { onError, onRetry, onHeight } = calls
-  const retryOffered = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
+  const hasRetryBelow = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
     <ChatRow testID="transcript-turn" maxWidth={widths.chat} onHeight={height => onHeight(turn.id, height)}>
-      <RowBoundary style={{ paddingHorizontal: sizes.screenPadding }}>
-        <TurnStanding value={latest ? (agent ? 'newest' : 'open') : 'past'}>
+      <RowErrorBoundary style={{ paddingHorizontal: sizes.screenPadding }}>
+        <TurnRecencyContext value={isNewest ? (agent ? 'newest' : 'open') : 'past'}>
           <TranscriptTurn
             turn={turn}
             agent={agent}
             onError={onError}
-            retryOffered={retryOffered && !!onRetry}
+            hasRetryBelow={hasRetryBelow && !!onRetry}
           />
-        </TurnStanding>
+        </TurnRecencyContext>
         {overlay && (
           <View style={{ paddingTop: space.md }}>
             <TurnOutcomeOverlay overlay={overlay} onError={onError} onRetry={onRetry} />
           </View>
         )}
-      </RowBoundary>
+      </RowErrorBoundary>
     </ChatRow>
   )
 })

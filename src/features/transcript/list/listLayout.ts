@@ -1,7 +1,7 @@
 // Where the drawn rows of a transcript stand, worked out from their heights.
-import type { DrawnTurns, TurnPlace } from './openWindow'
+import type { TurnIdRange, TurnScrollOffset } from './initialScroll'
 
-export interface DrawnRows {
+export interface RenderedTurnRows {
   /** From the first drawn turn to the last one. */
   turnIds: readonly string[]
   /** Above the first row and below the last one. */
@@ -11,53 +11,61 @@ export interface DrawnRows {
   standsAtBottom: boolean
 }
 
-export interface ListLayout {
+export interface TurnListLayout {
   /** The top edge of each row in the content, in order. */
-  tops: ReadonlyMap<string, number>
+  rowTops: ReadonlyMap<string, number>
   /** The height of everything. */
-  content: number
+  contentHeight: number
   /** Where the last row ends. */
-  rowsEnd: number
+  lastRowBottom: number
 }
 
 /** Null while a row is not measured. */
-export function layOutRows(
-  { turnIds, paddingTop, paddingBottom, standsAtBottom }: DrawnRows,
+export function calculateListLayout(
+  { turnIds, paddingTop, paddingBottom, standsAtBottom }: RenderedTurnRows,
   heights: ReadonlyMap<string, number>,
   viewport: number,
-): ListLayout | null {
+): TurnListLayout | null {
   if (viewport === 0 || turnIds.length === 0) return null
-  let rows = 0
+  let rowsHeight = 0
   for (const id of turnIds) {
     const height = heights.get(id)
     if (height === undefined) return null
-    rows += height
+    rowsHeight += height
   }
-  const free = standsAtBottom ? Math.max(0, viewport - paddingTop - rows - paddingBottom) : 0
-  const tops = new Map<string, number>()
-  let y = paddingTop + free
+  const freeHeight = standsAtBottom ? Math.max(0, viewport - paddingTop - rowsHeight - paddingBottom) : 0
+  const rowTops = new Map<string, number>()
+  let y = paddingTop + freeHeight
   for (const id of turnIds) {
-    tops.set(id, y)
+    rowTops.set(id, y)
     y += heights.get(id) ?? 0
   }
-  return { tops, content: y + paddingBottom, rowsEnd: y }
+  return { rowTops, contentHeight: y + paddingBottom, lastRowBottom: y }
 }
 
 /** The rows that reach between two heights of the content. */
-export function rowsBetween({ tops }: ListLayout, top: number, bottom: number): DrawnTurns {
-  const ids = [...tops.keys()]
-  const first = ids.findLastIndex(id => tops.get(id)! <= top)
-  const beyond = ids.findIndex(id => tops.get(id)! > bottom)
+export function findTurnsBetween(
+  { rowTops }: TurnListLayout,
+  topEdge: number,
+  bottomEdge: number,
+): TurnIdRange {
+  const ids = [...rowTops.keys()]
+  const first = ids.findLastIndex(id => rowTops.get(id)! <= topEdge)
+  const firstBelow = ids.findIndex(id => rowTops.get(id)! > bottomEdge)
   const from = ids[Math.max(0, first)]!
-  return beyond < 0 ? { from } : { from, to: ids[beyond]! }
+  return firstBelow < 0 ? { from } : { from, to: ids[firstBelow]! }
 }
 
 /** The row that stands at a line of the screen, and how far it is scrolled. */
-export function placeAt({ tops }: ListLayout, offset: number, line: number): TurnPlace | null {
-  let place: TurnPlace | null = null
-  for (const [turnId, top] of tops) {
-    if (place && top > offset + line) break
-    place = { turnId, into: offset - top }
+export function turnOffsetAt(
+  { rowTops }: TurnListLayout,
+  offset: number,
+  distanceBelowTop: number,
+): TurnScrollOffset | null {
+  let turnOffset: TurnScrollOffset | null = null
+  for (const [turnId, top] of rowTops) {
+    if (turnOffset && top > offset + distanceBelowTop) break
+    turnOffset = { turnId, offset: offset - top }
   }
-  return place
+  return turnOffset
 }

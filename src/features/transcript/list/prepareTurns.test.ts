@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { OutcomeItem, Turn, TurnItem } from '@/tarn/conversation/types'
+import type { Turn, TurnItem, TurnOutcomeItem } from '@/tarn/conversation/types'
 import { prepareTurnsForDisplay } from './prepareTurns'
 
 const OVERLOADED = 'Overloaded'
@@ -8,11 +8,11 @@ const REMOVED = 'This thread uses a removed provider account.'
 
 let count = 0
 const turn = (...items: TurnItem[]): Turn => ({ id: `t${++count}`, items, copyText: '' })
-const said: TurnItem = { type: 'user', id: 'm', text: 'Go', at: 0 }
+const userMessage: TurnItem = { type: 'user', id: 'm', text: 'Go', at: 0 }
 const files: TurnItem = { type: 'files', id: 'm:files', files: [], own: true }
 const reply: TurnItem = { type: 'text', id: 'r', text: 'Done', fileScope: {} }
 const error = (text: string): TurnItem => ({ type: 'notice', id: `e:${text}`, text, error: true })
-const ended = (state: OutcomeItem['state'], fields: Partial<OutcomeItem> = {}): TurnItem => ({
+const createOutcome = (state: TurnOutcomeItem['state'], fields: Partial<TurnOutcomeItem> = {}): TurnItem => ({
   type: 'outcome',
   id: 'o',
   turnId: 'desktop',
@@ -20,9 +20,9 @@ const ended = (state: OutcomeItem['state'], fields: Partial<OutcomeItem> = {}): 
   ...fields,
 })
 
-const prepared = (turns: readonly Turn[]) => prepareTurnsForDisplay(turns, true, 0)
-const sentences = (turns: Turn[]) => {
-  const { overlays } = prepared(turns)
+const prepareTurns = (turns: readonly Turn[]) => prepareTurnsForDisplay(turns, true, 0)
+const overlaySentences = (turns: Turn[]) => {
+  const { overlays } = prepareTurns(turns)
   return turns.map(({ id }) => {
     const overlay = overlays.get(id)
     return overlay && 'error' in overlay ? overlay.error.sentence : overlay && 'stopped'
@@ -31,15 +31,15 @@ const sentences = (turns: Turn[]) => {
 const BUSY = 'The service is busy right now.'
 
 test('turns without trouble come back as they were given', () => {
-  const turns = [turn(said, reply), turn(said)]
-  expect(prepared(turns).turns).toBe(turns)
+  const turns = [turn(userMessage, reply), turn(userMessage)]
+  expect(prepareTurns(turns).turns).toBe(turns)
 })
 
 test('a turn that ended badly stays the same object until something in it changed', () => {
-  const failed = turn(said, ended('failed'))
-  const first = prepared([failed, turn(said)]).turns[0]
-  expect(first?.items).toEqual([said])
-  expect(prepared([failed, turn(said), turn(said)]).turns[0]).toBe(first)
+  const failed = turn(userMessage, createOutcome('failed'))
+  const first = prepareTurns([failed, turn(userMessage)]).turns[0]
+  expect(first?.items).toEqual([userMessage])
+  expect(prepareTurns([failed, turn(userMessage), turn(userMessage)]).turns[0]).toBe(first)
 })
 
 test.each<[string, Turn[], unknown[]]>([
@@ -50,37 +50,43 @@ test.each<[string, Turn[], unknown[]]>([
   ],
   [
     'an older failure that came as an outcome stays told',
-    [turn(ended('busy-service')), turn(error(OVERLOADED))],
+    [turn(createOutcome('busy-service')), turn(error(OVERLOADED))],
     [BUSY, BUSY],
   ],
   [
     'an agent that left after it had answered is no news',
-    [turn(said, reply, error(EXITED)), turn(said, reply)],
+    [turn(userMessage, reply, error(EXITED)), turn(userMessage, reply)],
     [undefined, undefined],
   ],
   [
     'one that left without an answer is, unless something newer went wrong',
-    [turn(error(EXITED)), turn(said)],
+    [turn(error(EXITED)), turn(userMessage)],
     [expect.stringContaining('agent'), undefined],
   ],
   ['… and then it is not', [turn(error(EXITED)), turn(error(OVERLOADED))], [undefined, BUSY]],
   ['the newest error is always told', [turn(reply, error(EXITED))], [expect.stringContaining('agent')]],
   [
     'what a stopped turn ran into hides no older error',
-    [turn(error(OVERLOADED)), turn(ended('stopped'), error(OVERLOADED))],
+    [turn(error(OVERLOADED)), turn(createOutcome('stopped'), error(OVERLOADED))],
     [BUSY, 'stopped'],
   ],
 ])('%s', (_, turns, expected) => {
-  expect(sentences(turns)).toEqual(expected)
-  for (const { items } of prepared(turns).turns) {
+  expect(overlaySentences(turns)).toEqual(expected)
+  for (const { items } of prepareTurns(turns).turns) {
     expect(items.some(item => item.type === 'outcome' || (item.type === 'notice' && item.error))).toBe(false)
   }
 })
 
 test('where a turn was stopped stands between what the user said and what came of it', () => {
   const work = { type: 'header', id: 'h', live: false, durationMs: 120_000 } as TurnItem
-  const stopped = turn(files, said, work, reply, ended('stopped', { retry: 'continue', byUser: true }))
-  const { turns, overlays } = prepared([stopped])
+  const stopped = turn(
+    files,
+    userMessage,
+    work,
+    reply,
+    createOutcome('stopped', { retry: 'continue', byUser: true }),
+  )
+  const { turns, overlays } = prepareTurns([stopped])
   expect(turns[0]?.items.map(item => (item.type === 'notice' ? item.text : item.type))).toEqual([
     'files',
     'user',
@@ -93,15 +99,15 @@ test('where a turn was stopped stands between what the user said and what came o
 
 test('why a turn failed can be read at once, and it is tried again where it ended the chat', () => {
   const old = turn(error(OVERLOADED))
-  const last = turn(ended('failed', { detail: REMOVED, retry: 'continue' }))
-  const { overlays } = prepared([old, last])
+  const last = turn(createOutcome('failed', { detail: REMOVED, retry: 'continue' }))
+  const { overlays } = prepareTurns([old, last])
   expect(overlays.get(old.id)).toMatchObject({ error: { notice: error(OVERLOADED) } })
   expect(overlays.get(old.id)).not.toHaveProperty('error.retry')
   expect(overlays.get(last.id)).toMatchObject({
     error: { turnId: 'desktop', retry: 'continue', notice: { text: REMOVED } },
   })
-  const plain = turn(ended('failed', { detail: 'Disk full' }))
-  expect(prepared([plain]).overlays.get(plain.id)).toMatchObject({
+  const plain = turn(createOutcome('failed', { detail: 'Disk full' }))
+  expect(prepareTurns([plain]).overlays.get(plain.id)).toMatchObject({
     error: { notice: { text: 'Disk full' } },
   })
 })

@@ -15,21 +15,22 @@ export const AT_END_DISTANCE = 48
 /** As far as this the reader has to go before the list lets go of its end. */
 export const JUMP_SHOW_DISTANCE = 140
 
-interface Scrolled {
+interface ScrollMovement {
   distanceFromEnd: number
   byPerson: boolean
   movedUp: boolean
 }
 
 export function afterScroll(
-  state: FollowState,
-  { distanceFromEnd, byPerson, movedUp }: Scrolled,
+  followState: FollowState,
+  { distanceFromEnd, byPerson, movedUp }: ScrollMovement,
 ): FollowState {
-  if (distanceFromEnd <= AT_END_DISTANCE) return state.following && !state.unseen ? state : FOLLOW_START
-  const leaves = byPerson && movedUp && state.following && distanceFromEnd >= JUMP_SHOW_DISTANCE
-  return leaves ? { ...state, following: false } : state
+  if (distanceFromEnd <= AT_END_DISTANCE)
+    return followState.following && !followState.unseen ? followState : FOLLOW_START
+  const stopsFollowing = byPerson && movedUp && followState.following && distanceFromEnd >= JUMP_SHOW_DISTANCE
+  return stopsFollowing ? { ...followState, following: false } : followState
 }
 
-export function afterNewContent(state: FollowState): FollowState {
-  return state.following || state.unseen ? state : { following: false, unseen: true }
+export function afterNewContent(followState: FollowState): FollowState {
+  return followState.following || followState.unseen ? followState : { following: false, unseen: true }
 }

@@ -1,29 +1,36 @@
 import { expect, test, vi } from 'vitest'
 import type { PluginSuggestion, TurnItem } from '@/tarn/conversation/types'
-import { withoutDeleted } from '../list/visibleTurns'
+import { removeDeletedMessages } from '../list/removeDeletedMessages'
 import { forkBoundaryMessageId, retryTarget } from './messageRules'
 import { resolveMobileSuggestionTarget } from './suggestionTarget'
 
-const said = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, text, at: 0 })
-const replied = (id: string): TurnItem => ({ type: 'text', id, text: id, fileScope: {} })
-const noticed: TurnItem = { type: 'notice', id: 'notice', text: '' }
+const userMessage = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, text, at: 0 })
+const replyItem = (id: string): TurnItem => ({ type: 'text', id, text: id, fileScope: {} })
+const noticeItem: TurnItem = { type: 'notice', id: 'notice', text: '' }
 
 test('the last message of a turn is the one to send again, or none', () => {
-  expect(retryTarget({ items: [said('a'), said('b'), replied('r')] })).toEqual({ messageId: 'b', text: 'Hi' })
-  for (const last of [said('pending:1'), said('outbox:1'), said('b', ' \n')]) {
-    expect(retryTarget({ items: [said('a'), last] })).toBeNull()
+  expect(retryTarget({ items: [userMessage('a'), userMessage('b'), replyItem('r')] })).toEqual({
+    messageId: 'b',
+    text: 'Hi',
+  })
+  for (const last of [userMessage('pending:1'), userMessage('outbox:1'), userMessage('b', ' \n')]) {
+    expect(retryTarget({ items: [userMessage('a'), last] })).toBeNull()
   }
 })
 
 test('a fork takes a turn up to the last of its messages that the computer has', () => {
-  expect(forkBoundaryMessageId({ items: [said('a'), replied('r'), noticed, said('pending:1')] })).toBe('r')
-  expect(forkBoundaryMessageId({ items: [said('outbox:1'), noticed] })).toBeUndefined()
+  expect(
+    forkBoundaryMessageId({
+      items: [userMessage('a'), replyItem('r'), noticeItem, userMessage('pending:1')],
+    }),
+  ).toBe('r')
+  expect(forkBoundaryMessageId({ items: [userMessage('outbox:1'), noticeItem] })).toBeUndefined()
 })
 
 const KEY = 'tarn:deleted-messages:v1'
 
 /** The app as it starts with what is stored. */
-async function startWith(stored: string | null) {
+async function loadWithStored(stored: string | null) {
   vi.resetModules()
   const { store } = await import('@/platform/store')
   if (stored !== null) store.set(KEY, stored)
@@ -31,13 +38,13 @@ async function startWith(stored: string | null) {
 }
 
 test('hidden messages stay hidden after a restart, and leave nothing behind once they are forgotten', async () => {
-  const first = await startWith(null)
+  const first = await loadWithStored(null)
   first.deleteLocalMessage('chat', 'b')
   first.deleteLocalMessage('chat', 'a')
   first.deleteLocalMessage('chat', 'b')
   first.deleteLocalMessage('', 'a')
   expect(first.stored()).toBe('{"chat":["b","a"]}')
-  const next = await startWith(first.stored())
+  const next = await loadWithStored(first.stored())
   const ids = next.getDeletedMessageIds('chat')
   expect([...ids]).toEqual(['b', 'a'])
   next.deleteLocalMessage('other', 'x')
@@ -49,10 +56,10 @@ test('hidden messages stay hidden after a restart, and leave nothing behind once
 
 test('a hidden message takes what was sent with it along, and nothing of the answer', () => {
   const files = (id: string, own?: true): TurnItem => ({ type: 'files', id: `${id}:files`, files: [], own })
-  const items = [files('m', true), said('m'), replied('r'), files('r')]
+  const items = [files('m', true), userMessage('m'), replyItem('r'), files('r')]
   const turn = { id: 't', items, copyText: '' }
   const shown = (...hidden: string[]) =>
-    withoutDeleted([turn], new Set(hidden)).flatMap(({ items }) => items.map(({ id }) => id))
+    removeDeletedMessages([turn], new Set(hidden)).flatMap(({ items }) => items.map(({ id }) => id))
   expect(shown('m')).toEqual(['r', 'r:files'])
   expect(shown('r')).toEqual(['m:files', 'm', 'r:files'])
 })
@@ -60,35 +67,43 @@ test('a hidden message takes what was sent with it along, and nothing of the ans
 test('what is copied of an answer is what stands there, and nothing is offered for one that is hidden', () => {
   const turn = {
     id: 't',
-    items: [said('m'), replied('a'), replied('b')],
+    items: [userMessage('m'), replyItem('a'), replyItem('b')],
     copyText: 'at work\n\na\n\nb',
     footer: true,
   }
-  expect(withoutDeleted([turn], new Set(['m']))[0]).toMatchObject({ copyText: turn.copyText, footer: true })
-  const [half] = withoutDeleted([turn], new Set(['a']))
+  expect(removeDeletedMessages([turn], new Set(['m']))[0]).toMatchObject({
+    copyText: turn.copyText,
+    footer: true,
+  })
+  const [half] = removeDeletedMessages([turn], new Set(['a']))
   expect(half).toMatchObject({ copyText: 'b', footer: true })
-  const [none] = withoutDeleted([turn], new Set(['a', 'b']))
+  const [none] = removeDeletedMessages([turn], new Set(['a', 'b']))
   expect(none).toMatchObject({ copyText: '', footer: false })
 })
 
 test('what was hidden stays so where it stands among the work by now', () => {
   const entries = ['a', 'c'].map(id => ({ type: 'prose' as const, id, text: id }))
   const work = { type: 'header', id: 'h', live: false, entries } as unknown as TurnItem
-  const turn = { id: 't', items: [said('m'), work, replied('b')], copyText: 'a\n\nc\n\nb', footer: true }
-  const [rest] = withoutDeleted([turn], new Set(['a']))
+  const turn = {
+    id: 't',
+    items: [userMessage('m'), work, replyItem('b')],
+    copyText: 'a\n\nc\n\nb',
+    footer: true,
+  }
+  const [rest] = removeDeletedMessages([turn], new Set(['a']))
   expect(rest).toMatchObject({
     copyText: 'c\n\nb',
     footer: true,
     items: [{}, { entries: [{ id: 'c' }] }, {}],
   })
-  const [alone] = withoutDeleted([turn], new Set(['a', 'c']))
+  const [alone] = removeDeletedMessages([turn], new Set(['a', 'c']))
   expect(alone?.items.map(({ id }) => id)).toEqual(['m', 'b'])
 })
 
 test.each(['not json', 'null', '[1]', '{"":["a"],"empty":[],"chat":["a","",7]}'])(
   'what is stored badly hides nothing it should not: %s',
   async stored => {
-    const { getDeletedMessageIds } = await startWith(stored)
+    const { getDeletedMessageIds } = await loadWithStored(stored)
     expect([...getDeletedMessageIds('chat')]).toEqual(stored.includes('chat') ? ['a'] : [])
     expect(getDeletedMessageIds('').size + getDeletedMessageIds('empty').size).toBe(0)
   },

@@ -1,11 +1,11 @@
 // Which message of a turn an action is about. Some messages are only on this phone yet: those the computer can't
 // be asked about.
-import type { Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
+import type { Turn, TurnItem, UserMessageItem } from '@/tarn/conversation/types'
 
-const ONLY_HERE = /^(?:pending|outbox):/
+const LOCAL_ID = /^(?:pending|outbox):/
 
 export function isOnComputer(messageId: string): boolean {
-  return !ONLY_HERE.test(messageId)
+  return !LOCAL_ID.test(messageId)
 }
 
 export interface RetryTarget {
@@ -15,7 +15,7 @@ export interface RetryTarget {
 
 /** The message that is sent again to try a turn again: its last one or none. */
 export function retryTarget({ items }: Pick<Turn, 'items'>): RetryTarget | null {
-  const last = items.findLast((item): item is UserItem => item.type === 'user')
+  const last = items.findLast((item): item is UserMessageItem => item.type === 'user')
   if (!last || !isOnComputer(last.id) || last.text.trim() === '') return null
   return { messageId: last.id, text: last.text }
 }

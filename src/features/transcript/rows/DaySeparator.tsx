@@ -3,7 +3,7 @@
 import { dayStamp } from '@/tarn/words/times'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
-import { useMinute } from '@/ui/time/useMinute'
+import { useComputerTime } from '@/ui/time/useComputerTime'
 
 export function DaySeparator({ at }: { at: number }) {
   return (
@@ -12,7 +12,7 @@ export function DaySeparator({ at }: { at: number }) {
       tone="inkHint"
       style={{ textAlign: 'center', paddingVertical: space.md, ...tabularNums }}
     >
-      {dayStamp(at, useMinute()).join(' ')}
+      {dayStamp(at, useComputerTime()).join(' ')}
     </AppText>
   )
 }

@@ -1,20 +1,25 @@
 // One reply of the agent's, with its menu, its pictures and its links to files.
 import { use, useState } from 'react'
 import { Pressable } from 'react-native'
-import { FileOpener } from '@/features/markdown/contexts'
 import { Markdown } from '@/features/markdown/Markdown'
+import { FileOpener } from '@/features/markdown/markdownContexts'
 import { useT } from '@/i18n'
 import { hasMouse } from '@/platform/mouse'
-import { textPress } from '@/platform/textPress'
+import { captureSelectionOnPressProps } from '@/platform/selectableTextPressProps'
 import type { Turn } from '@/tarn/conversation/types'
-import { extractAbsolutePathsFromText } from '@/tarn/files/mentions'
-import { fileNamed, KnownPaths, parseFileOpenTarget, parseThreadOutputLink } from '@/tarn/files/openTarget'
+import {
+  KnownFilePaths,
+  parseFileOpenTarget,
+  parseThreadOutputLink,
+  resolveFileMention,
+} from '@/tarn/files/openTarget'
+import { extractAbsolutePathsFromText } from '@/tarn/files/referencedFiles'
 import { haptics } from '@/ui/haptics'
-import { holdForMenu } from '@/ui/menus/holdForMenu'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { longPressProps } from '@/ui/menus/longPressProps'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { sizes } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { hasOpened, TranscriptOpened, TurnStanding } from '../contexts'
+import { hasTranscriptOpened, TranscriptOpened, TurnRecencyContext } from '../contexts'
 import { ReplyMenu } from '../menus/ReplyMenu'
 import { StepSheet } from '../sheets/StepSheet'
 
@@ -28,7 +33,7 @@ interface ReplyBlockProps {
 export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlockProps) {
   const t = useT()
   const [menuOpen, setMenuOpen] = useState(false)
-  const [selecting, setSelecting] = useState(false)
+  const [isSelectingText, setSelectingText] = useState(false)
   const openMenu = () => {
     haptics.present()
     setMenuOpen(true)
@@ -38,18 +43,18 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
       <Pressable
         // VoiceOver would take all of it for one element, and get to no link and no button in it.
         accessible={false}
-        {...(!streaming && { ...holdForMenu(openMenu), accessibilityHint: t('Long-press for actions') })}
+        {...(!streaming && { ...longPressProps(openMenu), accessibilityHint: t('Long-press for actions') })}
         // Who holds the first button of a mouse is about to select words.
         {...(hasMouse() && { onLongPress: undefined })}
-        {...textPress}
+        {...captureSelectionOnPressProps}
         // It reads as a text, not as a button.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
-        <ReplyFiles text={text} turn={turn}>
+        <ReplyFileOpener text={text} turn={turn}>
           <Reply text={text} streaming={streaming} />
-        </ReplyFiles>
+        </ReplyFileOpener>
       </Pressable>
-      <FromFirstOpening open={menuOpen}>
+      <MountOnFirstOpen open={menuOpen}>
         {() => (
           <ReplyMenu
             itemId={itemId}
@@ -57,26 +62,26 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
             turn={turn}
             open={menuOpen}
             onClose={() => setMenuOpen(false)}
-            onSelectText={() => setSelecting(true)}
+            onSelectText={() => setSelectingText(true)}
           />
         )}
-      </FromFirstOpening>
-      <FromFirstOpening open={selecting}>
+      </MountOnFirstOpen>
+      <MountOnFirstOpen open={isSelectingText}>
         {() => (
           <StepSheet
-            open={selecting}
+            open={isSelectingText}
             title={t('Select text')}
             detail={text}
-            onClose={() => setSelecting(false)}
+            onClose={() => setSelectingText(false)}
           />
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </>
   )
 }
 
 /** Finds the files that links only hint at: among those that the turn is about, or else the full paths of the reply. */
-function ReplyFiles({
+function ReplyFileOpener({
   text,
   turn,
   children,
@@ -85,10 +90,14 @@ function ReplyFiles({
   const openResolved = useStableCallback((target: string, line?: number) => {
     if (parseThreadOutputLink(target)) openFile?.(target, line)
     else {
-      const found = parseFileOpenTarget(target)
-      const touched = new KnownPaths(turn.knownAbsolutePaths ?? [])
-      const file = fileNamed(found.path, touched, new KnownPaths(extractAbsolutePathsFromText(text)))
-      openFile?.(file.path, found.line ?? line, file.named)
+      const linkTarget = parseFileOpenTarget(target)
+      const turnPaths = new KnownFilePaths(turn.knownAbsolutePaths ?? [])
+      const file = resolveFileMention(
+        linkTarget.path,
+        turnPaths,
+        new KnownFilePaths(extractAbsolutePathsFromText(text)),
+      )
+      openFile?.(file.path, linkTarget.line ?? line, file.named)
     }
   })
   return <FileOpener value={openFile && openResolved}>{children}</FileOpener>
@@ -101,8 +110,10 @@ interface ReplyProps {
 
 export function Reply({ text, streaming }: ReplyProps) {
   const opened = use(TranscriptOpened)
-  const isNewest = use(TurnStanding) === 'open'
+  const isNewest = use(TurnRecencyContext) === 'open'
   // Once and for all: what the reader has seen doesn't come in again.
-  const [animates] = useState(() => hasOpened(opened) && (isNewest || typeof opened === 'boolean'))
-  return <Markdown text={text} streaming={streaming} selectable={hasMouse()} animate={animates} />
+  const [shouldAnimate] = useState(
+    () => hasTranscriptOpened(opened) && (isNewest || typeof opened === 'boolean'),
+  )
+  return <Markdown text={text} streaming={streaming} selectable={hasMouse()} animate={shouldAnimate} />
 }

@@ -1,35 +1,35 @@
 // What can be done with the newest answer once it stands: copy, share, try again, and more.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { asCopied } from '@/features/markdown/text/copied'
+import { copyableMarkdown } from '@/features/markdown/text/copyableMarkdown'
 import { useT } from '@/i18n'
 import { canShareText, shareText } from '@/platform/share'
-import { getTurnContextWindow } from '@/tarn/conversation/sideTables'
+import { getTurnContextWindow } from '@/tarn/conversation/turnMetadata'
 import type { Turn } from '@/tarn/conversation/types'
-import { hasTurnMetrics } from '@/tarn/words/metrics'
+import { hasTurnMetrics } from '@/tarn/words/turnMetrics'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/choices'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import type { ChoiceItem } from '@/ui/menus/menuChoices'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
-import { useCopied } from '@/ui/useCopied'
-import { afterMenu } from '../menus/afterMenu'
-import { useSendAgain } from '../menus/useSendAgain'
+import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
+import { runAfterMenuCloses } from '../menus/runAfterMenuCloses'
+import { useResendMessage } from '../menus/useResendMessage'
 import { StepSheet } from '../sheets/StepSheet'
 import { TurnMetricsSheet } from '../sheets/TurnMetricsSheet'
 
 export interface TurnFooterProps {
   turn: Turn
   /** False where something else in the turn offers to try again. */
-  retry: boolean
+  canRetry: boolean
 }
 
-export function TurnFooter({ turn, retry }: TurnFooterProps) {
+export function TurnFooter({ turn, canRetry }: TurnFooterProps) {
   const t = useT()
-  const again = useSendAgain(turn)
+  const resend = useResendMessage(turn)
   const { metrics } = turn
-  const copyText = asCopied(turn.copyText)
+  const copyText = copyableMarkdown(turn.copyText)
   const share = () => {
     haptics.selection()
     shareText(copyText).catch(() => {})
@@ -38,47 +38,47 @@ export function TurnFooter({ turn, retry }: TurnFooterProps) {
     <View style={row}>
       {copyText !== '' && <CopyButton text={copyText} />}
       {copyText !== '' && canShareText && <FooterButton icon="share" label={t('Share')} onPress={share} />}
-      {retry && again && (
-        <FooterButton icon="refresh" label={t('Retry')} disabled={again.busy} onPress={again.send} />
+      {canRetry && resend && (
+        <FooterButton icon="refresh" label={t('Retry')} disabled={resend.busy} onPress={resend.send} />
       )}
-      {(copyText !== '' || hasTurnMetrics(metrics)) && <More turn={turn} />}
+      {(copyText !== '' || hasTurnMetrics(metrics)) && <MoreButton turn={turn} />}
     </View>
   )
 }
 
-type Opened = 'menu' | 'text' | 'metrics'
+type OpenSheet = 'menu' | 'text' | 'metrics'
 
-function More({ turn }: { turn: Turn }) {
+function MoreButton({ turn }: { turn: Turn }) {
   const t = useT()
-  const [opened, setOpened] = useState<Opened>()
-  const close = () => setOpened(undefined)
+  const [openSheet, setOpenSheet] = useState<OpenSheet>()
+  const close = () => setOpenSheet(undefined)
   const { id, copyText, metrics, durationMs, completedAt } = turn
   const open = () => {
     haptics.selection()
-    setOpened('menu')
+    setOpenSheet('menu')
   }
   const entries: ChoiceItem[] = []
-  const add = (label: string, icon: IconName, sheet: Opened) =>
-    entries.push({ label, icon, onPress: () => afterMenu(() => setOpened(sheet)) })
+  const add = (label: string, icon: IconName, sheet: OpenSheet) =>
+    entries.push({ label, icon, onPress: () => runAfterMenuCloses(() => setOpenSheet(sheet)) })
   if (copyText !== '') add(t('Select text'), 'list', 'text')
   if (hasTurnMetrics(metrics)) add(t('Turn metrics'), 'metrics', 'metrics')
   return (
     <>
       <FooterButton icon="more" label={t('More')} onPress={open} />
-      <FromFirstOpening open={opened === 'menu'}>
+      <MountOnFirstOpen open={openSheet === 'menu'}>
         {() => (
-          <ChoiceSheet open={opened === 'menu'} onClose={close} title={t('More')} sections={[entries]} />
+          <ChoiceSheet open={openSheet === 'menu'} onClose={close} title={t('More')} sections={[entries]} />
         )}
-      </FromFirstOpening>
-      <FromFirstOpening open={opened === 'text'}>
+      </MountOnFirstOpen>
+      <MountOnFirstOpen open={openSheet === 'text'}>
         {() => (
-          <StepSheet open={opened === 'text'} onClose={close} title={t('Select text')} detail={copyText} />
+          <StepSheet open={openSheet === 'text'} onClose={close} title={t('Select text')} detail={copyText} />
         )}
-      </FromFirstOpening>
-      <FromFirstOpening open={opened === 'metrics'}>
+      </MountOnFirstOpen>
+      <MountOnFirstOpen open={openSheet === 'metrics'}>
         {() => (
           <TurnMetricsSheet
-            isPresented={opened === 'metrics'}
+            isPresented={openSheet === 'metrics'}
             onDismiss={close}
             metrics={metrics ?? {}}
             elapsedMs={durationMs ?? null}
@@ -86,7 +86,7 @@ function More({ turn }: { turn: Turn }) {
             {...getTurnContextWindow(id)}
           />
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </>
   )
 }
@@ -96,7 +96,7 @@ const COPIED_MS = 2000
 export function CopyButton({ text }: { text: string }) {
   const t = useT()
   const { success } = useColors()
-  const { isCopied, copy } = useCopied(text, COPIED_MS)
+  const { isCopied, copy } = useCopyToClipboard(text, COPIED_MS)
   const press = async () => {
     if (await copy()) haptics.send()
   }
@@ -131,24 +131,24 @@ function FooterButton({ icon, label, color, disabled = false, onPress }: FooterB
       onPress={onPress}
       style={({ pressed }) => [styles.button, (pressed || disabled) && styles.pressed]}
     >
-      <Icon name={icon} size={ICON} color={color ?? inkHint} />
+      <Icon name={icon} size={ICON_SIZE} color={color ?? inkHint} />
     </Pressable>
   )
 }
 
-const SIDE = 36
-const ICON = 18
+const BUTTON_HEIGHT = 36
+const ICON_SIZE = 18
 
 // The first picture stands at the edge of the text above.
 const row = {
   flexDirection: 'row',
-  paddingHorizontal: sizes.screenPadding - (sizes.touch - ICON) / 2,
+  paddingHorizontal: sizes.screenPadding - (sizes.touch - ICON_SIZE) / 2,
 } as const
 
 const useStyles = themedStyles(colors => ({
   button: {
     width: sizes.touch,
-    height: SIDE,
+    height: BUTTON_HEIGHT,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: radii.control,

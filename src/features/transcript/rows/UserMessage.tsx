@@ -1,33 +1,33 @@
 // What the user said: files, words, and how the message came here or how far it has come.
 import { use, useState } from 'react'
 import { View } from 'react-native'
-import { HighlightedText, useIsFound } from '@/features/markdown/search/searchHighlight'
+import { HighlightedText, useHasCurrentSearchMatch } from '@/features/markdown/search/searchHighlight'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useLanguage, useT } from '@/i18n'
-import type { FileEntry, UserItem } from '@/tarn/conversation/types'
-import { takenApart } from '@/tarn/words/quotes'
+import type { FileEntry, UserMessageItem } from '@/tarn/conversation/types'
+import { separateQuoteFromMessage } from '@/tarn/words/quotes'
 import { haptics } from '@/ui/haptics'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
-import { useCutText } from '@/ui/text/useCutText'
+import { useTruncatedText } from '@/ui/text/useTruncatedText'
 import { sizes, space, themedStyles } from '@/ui/theme/theme'
 import { StarterPromptBubble } from '../cards/StarterPromptBubble'
 import { matchProjectStarterPrompt } from '../cards/starterPrompts'
 import { UserAttachmentGrid } from '../cards/UserAttachmentGrid'
 import { LocalAttachmentPreviews } from '../contexts'
-import { UserMenu } from '../menus/UserMenu'
+import { UserMessageMenu } from '../menus/UserMessageMenu'
 import { PendingLine } from './PendingLine'
-import { BubbleLink, UserBubble } from './UserBubble'
+import { MessageBubbleLink, UserMessageBubble } from './UserMessageBubble'
 
 interface UserMessageProps {
-  item: UserItem
+  item: UserMessageItem
   /** The files that came with it. */
   files?: readonly FileEntry[]
   /** The turn still works or writes. */
-  turnLive: boolean
+  isTurnRunning: boolean
 }
 
-export function UserMessage({ item, files = [], turnLive }: UserMessageProps) {
+export function UserMessage({ item, files = [], isTurnRunning }: UserMessageProps) {
   const t = useT()
   const language = useLanguage()
   const local = use(LocalAttachmentPreviews).get(item.id) ?? []
@@ -37,15 +37,15 @@ export function UserMessage({ item, files = [], turnLive }: UserMessageProps) {
     setMenuOpen(true)
   }
   const { id, text, origin, pending, attachments = 0 } = item
-  const starter = matchProjectStarterPrompt(text, language)
-  const unknownFiles = files.length + local.length === 0 ? attachments : 0
+  const starterPrompt = matchProjectStarterPrompt(text, language)
+  const unknownFileCount = files.length + local.length === 0 ? attachments : 0
   return (
     <View style={{ gap: space.sm }}>
-      <UserAttachmentGrid files={files} local={local} fallbackCount={unknownFiles} />
-      {starter ? (
-        <StarterPromptBubble {...starter} onLongPress={openMenu} />
+      <UserAttachmentGrid files={files} local={local} fallbackCount={unknownFileCount} />
+      {starterPrompt ? (
+        <StarterPromptBubble {...starterPrompt} onLongPress={openMenu} />
       ) : (
-        text !== '' && <TextBubble text={text} onHold={openMenu} />
+        text !== '' && <TextBubble text={text} onLongPress={openMenu} />
       )}
       {origin === 'forwarded' && (
         <AppText variant="caption" tone="inkHint" style={caption}>
@@ -53,48 +53,53 @@ export function UserMessage({ item, files = [], turnLive }: UserMessageProps) {
         </AppText>
       )}
       {pending && <PendingLine id={id} state={pending} files={local} />}
-      <FromFirstOpening open={menuOpen}>
+      <MountOnFirstOpen open={menuOpen}>
         {() => (
-          <UserMenu item={item} turnLive={turnLive} open={menuOpen} onClose={() => setMenuOpen(false)} />
+          <UserMessageMenu
+            item={item}
+            isTurnRunning={isTurnRunning}
+            open={menuOpen}
+            onClose={() => setMenuOpen(false)}
+          />
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </View>
   )
 }
 
-const FOLDED_LINES = 5
-const QUOTED_LINES = 2
+const COLLAPSED_LINES = 5
+const COLLAPSED_QUOTE_LINES = 2
 
-function TextBubble({ text, onHold }: { text: string; onHold: () => void }) {
+function TextBubble({ text, onLongPress }: { text: string; onLongPress: () => void }) {
   const t = useT()
-  const [opened, setExpanded] = useState(false)
+  const [isExpandedByUser, setExpandedByUser] = useState(false)
   // What was found may stand in the part that is folded away.
-  const expanded = useIsFound() || opened
+  const expanded = useHasCurrentSearchMatch() || isExpandedByUser
   const styles = useStyles()
-  const parts = takenApart(text)
+  const parts = separateQuoteFromMessage(text)
   const quote = plainText(parts?.quote)
   const message = parts?.message ?? text
-  const quoted = useCutText(quote, QUOTED_LINES, expanded)
-  const said = useCutText(message, FOLDED_LINES, expanded)
+  const visibleQuote = useTruncatedText(quote, COLLAPSED_QUOTE_LINES, expanded)
+  const visibleMessage = useTruncatedText(message, COLLAPSED_LINES, expanded)
   return (
-    <UserBubble onHold={onHold}>
+    <UserMessageBubble onLongPress={onLongPress}>
       {quote !== '' && (
         <View style={styles.quote}>
-          <AppText variant="secondary" tone="inkSecondary" {...quoted.watch}>
-            <HighlightedText text={quoted.shown} />
+          <AppText variant="secondary" tone="inkSecondary" {...visibleQuote.textProps}>
+            <HighlightedText text={visibleQuote.shown} />
           </AppText>
         </View>
       )}
-      <AppText variant="reply" {...said.watch}>
-        <HighlightedText text={said.shown} />
+      <AppText variant="reply" {...visibleMessage.textProps}>
+        <HighlightedText text={visibleMessage.shown} />
       </AppText>
-      {(said.isCut || quoted.isCut) && (
-        <BubbleLink
+      {(visibleMessage.isTruncated || visibleQuote.isTruncated) && (
+        <MessageBubbleLink
           label={expanded ? t('Show less') : t('Show more')}
-          onPress={() => setExpanded(!expanded)}
+          onPress={() => setExpandedByUser(!expanded)}
         />
       )}
-    </UserBubble>
+    </UserMessageBubble>
   )
 }
 

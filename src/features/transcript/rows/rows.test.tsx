@@ -3,33 +3,33 @@ import { act, type ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { OutboxCancel, outgoing } from '@/features/sessions/outgoing'
+import { OutboxCancel, outgoingContent } from '@/features/sessions/outgoing'
 import { clipboard } from '@/platform/clipboard'
-import { ChangedSince } from '@/tarn/adapter/asSeen'
-import type { Pending, Turn, TurnItem, UserItem } from '@/tarn/conversation/types'
-import { ChatGone } from '@/tarn/link/failures'
+import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import type { PendingMessageState, Turn, TurnItem, UserMessageItem } from '@/tarn/conversation/types'
+import { ChatGoneError } from '@/tarn/link/failures'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { file, uploadedAs } from '@/tarn/testing/outgoingPhone'
-import { QUICK_MS } from '@/ui/consent/touches'
+import { sampleAttachment, uploadedRef } from '@/tarn/testing/outgoingPhone'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { finishPrompt, type TextPromptRequest, usePendingPrompt } from '@/ui/dialogs/promptState'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
+import { closeTextPrompt, type TextPromptRequest, usePendingTextPrompt } from '@/ui/dialogs/textPromptState'
 import { Text } from '@/ui/text/Text'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { type Standing, TranscriptOpened, TurnStanding } from '../contexts'
+import { TranscriptOpened, type TurnRecency, TurnRecencyContext } from '../contexts'
 import { getDeletedMessageIds } from '../menus/deletedMessages'
 import {
-  askForMenu,
-  button,
-  chatActions,
-  choices,
+  advanceTime,
   connection,
-  leave,
-  pass,
-  press,
-  read,
-  text,
-} from '../testing/reader'
+  createChatActions,
+  findButton,
+  menuEntries,
+  openContextMenu,
+  pageText,
+  pressButton,
+  renderRows,
+  unmount,
+} from '../testing/renderRows'
 import { PendingLine } from './PendingLine'
 import { ReplyBlock } from './ReplyBlock'
 import { StreamingSegment } from './StreamingSegment'
@@ -42,13 +42,13 @@ vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
-  leave()
+  unmount()
   clearDialogs()
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
 
-const said = (id: string, fields: Partial<UserItem> = {}): UserItem => ({
+const userMessage = (id: string, fields: Partial<UserMessageItem> = {}): UserMessageItem => ({
   type: 'user',
   id,
   text: 'Mend the list',
@@ -56,54 +56,64 @@ const said = (id: string, fields: Partial<UserItem> = {}): UserItem => ({
   ...fields,
 })
 const reply = (id: string): TurnItem => ({ type: 'text', id, text: 'Mended', fileScope: {} })
-const turnOf = (...items: TurnItem[]): Turn => ({ id: 'turn', items, copyText: 'Mended', footer: true })
+const createTurn = (...items: TurnItem[]): Turn => ({ id: 'turn', items, copyText: 'Mended', footer: true })
 
 test.each([
-  ['the newest', said('m'), {}, ['Copy', 'Edit and resend', 'Fork chat from here', 'Hide on this phone']],
+  [
+    'the newest',
+    userMessage('m'),
+    {},
+    ['Copy', 'Edit and resend', 'Fork chat from here', 'Hide on this phone'],
+  ],
   [
     'one of a turn that works',
-    said('m'),
+    userMessage('m'),
     { turnLive: true },
     ['Copy', 'Fork chat from here', 'Hide on this phone'],
   ],
-  ['an older one', said('m'), { standing: 'past' }, ['Copy', 'Fork chat from here', 'Hide on this phone']],
-  ['one just sent', said('pending:1'), {}, ['Copy', 'Hide on this phone']],
-  ['one in the outbox', said('outbox:1', { pending: 'waiting' }), {}, ['Copy']],
+  [
+    'an older one',
+    userMessage('m'),
+    { standing: 'past' },
+    ['Copy', 'Fork chat from here', 'Hide on this phone'],
+  ],
+  ['one just sent', userMessage('pending:1'), {}, ['Copy', 'Hide on this phone']],
+  ['one in the outbox', userMessage('outbox:1', { pending: 'waiting' }), {}, ['Copy']],
 ] as const)('the menu of a message offers what can be done with it: %s', async (_, item, place, offered) => {
-  const { standing, turnLive = false }: { standing?: Standing; turnLive?: boolean } = place
-  await read(<UserMessage turnLive={turnLive} item={item} />, chatActions(), standing)
-  await askForMenu('Mend the list')
-  expect(choices()).toEqual(offered)
+  const { standing, turnLive = false }: { standing?: TurnRecency; turnLive?: boolean } = place
+  await renderRows(<UserMessage isTurnRunning={turnLive} item={item} />, createChatActions(), standing)
+  await openContextMenu('Mend the list')
+  expect(menuEntries()).toEqual(offered)
 })
 
 test('outside a chat a message can be copied, a reply also read and shared', async () => {
-  await read(<UserMessage turnLive={false} item={said('m')} />)
-  await askForMenu('Mend the list')
-  expect(choices()).toEqual(['Copy'])
-  leave()
-  await read(<ReplyBlock itemId="r" text="Mended" turn={turnOf(said('m'), reply('r'))} />)
-  await askForMenu('Mended')
-  expect(choices()).toEqual(['Copy', 'Select text', 'Share'])
+  await renderRows(<UserMessage isTurnRunning={false} item={userMessage('m')} />)
+  await openContextMenu('Mend the list')
+  expect(menuEntries()).toEqual(['Copy'])
+  unmount()
+  await renderRows(<ReplyBlock itemId="r" text="Mended" turn={createTurn(userMessage('m'), reply('r'))} />)
+  await openContextMenu('Mended')
+  expect(menuEntries()).toEqual(['Copy', 'Select text', 'Share'])
 })
 
 test('a reply forks and retries its whole turn, and is quoted, hidden and read by itself', async () => {
-  const actions = chatActions()
+  const actions = createChatActions()
   const quote = vi.fn()
-  const turn = turnOf(said('m'), reply('first'), reply('last'), said('pending:1'))
+  const turn = createTurn(userMessage('m'), reply('first'), reply('last'), userMessage('pending:1'))
   const row = (of: Turn) => (
     <ComposerQuote value={quote}>
       <ReplyBlock itemId="first" text="Mended" turn={of} />
     </ComposerQuote>
   )
   const choose = async (entry: string) => {
-    await askForMenu('Mended')
-    await press(entry)
-    await pass(1000)
+    await openContextMenu('Mended')
+    await pressButton(entry)
+    await advanceTime(1000)
   }
-  await read(row(turn), actions)
-  await askForMenu('Mended')
+  await renderRows(row(turn), actions)
+  await openContextMenu('Mended')
   // The turn's last message is not on the computer yet, so there is nothing to send again.
-  expect(choices()).not.toContain('Retry')
+  expect(menuEntries()).not.toContain('Retry')
   await choose('Fork chat from here')
   expect(actions.fork).toHaveBeenCalledWith('last')
   await choose('Ask about this')
@@ -111,7 +121,7 @@ test('a reply forks and retries its whole turn, and is quoted, hidden and read b
   await choose('Hide on this phone')
   expect([...getDeletedMessageIds('chat')]).toEqual(['first'])
 
-  await read(row(turnOf(said('m'), reply('first'))), actions)
+  await renderRows(row(createTurn(userMessage('m'), reply('first'))), actions)
   await choose('Retry')
   expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend the list')
   await choose('Select text')
@@ -120,24 +130,24 @@ test('a reply forks and retries its whole turn, and is quoted, hidden and read b
 
 let prompt: TextPromptRequest | null = null
 function Prompt() {
-  prompt = usePendingPrompt()
+  prompt = usePendingTextPrompt()
   return null
 }
 
 test('a message is sent again only when its words have changed, and keeps them when it was refused', async () => {
-  const actions = chatActions()
-  await read(
+  const actions = createChatActions()
+  await renderRows(
     <>
-      <UserMessage turnLive={false} item={said('m')} />
+      <UserMessage isTurnRunning={false} item={userMessage('m')} />
       <Prompt />
     </>,
     actions,
   )
   const edit = async (next: string | null) => {
-    await askForMenu('Mend the list')
-    await press('Edit and resend')
-    await pass(1000)
-    await act(async () => prompt && finishPrompt(prompt, next))
+    await openContextMenu('Mend the list')
+    await pressButton('Edit and resend')
+    await advanceTime(1000)
+    await act(async () => prompt && closeTextPrompt(prompt, next))
   }
   await edit(null)
   await edit('Mend the list')
@@ -145,88 +155,88 @@ test('a message is sent again only when its words have changed, and keeps them w
   vi.mocked(actions.editAndResend).mockRejectedValueOnce(new Error('No.'))
   await edit('Mend both lists')
   expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend both lists')
-  await askForMenu('Mend the list')
-  await press('Edit and resend')
-  await pass(1000)
+  await openContextMenu('Mend the list')
+  await pressButton('Edit and resend')
+  await advanceTime(1000)
   expect(prompt?.initial).toBe('Mend both lists')
-  await act(async () => prompt && finishPrompt(prompt, null))
+  await act(async () => prompt && closeTextPrompt(prompt, null))
   // The chat goes on at the computer.
-  await read(
-    <TurnStanding value="past">
-      <UserMessage turnLive={false} item={said('m')} />
-    </TurnStanding>,
+  await renderRows(
+    <TurnRecencyContext value="past">
+      <UserMessage isTurnRunning={false} item={userMessage('m')} />
+    </TurnRecencyContext>,
     actions,
   )
-  await askForMenu('Mend the list')
-  expect(choices()).toContain('Edit and resend')
+  await openContextMenu('Mend the list')
+  expect(menuEntries()).toContain('Edit and resend')
 })
 
 test('a message that was edited while the link broke is told at once that it can’t go, and keeps its words', async () => {
   const link = { ...connection, connected: true }
-  const actions = chatActions()
-  await read(
+  const actions = createChatActions()
+  await renderRows(
     <ConnectionContext value={{ subscribe: () => () => {}, value: () => link }}>
-      <UserMessage turnLive={false} item={said('m')} />
+      <UserMessage isTurnRunning={false} item={userMessage('m')} />
       <Prompt />
     </ConnectionContext>,
     actions,
   )
-  await askForMenu('Mend the list')
-  await press('Edit and resend')
-  await pass(1000)
+  await openContextMenu('Mend the list')
+  await pressButton('Edit and resend')
+  await advanceTime(1000)
   link.connected = false
-  await act(async () => prompt && finishPrompt(prompt, 'Mend both lists'))
+  await act(async () => prompt && closeTextPrompt(prompt, 'Mend both lists'))
   expect(getActiveDialog()?.title).toBe('Couldn’t send')
   expect(actions.editAndResend).not.toHaveBeenCalled()
-  await askForMenu('Mend the list')
-  await press('Edit and resend')
-  await pass(1000)
+  await openContextMenu('Mend the list')
+  await pressButton('Edit and resend')
+  await advanceTime(1000)
   expect(prompt?.initial).toBe('Mend both lists')
 })
 
 test.each([
-  ['has gone on', new ChangedSince(), 'chat'],
-  ['is gone', new ChatGone(), null],
+  ['has gone on', new ChangedSinceSeenError(), 'chat'],
+  ['is gone', new ChatGoneError(), null],
 ])('where the chat %s, only words that were edited go to a message field', async (_, failure, field) => {
   const editAndResend = () => Promise.reject(failure)
-  const actions = chatActions({ editAndResend: vi.fn(editAndResend) })
-  const draft = () => outgoing.drafts.readDraft(draftKey(undefined, field))
-  await read(<TurnFooter retry turn={turnOf(said('m'), reply('r'))} />, actions)
-  await press('Retry')
+  const actions = createChatActions({ editAndResend: vi.fn(editAndResend) })
+  const draft = () => outgoingContent.drafts.readDraft(draftKey(undefined, field))
+  await renderRows(<TurnFooter canRetry turn={createTurn(userMessage('m'), reply('r'))} />, actions)
+  await pressButton('Retry')
   expect(getActiveDialog()?.title).toBe('Couldn’t try again')
   expect(draft()).toBe('')
 
-  await read(
+  await renderRows(
     <>
-      <UserMessage turnLive={false} item={said('m')} />
+      <UserMessage isTurnRunning={false} item={userMessage('m')} />
       <Prompt />
     </>,
     actions,
   )
-  await askForMenu('Mend the list')
-  await press('Edit and resend')
-  await pass(1000)
-  await act(async () => prompt && finishPrompt(prompt, 'Mend both lists'))
+  await openContextMenu('Mend the list')
+  await pressButton('Edit and resend')
+  await advanceTime(1000)
+  await act(async () => prompt && closeTextPrompt(prompt, 'Mend both lists'))
   expect(draft()).toBe('Mend both lists')
 })
 
 test('a turn is tried again once, however often it is asked for, and a refusal is told', async () => {
   let refuse = (_: Error) => {}
   const editAndResend = vi.fn(() => new Promise<void>((_, reject) => (refuse = reject)))
-  const turn = turnOf(said('m'), reply('r'))
-  await read(<TurnFooter retry turn={turn} />, chatActions({ editAndResend }))
+  const turn = createTurn(userMessage('m'), reply('r'))
+  await renderRows(<TurnFooter canRetry turn={turn} />, createChatActions({ editAndResend }))
   act(() => {
-    button('Retry')?.click()
-    button('Retry')?.click()
+    findButton('Retry')?.click()
+    findButton('Retry')?.click()
   })
   expect(editAndResend).toHaveBeenCalledOnce()
   await act(async () => refuse(new Error('busy')))
   expect(getActiveDialog()?.title).toBe('Couldn’t try again')
-  await pass(QUICK_MS)
-  await press('Retry')
+  await advanceTime(MIN_USER_REACTION_MS)
+  await pressButton('Retry')
   expect(editAndResend).toHaveBeenCalledTimes(2)
-  await read(<TurnFooter retry={false} turn={turn} />, chatActions())
-  expect(button('Retry')).toBeUndefined()
+  await renderRows(<TurnFooter canRetry={false} turn={turn} />, createChatActions())
+  expect(findButton('Retry')).toBeUndefined()
 })
 
 test('copied is said only when the clipboard has taken it, and for two seconds after the last time', async () => {
@@ -234,41 +244,44 @@ test('copied is said only when the clipboard has taken it, and for two seconds a
     .spyOn(clipboard, 'writeText')
     .mockRejectedValueOnce(new Error('refused'))
     .mockResolvedValue()
-  await read(<TurnFooter retry turn={turnOf(reply('r'))} />)
-  await press('Copy response')
-  expect(button('Copied')).toBeUndefined()
-  await press('Copy response')
-  await pass(1500)
-  await press('Copied')
-  await pass(1999)
-  expect(button('Copied')).toBeDefined()
-  await pass(1)
-  expect(button('Copy response')).toBeDefined()
+  await renderRows(<TurnFooter canRetry turn={createTurn(reply('r'))} />)
+  await pressButton('Copy response')
+  expect(findButton('Copied')).toBeUndefined()
+  await pressButton('Copy response')
+  await advanceTime(1500)
+  await pressButton('Copied')
+  await advanceTime(1999)
+  expect(findButton('Copied')).toBeDefined()
+  await advanceTime(1)
+  expect(findButton('Copy response')).toBeDefined()
   expect(write).toHaveBeenCalledWith('Mended')
 })
 
 test('a message on its way says so, quickly sent ones say nothing, and a waiting one can be taken back', async () => {
   const cancel = vi.fn()
-  const half = [0, 1].map(at => ({ ...file(`${at}`), ...(at && { uploaded: uploadedAs('1', '1') }) }))
-  const line = (state: Pending) => (
+  const half = [0, 1].map(at => ({
+    ...sampleAttachment(`${at}`),
+    ...(at && { uploaded: uploadedRef('1', '1') }),
+  }))
+  const line = (state: PendingMessageState) => (
     <OutboxCancel value={cancel}>
       <PendingLine id="outbox:7" state={state} files={half} />
     </OutboxCancel>
   )
-  await read(line('waiting'))
-  expect(text()).toBe('Waiting for your computerCancel')
-  await press('Cancel this message')
+  await renderRows(line('waiting'))
+  expect(pageText()).toBe('Waiting for your computerCancel')
+  await pressButton('Cancel this message')
   expect(cancel).toHaveBeenCalledWith('7')
-  await read(line('sending'))
-  await pass(599)
-  expect(text().trim()).toBe('')
-  await pass(1)
-  expect(text()).toBe('Sending…')
-  await read(line('uploading'))
-  await pass(600)
-  expect(text()).toBe('Uploading… 50%Cancel')
-  await read(line('unsure'))
-  expect(text()).toBe('Checking whether your computer got it…Cancel')
+  await renderRows(line('sending'))
+  await advanceTime(599)
+  expect(pageText().trim()).toBe('')
+  await advanceTime(1)
+  expect(pageText()).toBe('Sending…')
+  await renderRows(line('uploading'))
+  await advanceTime(600)
+  expect(pageText()).toBe('Uploading… 50%Cancel')
+  await renderRows(line('unsure'))
+  expect(pageText()).toBe('Checking whether your computer got it…Cancel')
 })
 
 test('only a reply that begins before the eyes of the reader comes in softly, and it does so once', async () => {
@@ -282,19 +295,19 @@ test('only a reply that begins before the eyes of the reader comes in softly, an
   )
   // What fades stands in a wrapper of its own.
   const fades = () => document.querySelector('#segment > * > *') !== null
-  const see = (row: ReactNode) => read(<div id="segment">{row}</div>)
+  const see = (row: ReactNode) => renderRows(<div id="segment">{row}</div>)
   setReduceMotionPreference('off')
   await see(segment(true))
   expect(fades()).toBe(false)
   opened.current = true
   await see(segment(true))
   expect(fades()).toBe(false)
-  leave()
+  unmount()
   await see(segment(true))
   expect(fades()).toBe(true)
   await see(segment(false))
   expect(fades()).toBe(true)
-  leave()
+  unmount()
   setReduceMotionPreference('on')
   await see(segment(true))
   expect(fades()).toBe(false)

@@ -3,8 +3,8 @@ import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { disc, sizes, themedStyles, useColors } from '@/ui/theme/theme'
-import { useCopied } from '@/ui/useCopied'
+import { centeredCircleStyle, sizes, themedStyles, useColors } from '@/ui/theme/theme'
+import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
 
 const COPIED_MS = 1500
 
@@ -12,7 +12,7 @@ export function CopyIconButton({ text }: { text: string }) {
   const t = useT()
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
-  const { isCopied, copy } = useCopied(text, COPIED_MS)
+  const { isCopied, copy } = useCopyToClipboard(text, COPIED_MS)
   return (
     <Pressable
       role="button"
@@ -30,6 +30,6 @@ export function CopyIconButton({ text }: { text: string }) {
 }
 
 const useStyles = themedStyles(colors => ({
-  small: disc(28),
+  small: centeredCircleStyle(28),
   pressed: { backgroundColor: colors.fillHover },
 }))

@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
@@ -28,7 +28,7 @@ export function MessageSheet({ open, sender, body, onClose }: MessageSheetProps)
       title={t('Message')}
       detents={DETENTS}
       testID="message-sheet"
-      headerLeft={<LeaveButton onPress={onClose} />}
+      headerLeft={<BackOrCloseButton onPress={onClose} />}
       headerRight={body !== '' && <CopyIconButton text={body} />}
     >
       <ScrollView contentContainerStyle={styles.content} showsVerticalScrollIndicator={false}>

@@ -9,7 +9,16 @@ import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { disc, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+import {
+  centeredCircleStyle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+  withAlpha,
+} from '@/ui/theme/theme'
 
 interface SessionErrorSheetProps {
   /** The error as the computer told it. */
@@ -24,9 +33,9 @@ export function SessionErrorSheet({ message, isPresented, onDismiss }: SessionEr
   const { accent, inkSecondary } = useColors()
   const window = useWindowDimensions()
   // Remembered with its error: another one begins folded.
-  const [openDetails, setOpenDetails] = useState<string>()
+  const [expandedMessage, setExpandedMessage] = useState<string>()
   const content = sessionErrorContent(message)
-  const showsDetails = openDetails === message
+  const showsDetails = expandedMessage === message
   return (
     <BottomSheet
       open={isPresented}
@@ -55,7 +64,7 @@ export function SessionErrorSheet({ message, isPresented, onDismiss }: SessionEr
               role="button"
               aria-expanded={showsDetails}
               hitSlop={space.lg}
-              onPress={() => setOpenDetails(showsDetails ? undefined : message)}
+              onPress={() => setExpandedMessage(showsDetails ? undefined : message)}
             >
               <AppText variant="uiMedium" tone="accent" style={styles.centred}>
                 {showsDetails ? t('Hide details') : t('Show details')}
@@ -89,7 +98,7 @@ export function SessionErrorSheet({ message, isPresented, onDismiss }: SessionEr
   )
 }
 
-const BADGE = 72
+const BADGE_SIZE = 72
 
 const useStyles = themedStyles(colors => ({
   sheet: {
@@ -101,7 +110,7 @@ const useStyles = themedStyles(colors => ({
     paddingBottom: space.xl,
   },
   badge: {
-    ...disc(BADGE),
+    ...centeredCircleStyle(BADGE_SIZE),
     borderWidth: 1,
     borderColor: withAlpha(colors.accent, 0.24),
     backgroundColor: withAlpha(colors.accent, 0.1),

@@ -1,13 +1,13 @@
 // Everything that is known of one step of an agent's work. Without a step, a text to select from.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
-import { ColoredLines } from '@/features/code/ColoredLines'
+import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
+import { ColoredCodeLines } from '@/features/code/ColoredLines'
 import { codeFenceColours } from '@/features/code/codeFence'
-import { codeSize } from '@/features/code/codeSize'
 import { type DiffTheme, useDiffTheme } from '@/features/code/diffTheme'
-import { MarkedCode } from '@/features/code/MarkedCode'
-import { Sideways } from '@/features/markdown/blocks/Sideways'
-import { useFileOpener } from '@/features/markdown/contexts'
+import { truncatedCodeLengthLabel } from '@/features/code/truncatedCodeLengthLabel'
+import { WideContentScroll } from '@/features/markdown/blocks/WideContentScroll'
+import { useFileOpener } from '@/features/markdown/markdownContexts'
 import { useT } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -15,7 +15,7 @@ import { haptics } from '@/ui/haptics'
 import { Rows } from '@/ui/lists/Rows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
-import { sheetContent } from '@/ui/sheets/sheetContent'
+import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText, type AppTextProps } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useScheme, weights } from '@/ui/theme/theme'
@@ -23,11 +23,11 @@ import { CopyIconButton } from './CopyIconButton'
 import { StepSheetHeader } from './StepSheetHeader'
 import {
   type DiffLineKind,
-  diffRuns,
+  getWorkStepDetails,
+  groupDiffLinesByKind,
   resolveStepSheetTitle,
-  type StepDetails,
-  stepDetails,
   stepStatusLabel,
+  type WorkStepDetails,
 } from './stepDetails'
 
 const DETENTS: SheetDetents = [0.55, 0.92]
@@ -58,7 +58,7 @@ export function StepSheet({ open, onClose, title, step, detail }: StepSheetProps
         />
       }
     >
-      <StepContent step={step} detail={detail} onClose={onClose} />
+      <WorkStepContent step={step} detail={detail} onClose={onClose} />
     </BottomSheet>
   )
 }
@@ -70,26 +70,26 @@ interface StepContentProps {
   onClose: () => void
 }
 
-export function StepContent({ step, detail, onClose }: StepContentProps) {
+export function WorkStepContent({ step, detail, onClose }: StepContentProps) {
   const t = useT()
   const styles = useStyles()
-  const details = stepDetails(step, detail)
+  const details = getWorkStepDetails(step, detail)
   const { description, file, command, input, output, url, rest } = details
   const isEmpty = !(description || file || command || input.length || output || url || rest)
   return (
     <ScrollView
-      style={sheetContent.scroll}
-      contentContainerStyle={sheetContent.page}
+      style={sheetContentStyles.scroll}
+      contentContainerStyle={sheetContentStyles.page}
       showsVerticalScrollIndicator={false}
     >
       {description && (
         <Section label={t('Description')}>
-          <Words>{description}</Words>
+          <Paragraph>{description}</Paragraph>
         </Section>
       )}
       {file && <FileSection file={file} onClose={onClose} />}
       {command && (
-        <Section label={t('Command')} copies={command.text}>
+        <Section label={t('Command')} copyText={command.text}>
           <Command text={command.text} />
           <ExitPill code={command.exitCode} />
         </Section>
@@ -105,17 +105,17 @@ export function StepContent({ step, detail, onClose }: StepContentProps) {
         </Section>
       )}
       {output && (
-        <Section label={t('Output')} copies={output.text}>
+        <Section label={t('Output')} copyText={output.text}>
           <ExitPill code={output.exitCode} />
           {output.text && <Code>{output.text}</Code>}
         </Section>
       )}
       {url && (
-        <Section label={t('URL')} copies={url}>
+        <Section label={t('URL')} copyText={url}>
           <Code>{url}</Code>
         </Section>
       )}
-      {rest && <Section>{step?.command ? <Code>{rest}</Code> : <Words>{rest}</Words>}</Section>}
+      {rest && <Section>{step?.command ? <Code>{rest}</Code> : <Paragraph>{rest}</Paragraph>}</Section>}
       {isEmpty && (
         <Section>
           <AppText tone="inkHint">{t('No details recorded')}</AppText>
@@ -127,13 +127,13 @@ export function StepContent({ step, detail, onClose }: StepContentProps) {
 
 interface SectionProps {
   label?: string
-  beside?: ReactNode
+  headerExtra?: ReactNode
   /** The text that its copy button takes. */
-  copies?: string
+  copyText?: string
   children: ReactNode
 }
 
-function Section({ label, beside, copies, children }: SectionProps) {
+function Section({ label, headerExtra, copyText, children }: SectionProps) {
   const styles = useStyles()
   return (
     <View style={styles.section}>
@@ -142,13 +142,13 @@ function Section({ label, beside, copies, children }: SectionProps) {
           <AppText variant="captionMedium" tone="inkSecondary">
             {label}
           </AppText>
-          {beside}
-          {copies && (
+          {headerExtra}
+          {copyText && (
             <View style={[styles.trailing, styles.copied]}>
               <AppText variant="caption" tone="inkHint">
-                {codeSize(copies)}
+                {truncatedCodeLengthLabel(copyText)}
               </AppText>
-              <CopyIconButton text={copies} />
+              <CopyIconButton text={copyText} />
             </View>
           )}
         </View>
@@ -158,13 +158,13 @@ function Section({ label, beside, copies, children }: SectionProps) {
   )
 }
 
-function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>; onClose: () => void }) {
+function FileSection({ file, onClose }: { file: NonNullable<WorkStepDetails['file']>; onClose: () => void }) {
   const t = useT()
   const styles = useStyles()
   const theme = useDiffTheme()
   const openFile = useFileOpener()
   const { paths, diff, additions, deletions } = file
-  const opener = (path: string) => () => {
+  const createOpenHandler = (path: string) => () => {
     haptics.selection()
     onClose()
     openFile?.(path)
@@ -173,13 +173,13 @@ function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>
   return (
     <Section
       label={t('File')}
-      beside={
+      headerExtra={
         <>
-          {additions !== undefined && <Count color={theme.add.fg} text={`+${additions}`} />}
-          {deletions !== undefined && <Count color={theme.del.fg} text={`−${deletions}`} />}
+          {additions !== undefined && <LineCount color={theme.add.fg} text={`+${additions}`} />}
+          {deletions !== undefined && <LineCount color={theme.del.fg} text={`−${deletions}`} />}
           {first?.canOpen && !second && openFile && (
             <View style={styles.trailing}>
-              <PillButton look="link" label={t('Open file')} onPress={opener(first.path)} />
+              <PillButton variant="link" label={t('Open file')} onPress={createOpenHandler(first.path)} />
             </View>
           )}
         </>
@@ -191,7 +191,7 @@ function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>
             {path}
           </Code>
           {canOpen && second && openFile && (
-            <PillButton look="link" label={t('Open file')} onPress={opener(path)} />
+            <PillButton variant="link" label={t('Open file')} onPress={createOpenHandler(path)} />
           )}
         </View>
       ))}
@@ -200,7 +200,7 @@ function FileSection({ file, onClose }: { file: NonNullable<StepDetails['file']>
   )
 }
 
-function Count({ color, text }: { color: string; text: string }) {
+function LineCount({ color, text }: { color: string; text: string }) {
   return (
     <AppText variant="captionMedium" style={[tabularNums, { color }]}>
       {text}
@@ -210,7 +210,7 @@ function Count({ color, text }: { color: string; text: string }) {
 
 function Diff({ diff, theme }: { diff: string; theme: DiffTheme }) {
   const styles = useStyles()
-  const looks: Record<DiffLineKind, { backgroundColor?: string; color?: string }> = {
+  const lineStyles: Record<DiffLineKind, { backgroundColor?: string; color?: string }> = {
     meta: {},
     add: { backgroundColor: theme.add.row, color: theme.add.fg },
     del: { backgroundColor: theme.del.row, color: theme.del.fg },
@@ -218,25 +218,29 @@ function Diff({ diff, theme }: { diff: string; theme: DiffTheme }) {
   }
   return (
     <ScrollView nestedScrollEnabled style={styles.diff}>
-      <Sideways contentContainerStyle={styles.diffLines}>
+      <WideContentScroll contentContainerStyle={styles.diffLines}>
         <View style={styles.diffLines}>
           <Rows>
-            {diffRuns(diff).map(({ kind, text }, i) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff have no other name
-              <Code key={i} tone={kind === 'meta' ? 'inkHint' : 'ink'} style={[styles.diffLine, looks[kind]]}>
+            {groupDiffLinesByKind(diff).map(({ kind, text }, i) => (
+              <Code
+                // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff have no other name
+                key={i}
+                tone={kind === 'meta' ? 'inkHint' : 'ink'}
+                style={[styles.diffLine, lineStyles[kind]]}
+              >
                 {text}
               </Code>
             ))}
           </Rows>
         </View>
-      </Sideways>
+      </WideContentScroll>
     </ScrollView>
   )
 }
 
 function Command({ text }: { text: string }) {
   const colors = codeFenceColours(text, 'bash', useScheme() === 'light')
-  return <Code>{colors ? <ColoredLines lines={colors} /> : text}</Code>
+  return <Code>{colors ? <ColoredCodeLines lines={colors} /> : text}</Code>
 }
 
 function ExitPill({ code }: { code?: number }) {
@@ -253,7 +257,7 @@ function ExitPill({ code }: { code?: number }) {
   )
 }
 
-const Words = ({ children }: { children: string }) => (
+const Paragraph = ({ children }: { children: string }) => (
   <AppText variant="reply" selectable>
     {children}
   </AppText>
@@ -262,7 +266,11 @@ const Words = ({ children }: { children: string }) => (
 function Code({ style, children, ...rest }: AppTextProps) {
   return (
     <AppText variant="code" selectable {...rest} style={[{ fontFamily: MONO_FONT }, style]}>
-      {typeof children === 'string' && !rest.numberOfLines ? <MarkedCode text={children} /> : children}
+      {typeof children === 'string' && !rest.numberOfLines ? (
+        <CodeWithInvisibleCharacters text={children} />
+      ) : (
+        children
+      )}
     </AppText>
   )
 }

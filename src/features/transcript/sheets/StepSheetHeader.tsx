@@ -1,6 +1,6 @@
 // The head of the sheets about an agent's steps.
 import { View } from 'react-native'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'
 
@@ -9,7 +9,7 @@ interface StepSheetHeaderProps {
   status?: string
   failed?: boolean
   /** The left button leads back, not out. */
-  asPage?: boolean
+  hasBackButton?: boolean
   onPressLeft: () => void
   /** Names the button and the title too. */
   testID?: string
@@ -19,13 +19,13 @@ export function StepSheetHeader({
   title,
   status,
   failed,
-  asPage,
+  hasBackButton,
   onPressLeft,
   testID,
 }: StepSheetHeaderProps) {
   return (
     <View style={styles.header}>
-      <LeaveButton back={asPage} onPress={onPressLeft} testID={testID && `${testID}-close`} />
+      <BackOrCloseButton back={hasBackButton} onPress={onPressLeft} testID={testID && `${testID}-close`} />
       <View style={styles.titles}>
         <AppText variant="heading" role="heading" numberOfLines={1} testID={testID && `${testID}-title`}>
           {title}

@@ -4,17 +4,17 @@ import { UsageMeterCard } from '@/features/usage/UsageMeterCard'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
 import type { TurnContextWindow } from '@/tarn/conversation/metrics'
 import type { TurnMetrics } from '@/tarn/conversation/types'
-import { formatMetricCount, type MetricStat, turnMetricsSheet } from '@/tarn/words/metrics'
 import { formatClockTime } from '@/tarn/words/times'
+import { formatMetricCount, type MetricStat, turnMetricsSheet } from '@/tarn/words/turnMetrics'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { DrillRow } from '@/ui/choices/DrillRow'
 import { Section } from '@/ui/choices/Section'
 import { haptics } from '@/ui/haptics'
 import { ScrollView } from '@/ui/lists/ScrollView'
-import { LeaveButton } from '@/ui/navigation/LeaveButton'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { space } from '@/ui/theme/theme'
-import { contextMeter, totalTokens } from './turnMetrics'
+import { contextMeter, countTurnTokens } from './contextMeter'
 
 // "Finished" elsewhere is a state; here it is a time, which Chinese says differently.
 const words = messagesFrom({
@@ -41,36 +41,38 @@ export function TurnMetricsSheet({
 }: TurnMetricsSheetProps) {
   const t = useT()
   const language = useLanguage()
-  const [onTokens, setOnTokens] = useState(false)
+  const [isTokensPage, setTokensPage] = useState(false)
   const close = () => {
-    setOnTokens(false)
+    setTokensPage(false)
     onDismiss()
   }
 
   const { highlights, tokens } = turnMetricsSheet(metrics, elapsedMs)
   const meter = contextMeter(metrics, window, language)
-  const total = totalTokens(metrics)
+  const total = countTurnTokens(metrics)
   const stats = [...highlights]
   if (completedAt !== undefined) {
     stats.push({ label: words(language, 'finished'), value: formatClockTime(completedAt) })
   }
-  const openTokens = tokens.length > 0 ? () => setOnTokens(true) : undefined
+  const openTokens = tokens.length > 0 ? () => setTokensPage(true) : undefined
   return (
     <BottomSheet
       open={isPresented}
       onClose={close}
-      title={t(onTokens ? 'Tokens' : 'Turn metrics')}
+      title={t(isTokensPage ? 'Tokens' : 'Turn metrics')}
       maxHeight="80%"
       testID="turn-metrics-sheet"
-      headerLeft={<LeaveButton back={onTokens} onPress={onTokens ? () => setOnTokens(false) : close} />}
+      headerLeft={
+        <BackOrCloseButton back={isTokensPage} onPress={isTokensPage ? () => setTokensPage(false) : close} />
+      }
     >
       <ScrollView
         style={{ flexGrow: 0 }}
         contentContainerStyle={content}
         showsVerticalScrollIndicator={false}
       >
-        {onTokens && <StatCard stats={tokens} />}
-        {!onTokens && meter && (
+        {isTokensPage && <StatCard stats={tokens} />}
+        {!isTokensPage && meter && (
           <Section title={words(language, 'context')}>
             <UsageMeterCard
               meters={[
@@ -79,8 +81,8 @@ export function TurnMetricsSheet({
             />
           </Section>
         )}
-        {!onTokens && stats.length > 0 && <StatCard stats={stats} />}
-        {!onTokens && openTokens && (
+        {!isTokensPage && stats.length > 0 && <StatCard stats={stats} />}
+        {!isTokensPage && openTokens && (
           <ChoiceCard>
             <DrillRow
               label={t('Tokens')}

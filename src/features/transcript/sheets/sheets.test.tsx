@@ -1,19 +1,24 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { FileOpener } from '@/features/markdown/contexts'
+import { FileOpener } from '@/features/markdown/markdownContexts'
 import type { WorkStep } from '@/tarn/conversation/types'
-import { button, leave, pass, press, read, text } from '../testing/reader'
+import { advanceTime, findButton, pageText, pressButton, renderRows, unmount } from '../testing/renderRows'
+import { contextMeter } from './contextMeter'
 import { SessionErrorSheet } from './SessionErrorSheet'
-import { StepContent } from './StepSheet'
-import { diffRuns, resolveStepSheetTitle, stepDetails, stepStatusLabel } from './stepDetails'
+import { WorkStepContent } from './StepSheet'
+import {
+  getWorkStepDetails,
+  groupDiffLinesByKind,
+  resolveStepSheetTitle,
+  stepStatusLabel,
+} from './stepDetails'
 import { TurnMetricsSheet } from './TurnMetricsSheet'
-import { contextMeter } from './turnMetrics'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
-  leave()
+  unmount()
   vi.useRealTimers()
 })
 
@@ -89,7 +94,7 @@ test.each<[string, Partial<WorkStep>, object]>([
   ],
   ['an address of its own', { browserUrl: 'https://a.b' }, { url: 'https://a.b', input: [] }],
 ])('a step tells everything once: %s', (_, fields, details) => {
-  expect(stepDetails(step(fields))).toEqual(details)
+  expect(getWorkStepDetails(step(fields))).toEqual(details)
 })
 
 test('a step is named by its tool and how it went', () => {
@@ -104,7 +109,7 @@ test('a step is named by its tool and how it went', () => {
 })
 
 test('the lines of a diff are told apart by how they begin', () => {
-  expect(diffRuns('--- a\n+++ b\r\n@@ 1\n--- old\n+new\n+\n\nsame')).toEqual([
+  expect(groupDiffLinesByKind('--- a\n+++ b\r\n@@ 1\n--- old\n+new\n+\n\nsame')).toEqual([
     { kind: 'meta', text: '--- a\n+++ b\n@@ 1' },
     { kind: 'del', text: '--- old' },
     { kind: 'add', text: '+new\n+' },
@@ -114,12 +119,12 @@ test('the lines of a diff are told apart by how they begin', () => {
 
 test('a file opens over the chat, after the sheet was told to close', async () => {
   const calls: string[] = []
-  const content = <StepContent step={step({ filePath: '/a.ts' })} onClose={() => calls.push('close')} />
-  await read(<FileOpener value={path => calls.push(path)}>{content}</FileOpener>)
-  await press('Open file')
+  const content = <WorkStepContent step={step({ filePath: '/a.ts' })} onClose={() => calls.push('close')} />
+  await renderRows(<FileOpener value={path => calls.push(path)}>{content}</FileOpener>)
+  await pressButton('Open file')
   expect(calls).toEqual(['close', '/a.ts'])
-  await read(content)
-  expect(button('Open file')).toBeUndefined()
+  await renderRows(content)
+  expect(findButton('Open file')).toBeUndefined()
 })
 
 test('the context window counts what the agent reported, else what was sent to the model', () => {
@@ -148,33 +153,33 @@ test('the numbers of a turn begin with their first page each time', async () => 
       elapsedMs={0}
     />
   )
-  await read(sheet(true))
-  expect(text()).toBe('Turn metricsDuration1sTokens1.2K')
-  await press('Tokens: 1.2K')
-  expect(text()).toBe('TokensInput1,234')
+  await renderRows(sheet(true))
+  expect(pageText()).toBe('Turn metricsDuration1sTokens1.2K')
+  await pressButton('Tokens: 1.2K')
+  expect(pageText()).toBe('TokensInput1,234')
   // Beside the sheet, as a drag would.
-  await press('Close')
+  await pressButton('Close')
   expect(dismiss).toHaveBeenCalledOnce()
-  await read(sheet(false))
-  await pass(1000)
-  await read(sheet(true))
-  expect(text()).toContain('Turn metrics')
+  await renderRows(sheet(false))
+  await advanceTime(1000)
+  await renderRows(sheet(true))
+  expect(pageText()).toContain('Turn metrics')
 })
 
 test('what the computer said of an error stays open for that error only', async () => {
   const sheet = (message: string, isPresented = true) => (
     <SessionErrorSheet message={message} isPresented={isPresented} onDismiss={() => {}} />
   )
-  await read(sheet('exit code 7'))
-  await press('Show details')
-  expect(text()).toContain('exit code 7')
-  await read(sheet('exit code 7', false))
-  await pass(1000)
-  await read(sheet('exit code 7'))
-  expect(text()).toContain('exit code 7')
-  await read(sheet('exit code 8'))
-  expect(text()).not.toContain('exit code 8')
-  await read(sheet('uses a removed provider account'))
-  expect(text()).toContain('Switch accounts')
-  expect(button('Show details')).toBeUndefined()
+  await renderRows(sheet('exit code 7'))
+  await pressButton('Show details')
+  expect(pageText()).toContain('exit code 7')
+  await renderRows(sheet('exit code 7', false))
+  await advanceTime(1000)
+  await renderRows(sheet('exit code 7'))
+  expect(pageText()).toContain('exit code 7')
+  await renderRows(sheet('exit code 8'))
+  expect(pageText()).not.toContain('exit code 8')
+  await renderRows(sheet('uses a removed provider account'))
+  expect(pageText()).toContain('Switch accounts')
+  expect(findButton('Show details')).toBeUndefined()
 })

@@ -2,10 +2,10 @@
 import { fileTypeOf } from '@tarn/shared/fileTypes'
 import { t } from '@/i18n'
 import type { StructuredInputEntry, WorkStep } from '@/tarn/conversation/types'
-import { extensionOf } from '@/tarn/files/kinds'
-import { namesFile } from '@/tarn/tools/lineDiff'
+import { extensionOf } from '@/tarn/files/fileKind'
+import { isDiffFileHeader } from '@/tarn/tools/lineDiff'
 import { isNotFoundToolFailureText } from '@/tarn/words/commands'
-import { isFailedReadStep } from '@/tarn/words/steps'
+import { isFailedReadStep } from '@/tarn/words/stepTexts'
 
 export function resolveStepSheetTitle(step: WorkStep | undefined, fallback: string): string {
   if (!step) return fallback
@@ -24,22 +24,23 @@ export function stepStatusLabel(step: WorkStep | undefined): string | undefined 
 }
 
 /** A parsed argument as text; absent for one that says nothing. */
-export function formatInputValue(value: unknown): string | undefined {
-  if (value === null || value === undefined) return undefined
-  if (typeof value === 'string') return value.trim() || undefined
-  if (typeof value !== 'object') return String(value)
-  const isPlainList = Array.isArray(value) && value.length > 0 && value.every(isPlain)
-  return isPlainList ? value.join(', ') : JSON.stringify(value, null, 2)
+export function formatInputValue(argumentValue: unknown): string | undefined {
+  if (argumentValue === null || argumentValue === undefined) return undefined
+  if (typeof argumentValue === 'string') return argumentValue.trim() || undefined
+  if (typeof argumentValue !== 'object') return String(argumentValue)
+  const isPrimitiveList =
+    Array.isArray(argumentValue) && argumentValue.length > 0 && argumentValue.every(isPrimitive)
+  return isPrimitiveList ? argumentValue.join(', ') : JSON.stringify(argumentValue, null, 2)
 }
 
-const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
+const isPrimitive = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
 
 const NAMED_CALL = /^[\w.:-]+:\s*(\{[\s\S]*\})$/
 
 /** The arguments of the call, as reported or read out of its detail. */
-export function extractStepInputFields(step: WorkStep, detail: string): StructuredInputEntry[] {
+export function extractStepInputFields(step: WorkStep, detailText: string): StructuredInputEntry[] {
   if (step.input?.length) return step.input
-  const text = detail.trim()
+  const text = detailText.trim()
   const json = NAMED_CALL.exec(text)?.[1] ?? text
   if (!json.startsWith('{')) return []
   let parsed: unknown
@@ -64,7 +65,7 @@ interface FilePath {
   canOpen: boolean
 }
 
-export interface StepDetails {
+export interface WorkStepDetails {
   description?: string
   /** The paths that can't be opened are folders, or no longer there. */
   file?: { paths: FilePath[]; diff?: string; additions?: number; deletions?: number }
@@ -77,23 +78,23 @@ export interface StepDetails {
 }
 
 /** Without a step there is only the text. */
-export function stepDetails(step: WorkStep | undefined, text = ''): StepDetails {
+export function getWorkStepDetails(step: WorkStep | undefined, text = ''): WorkStepDetails {
   const detail = (step?.detail || text).trim()
   if (!step) return { input: [], ...(detail && { rest: detail }) }
 
   const { description, filePath, diff, additions, deletions, command, output, browserUrl } = step
-  const counts = additions !== undefined || deletions !== undefined
-  const touchesFile = !!filePath || !!diff || counts
+  const hasLineCounts = additions !== undefined || deletions !== undefined
+  const touchesFile = !!filePath || !!diff || hasLineCounts
   const failure = step.exitCode ? { exitCode: step.exitCode } : {}
 
-  const told = new Set<string>()
-  if (description) told.add('description')
-  if (command) for (const key of ['command', 'cmd', 'script']) told.add(key)
-  if (touchesFile) for (const key of FILE_KEYS) told.add(key)
-  const input = extractStepInputFields(step, detail).filter(({ key }) => !told.has(key))
+  const shownKeys = new Set<string>()
+  if (description) shownKeys.add('description')
+  if (command) for (const key of ['command', 'cmd', 'script']) shownKeys.add(key)
+  if (touchesFile) for (const key of FILE_KEYS) shownKeys.add(key)
+  const input = extractStepInputFields(step, detail).filter(({ key }) => !shownKeys.has(key))
 
-  const isUrlTold = detail === browserUrl || input.some(({ value }) => value === browserUrl)
-  const isDetailTold = input.length > 0 || [description, command, output, filePath].includes(detail)
+  const isUrlShown = detail === browserUrl || input.some(({ value }) => value === browserUrl)
+  const isDetailShown = input.length > 0 || [description, command, output, filePath].includes(detail)
   return {
     input,
     ...(description && { description }),
@@ -101,15 +102,15 @@ export function stepDetails(step: WorkStep | undefined, text = ''): StepDetails 
       file: {
         paths: pathsOf(step),
         ...(diff && { diff }),
-        ...(counts && { additions: additions ?? 0, deletions: deletions ?? 0 }),
+        ...(hasLineCounts && { additions: additions ?? 0, deletions: deletions ?? 0 }),
       },
     }),
     ...(command && { command: { text: command, ...failure } }),
     ...((output || (!command && step.exitCode)) && {
       output: { ...(output && { text: output }), ...(!command && failure) },
     }),
-    ...(browserUrl && !isUrlTold && { url: browserUrl }),
-    ...(detail && !isDetailTold && { rest: detail }),
+    ...(browserUrl && !isUrlShown && { url: browserUrl }),
+    ...(detail && !isDetailShown && { rest: detail }),
   }
 }
 
@@ -130,23 +131,23 @@ function isMissing(step: WorkStep): boolean {
 export type DiffLineKind = 'meta' | 'add' | 'del' | 'context'
 
 /** Neighbouring lines of one kind, to be drawn as one text. */
-interface DiffRun {
+interface DiffLineGroup {
   kind: DiffLineKind
   text: string
 }
 
-export function diffRuns(diff: string): DiffRun[] {
-  const runs: DiffRun[] = []
+export function groupDiffLinesByKind(diff: string): DiffLineGroup[] {
+  const groups: DiffLineGroup[] = []
   const lines = diff.replace(/\r\n/g, '\n').split('\n')
   for (const [at, line] of lines.entries()) {
-    const kind = namesFile(lines, at) ? 'meta' : diffLineKind(line)
-    const last = runs.at(-1)
+    const kind = isDiffFileHeader(lines, at) ? 'meta' : diffLineKind(line)
+    const last = groups.at(-1)
     // An empty line at either end of a text would have no height.
     const text = line || ' '
     if (last?.kind === kind) last.text += `\n${text}`
-    else runs.push({ kind, text })
+    else groups.push({ kind, text })
   }
-  return runs
+  return groups
 }
 
 function diffLineKind(line: string): DiffLineKind {

@@ -2,13 +2,13 @@
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
-import type { HeaderItem, LiveHeaderItem, Turn, WorkItem } from '@/tarn/conversation/types'
+import type { LiveTurnHeaderItem, Turn, TurnHeaderItem, WorkLogItem } from '@/tarn/conversation/types'
 import { workSteps } from '@/tarn/words/stepIcons'
-import { stepText } from '@/tarn/words/steps'
+import { stepText } from '@/tarn/words/stepTexts'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -24,16 +24,16 @@ import {
 import { StallNotice } from '../cards/StallNotice'
 import { OrbitalDotsSpinner } from './OrbitalDotsSpinner'
 import { RunSheet } from './RunSheet'
-import { useStatusLabel } from './useStatusLabel'
+import { useWorkStatusLabel } from './useWorkStatusLabel'
 import { WorkLines } from './WorkLines'
 
 // "Running" elsewhere is the state of one step, which Chinese says differently.
 const heading = messagesFrom({ running: { en: 'Running', zh: '正在运行' } })
 
-export const FOLD_LINE_HEIGHT = 32
+export const COLLAPSED_WORK_LINE_HEIGHT = 32
 
 interface FoldLineProps {
-  item: HeaderItem | WorkItem
+  item: TurnHeaderItem | WorkLogItem
   /** Once it is over, answers on the way may part its work in several. Default: the item alone. */
   turn?: Turn
 }
@@ -47,22 +47,23 @@ export function FoldLine({ item, turn }: FoldLineProps) {
   return (
     <>
       {item.live ? (
-        <LiveWork item={item as LiveHeaderItem | WorkItem} openSheet={openSheet} />
+        <LiveWork item={item as LiveTurnHeaderItem | WorkLogItem} openSheet={openSheet} />
       ) : (
         <WorkLines item={item} />
       )}
       {/* Who reads the steps goes on reading when the turn ends. */}
-      <FromFirstOpening open={open}>
-        {() => <TurnSheet item={item} turn={turn} open={open} onClose={() => setOpen(false)} />}
-      </FromFirstOpening>
+      <MountOnFirstOpen open={open}>
+        {() => <TurnStepsSheet item={item} turn={turn} open={open} onClose={() => setOpen(false)} />}
+      </MountOnFirstOpen>
     </>
   )
 }
 
-const stepsOf = (item: HeaderItem | WorkItem) => workSteps(item.type === 'work' ? item.phases : item.entries)
+const stepsOf = (item: TurnHeaderItem | WorkLogItem) =>
+  workSteps(item.type === 'work' ? item.phases : item.entries)
 
 interface LiveWorkProps {
-  item: LiveHeaderItem | WorkItem
+  item: LiveTurnHeaderItem | WorkLogItem
   openSheet: () => void
 }
 
@@ -74,7 +75,7 @@ function LiveWork({ item, openSheet }: LiveWorkProps) {
   return (
     <View>
       <View style={layout.gutter}>
-        <FoldRow item={item} hasSteps={steps.length > 0} running={running.length} onPress={openSheet} />
+        <StatusRow item={item} hasSteps={steps.length > 0} running={running.length} onPress={openSheet} />
       </View>
       {item.type === 'header' && <StallNotice item={item} />}
       {tasks.length > 0 && (
@@ -99,20 +100,20 @@ function LiveWork({ item, openSheet }: LiveWorkProps) {
   )
 }
 
-interface FoldRowProps {
-  item: LiveHeaderItem | WorkItem
+interface StatusRowProps {
+  item: LiveTurnHeaderItem | WorkLogItem
   hasSteps: boolean
   running: number
   onPress: () => void
 }
 
 /** All that is drawn again as time passes. */
-function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
+function StatusRow({ item, hasSteps, running, onPress }: StatusRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkHint, caution } = useColors()
-  const label = useStatusLabel(item)
-  const waits = item.type === 'header' && item.waitingFor !== undefined
+  const label = useWorkStatusLabel(item)
+  const isWaiting = item.type === 'header' && item.waitingFor !== undefined
   const words = heading(useLanguage(), 'running')
   const chevron = hasSteps && <Icon name="chevronRight" size={12} color={inkHint} />
   return (
@@ -124,7 +125,7 @@ function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
       onPress={onPress}
       style={({ pressed }) => [layout.fold, pressed && styles.pressed]}
     >
-      {waits ? (
+      {isWaiting ? (
         <>
           <Icon name="raisedHand" size={14} color={caution} />
           <AppText variant="secondary" numberOfLines={1} style={styles.label}>
@@ -153,15 +154,15 @@ function FoldRow({ item, hasSteps, running, onPress }: FoldRowProps) {
   )
 }
 
-interface TurnSheetProps extends FoldLineProps {
+interface TurnStepsSheetProps extends FoldLineProps {
   open: boolean
   onClose: () => void
 }
 
-function TurnSheet({ item, turn, ...sheet }: TurnSheetProps) {
+function TurnStepsSheet({ item, turn, ...sheet }: TurnStepsSheetProps) {
   const work = turn?.items.filter(each => each.type === 'header') ?? [item]
   const steps = work.flatMap(stepsOf)
-  return <RunSheet {...sheet} title={useStatusLabel(item)} steps={steps} follows={item.live} />
+  return <RunSheet {...sheet} title={useWorkStatusLabel(item)} steps={steps} follows={item.live} />
 }
 
 const layout = StyleSheet.create({
@@ -172,7 +173,7 @@ const layout = StyleSheet.create({
     alignItems: 'center',
     alignSelf: 'flex-start',
     maxWidth: '100%',
-    minHeight: FOLD_LINE_HEIGHT,
+    minHeight: COLLAPSED_WORK_LINE_HEIGHT,
     gap: space.sm,
     paddingHorizontal: space.sm,
     borderRadius: radii.row,

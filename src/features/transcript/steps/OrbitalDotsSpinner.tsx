@@ -1,13 +1,13 @@
 // Four dots that chase one another: the agent works.
 import { View } from 'react-native'
 import Animated from '@/platform/motion'
-import { useIdleMotion } from '@/ui/activity/idleMotion'
+import { useShouldAnimate } from '@/ui/activity/useShouldAnimate'
 import { useColors } from '@/ui/theme/theme'
 
-const SIDE = 14
-const DOT = 3
+const SIZE = 14
+const DOT_SIZE = 3
 const EDGE = 1
-const MIDDLE = (SIDE - DOT) / 2
+const MIDDLE = (SIZE - DOT_SIZE) / 2
 
 /** Clockwise from the top, each fainter than the one before. */
 const DOTS = [
@@ -17,7 +17,7 @@ const DOTS = [
   { top: MIDDLE, left: EDGE, opacity: 0.36 },
 ]
 
-const TURNING = {
+const ROTATION = {
   animationName: { from: { transform: [{ rotate: '0deg' }] }, to: { transform: [{ rotate: '360deg' }] } },
   animationDuration: 1200,
   animationIterationCount: 'infinite',
@@ -25,22 +25,22 @@ const TURNING = {
 } as const
 
 export function OrbitalDotsSpinner() {
-  const turns = useIdleMotion()
+  const shouldAnimate = useShouldAnimate()
   const { inkSecondary } = useColors()
   return (
     <Animated.View
       testID="orbital-spinner"
       aria-hidden
-      style={[{ width: SIDE, height: SIDE }, turns && TURNING]}
+      style={[{ width: SIZE, height: SIZE }, shouldAnimate && ROTATION]}
     >
       {DOTS.map(place => (
         <View
           key={place.opacity}
           style={{
             position: 'absolute',
-            width: DOT,
-            height: DOT,
-            borderRadius: DOT / 2,
+            width: DOT_SIZE,
+            height: DOT_SIZE,
+            borderRadius: DOT_SIZE / 2,
             backgroundColor: inkSecondary,
             ...place,
           }}

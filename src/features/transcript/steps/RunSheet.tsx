@@ -4,7 +4,7 @@ import { type NativeScrollEvent, type NativeSyntheticEvent, Pressable, StyleShee
 import { useLanguage } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { stepIcon } from '@/tarn/words/stepIcons'
-import { stepRowParts, stepText } from '@/tarn/words/steps'
+import { stepRowParts, stepText } from '@/tarn/words/stepTexts'
 import { toolGroupMessage } from '@/tarn/words/toolGroups'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -12,16 +12,16 @@ import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { List, type ListHandle } from '@/ui/lists/List'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { TranscriptViewChanges } from '../contexts'
 import { MessageSheet } from '../sheets/MessageSheet'
-import { StepContent } from '../sheets/StepSheet'
+import { WorkStepContent } from '../sheets/StepSheet'
 import { StepSheetHeader } from '../sheets/StepSheetHeader'
 import { resolveStepSheetTitle, stepStatusLabel } from '../sheets/stepDetails'
-import { ChangedLines } from './ChangedLines'
+import { StepLineCounts } from './StepLineCounts'
 
 interface RunSheetProps {
   open: boolean
@@ -36,10 +36,10 @@ interface RunSheetProps {
 
 export function RunSheet({ open, title, steps, hasEdits = false, follows = false, onClose }: RunSheetProps) {
   // By id: a running step goes on changing while it is looked at. Each opening begins with the list.
-  const [chosen, setChosen] = useState<{ open: boolean; id?: string }>({ open })
-  if (chosen.open !== open) setChosen({ open, id: open ? undefined : chosen.id })
-  const choose = (id?: string) => setChosen({ open, id })
-  const step = steps.find(({ id }) => id === chosen.id)
+  const [selection, setSelection] = useState<{ open: boolean; id?: string }>({ open })
+  if (selection.open !== open) setSelection({ open, id: open ? undefined : selection.id })
+  const choose = (id?: string) => setSelection({ open, id })
+  const step = steps.find(({ id }) => id === selection.id)
   const message = step?.message
   return (
     <>
@@ -50,7 +50,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
         header={
           step && !message ? (
             <StepSheetHeader
-              asPage
+              hasBackButton
               title={resolveStepSheetTitle(step, stepText(step))}
               status={stepStatusLabel(step)}
               failed={step.failed}
@@ -62,12 +62,12 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
         }
       >
         {step && !message ? (
-          <StepContent step={step} onClose={onClose} />
+          <WorkStepContent step={step} onClose={onClose} />
         ) : (
           <Timeline {...{ steps, hasEdits, follows, onClose }} onChoose={choose} />
         )}
       </BottomSheet>
-      <FromFirstOpening open={open && message !== undefined}>
+      <MountOnFirstOpen open={open && message !== undefined}>
         {() => (
           <MessageSheet
             open={open && message !== undefined}
@@ -76,7 +76,7 @@ export function RunSheet({ open, title, steps, hasEdits = false, follows = false
             onClose={() => choose()}
           />
         )}
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </>
   )
 }
@@ -90,20 +90,23 @@ interface TimelineProps {
 }
 
 /** More than any screen shows, so that the sheet opens at its full height. */
-const FIRST_STEPS = 24
+const INITIAL_STEPS = 24
 
 function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps) {
   const list = useRef<ListHandle<WorkStep>>(null)
   /** Who reads further up isn't taken away from there. Steps that came since the list moved take nobody up. */
-  const place = useRef({ y: 0, isAtEnd: true })
+  const scrollPosition = useRef({ y: 0, isAtEnd: true })
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent
     const { y } = contentOffset
     const isAtEnd = y + layoutMeasurement.height > contentSize.height - sizes.touch
-    place.current = { y, isAtEnd: isAtEnd || (place.current.isAtEnd && y >= place.current.y) }
+    scrollPosition.current = {
+      y,
+      isAtEnd: isAtEnd || (scrollPosition.current.isAtEnd && y >= scrollPosition.current.y),
+    }
   }
   const viewChanges = use(TranscriptViewChanges)
-  const view = () => {
+  const openChanges = () => {
     haptics.selection()
     onClose()
     viewChanges?.()
@@ -114,18 +117,19 @@ function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps
       {...(follows && {
         onScroll,
         scrollEventThrottle: 16,
-        onContentSizeChange: () => place.current.isAtEnd && list.current?.scrollToEnd({ animated: false }),
+        onContentSizeChange: () =>
+          scrollPosition.current.isAtEnd && list.current?.scrollToEnd({ animated: false }),
       })}
       style={layout.list}
       contentContainerStyle={layout.steps}
       showsVerticalScrollIndicator={false}
-      initialNumToRender={FIRST_STEPS}
+      initialNumToRender={INITIAL_STEPS}
       data={steps}
       keyExtractor={({ id }) => id}
       renderItem={({ item, index }) => (
         <StepRow step={item} isLast={index === steps.length - 1} onChoose={onChoose} />
       )}
-      ListFooterComponent={hasEdits && viewChanges ? <ViewChanges onPress={view} /> : undefined}
+      ListFooterComponent={hasEdits && viewChanges ? <ViewChangesButton onPress={openChanges} /> : undefined}
     />
   )
 }
@@ -175,13 +179,13 @@ function StepRow({ step, isLast, onChoose }: StepRowProps) {
             </AppText>
           )}
         </AppText>
-        <ChangedLines {...step} />
+        <StepLineCounts {...step} />
       </RowButton>
     </View>
   )
 }
 
-function ViewChanges({ onPress }: { onPress: () => void }) {
+function ViewChangesButton({ onPress }: { onPress: () => void }) {
   const styles = useStyles()
   const { inkHint } = useColors()
   return (
@@ -197,13 +201,13 @@ function ViewChanges({ onPress }: { onPress: () => void }) {
   )
 }
 
-const RAIL = sizes.iconSm + 4
+const RAIL_WIDTH = sizes.iconSm + 4
 
 const layout = StyleSheet.create({
   list: { flexGrow: 0, flexShrink: 1 },
   steps: { paddingHorizontal: space.xl, paddingBottom: space.xxl },
   row: { flexDirection: 'row', gap: space.md },
-  rail: { width: RAIL, alignItems: 'center' },
+  rail: { width: RAIL_WIDTH, alignItems: 'center' },
   icon: { height: sizes.touch, justifyContent: 'center' },
   step: {
     flex: 1,

@@ -3,18 +3,18 @@ import { StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import type { Tarnbot } from '@/tarn/adapter/records'
-import type { HeaderItem } from '@/tarn/conversation/types'
+import type { TurnHeaderItem } from '@/tarn/conversation/types'
 import { extractActiveThinkingTitle, formatLiveStatusLine } from '@/tarn/words/liveStatus'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, typography, weights } from '@/ui/theme/theme'
-import { FOLD_LINE_HEIGHT } from './FoldLine'
+import { COLLAPSED_WORK_LINE_HEIGHT } from './FoldLine'
 
-export type TranscriptAgent = Pick<Tarnbot, 'name' | 'mascot' | 'color'>
+export type TranscriptTarnbot = Pick<Tarnbot, 'name' | 'mascot' | 'color'>
 
 interface TarnbotHeaderProps {
-  item: HeaderItem
-  agent: TranscriptAgent
+  item: TurnHeaderItem
+  agent: TranscriptTarnbot
 }
 
 export function TarnbotHeader({ item, agent }: TarnbotHeaderProps) {
@@ -23,14 +23,14 @@ export function TarnbotHeader({ item, agent }: TarnbotHeaderProps) {
   if (!item.live) {
     return (
       <View style={layout.header}>
-        <Signature agent={agent} />
+        <TarnbotName agent={agent} />
       </View>
     )
   }
   return (
     <View style={layout.header}>
       <View style={layout.signature}>
-        <Signature agent={agent} />
+        <TarnbotName agent={agent} />
       </View>
       <AppText variant="secondary" tone="inkHint">
         ·
@@ -46,7 +46,7 @@ export function TarnbotHeader({ item, agent }: TarnbotHeaderProps) {
   )
 }
 
-function Signature({ agent: { name, mascot, color } }: { agent: TranscriptAgent }) {
+function TarnbotName({ agent: { name, mascot, color } }: { agent: TranscriptTarnbot }) {
   return (
     <>
       <TarnbotAvatar color={color} icon={mascot} size={sizes.iconSm} />
@@ -61,7 +61,7 @@ const layout = StyleSheet.create({
   header: {
     flexDirection: 'row',
     alignItems: 'center',
-    minHeight: FOLD_LINE_HEIGHT,
+    minHeight: COLLAPSED_WORK_LINE_HEIGHT,
     gap: space.sm,
     paddingHorizontal: sizes.screenPadding,
   },

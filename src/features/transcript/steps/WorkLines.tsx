@@ -3,28 +3,28 @@ import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useLanguage } from '@/i18n'
-import type { HeaderItem, WorkEntry, WorkItem, WorkPhase } from '@/tarn/conversation/types'
-import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from '@/tarn/words/plan'
-import { stepText, untoldFailure } from '@/tarn/words/steps'
+import type { ToolCallPhase, TurnHeaderItem, WorkEntry, WorkLogItem } from '@/tarn/conversation/types'
+import { failedStepLabel, stepText } from '@/tarn/words/stepTexts'
+import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from '@/tarn/words/todoPlan'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
-import { PRESSED } from '@/ui/pressed'
-import { FromFirstOpening } from '@/ui/sheets/FromFirstOpening'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
-import { AsWritten } from '@/ui/text/Text'
+import { VerbatimText } from '@/ui/text/Text'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { MessageSheet } from '../sheets/MessageSheet'
-import { ChangedLines, changedLines } from './ChangedLines'
-import { linesOfWork, useCollapsedToolCalls } from './collapsedToolCalls'
+import { useCollapsedToolCalls, visibleWorkEntries } from './collapsedToolCalls'
 import { RunSheet } from './RunSheet'
+import { StepLineCounts, sumLineCounts } from './StepLineCounts'
 
-export function WorkLines({ item }: { item: HeaderItem | WorkItem }) {
+export function WorkLines({ item }: { item: TurnHeaderItem | WorkLogItem }) {
   const [collapsed] = useCollapsedToolCalls()
   return (
     <View style={layout.lines}>
-      {linesOfWork(item, collapsed).map(entry => (
+      {visibleWorkEntries(item, collapsed).map(entry => (
         <WorkLine key={entry.id} entry={entry} />
       ))}
     </View>
@@ -76,7 +76,7 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
         aria-expanded={expanded}
         hitSlop={{ top: 7, bottom: 7, left: 4, right: 4 }}
         onPress={toggle}
-        style={({ pressed }) => [layout.plan, pressed && PRESSED]}
+        style={({ pressed }) => [layout.plan, pressed && PRESSED_STYLE]}
       >
         <Icon name={isComplete ? 'check' : 'circle'} size={sizes.iconSm} color={inkHint} />
         <AppText variant="secondary" tone="inkSecondary" numberOfLines={1}>
@@ -109,17 +109,17 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
   )
 }
 
-export function RunLine({ phase }: { phase: WorkPhase }) {
+export function RunLine({ phase }: { phase: ToolCallPhase }) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const [open, setOpen] = useState(false)
   const { steps } = phase
-  const { label, failed } = wordsOf(phase)
+  const { label, failed } = runLabel(phase)
   const title = label + (failed ?? '')
-  const changed = changedLines(steps)
-  const { additions, deletions } = changed
+  const lineCounts = sumLineCounts(steps)
+  const { additions, deletions } = lineCounts
   const hasChanges = additions + deletions > 0
-  const spoken = useSpokenValue(hasChanges ? `+${additions} -${deletions}` : undefined)
+  const spoken = useAccessibilityValue(hasChanges ? `+${additions} -${deletions}` : undefined)
   const message = steps.length === 1 ? steps[0]?.message : undefined
   const close = () => setOpen(false)
   return (
@@ -128,7 +128,7 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
         testID="run-line"
         role="button"
         aria-label={title}
-        {...spoken.row}
+        {...spoken.rowProps}
         onPress={() => {
           haptics.selection()
           setOpen(true)
@@ -142,18 +142,18 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
           {failed && (
             <AppText variant="secondary" tone="danger" numberOfLines={1} style={layout.failed}>
               {/* A browser drops a plain space that a text begins with. */}
-              <AsWritten>{failed.replace(/^ /, '\u00a0')}</AsWritten>
+              <VerbatimText>{failed.replace(/^ /, '\u00a0')}</VerbatimText>
             </AppText>
           )}
         </View>
         {hasChanges && (
-          <View {...spoken.value} style={layout.changed}>
-            <ChangedLines {...changed} />
+          <View {...spoken.valueProps} style={layout.changed}>
+            <StepLineCounts {...lineCounts} />
           </View>
         )}
         <Icon name="chevronRight" size={12} color={inkHint} />
       </Pressable>
-      <FromFirstOpening open={open}>
+      <MountOnFirstOpen open={open}>
         {() =>
           message ? (
             <MessageSheet open={open} sender={message.sender} body={message.body} onClose={close} />
@@ -161,18 +161,18 @@ export function RunLine({ phase }: { phase: WorkPhase }) {
             <RunSheet open={open} title={title} steps={steps} hasEdits={hasChanges} onClose={close} />
           )
         }
-      </FromFirstOpening>
+      </MountOnFirstOpen>
     </>
   )
 }
 
 /** A single call speaks for itself; its thoughts beside it don't count. */
-function wordsOf({ steps, summary }: WorkPhase): { label: string; failed?: string } {
+function runLabel({ steps, summary }: ToolCallPhase): { label: string; failed?: string } {
   if (summary) return summary
   const calls = steps.filter(({ action }) => action !== 'think')
   const step = calls.length === 1 ? calls[0] : steps[0]
   if (!step) return { label: '' }
-  const failure = untoldFailure(step)
+  const failure = failedStepLabel(step)
   return { label: stepText(step), ...(failure && { failed: ` · ${failure}` }) }
 }
 

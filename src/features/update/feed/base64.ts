@@ -1,8 +1,8 @@
 // Base64 as signatures and keys are written in: white space is ignored, anything else that is odd refuses the text.
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
-export function decodeTarnUpdateBase64Strict(text: string): Uint8Array | null {
-  const packed = text.replace(/\s/g, '')
+export function decodeTarnUpdateBase64Strict(base64Text: string): Uint8Array | null {
+  const packed = base64Text.replace(/\s/g, '')
   if (packed === '' || packed.length % 4 !== 0 || !/^[A-Za-z\d+/]*={0,2}$/.test(packed)) return null
   const padding = packed.endsWith('==') ? 2 : packed.endsWith('=') ? 1 : 0
   const bytes = new Uint8Array((packed.length / 4) * 3 - padding)

@@ -3,7 +3,7 @@ import { sha512 } from './sha512'
 
 const P = 2n ** 255n - 19n
 /** The order of the base point. */
-const L = 2n ** 252n + 27742317777372353535851937790883648493n
+const BASE_POINT_ORDER = 2n ** 252n + 27742317777372353535851937790883648493n
 
 interface Point {
   X: bigint
@@ -28,7 +28,7 @@ function power(base: bigint, exponent: bigint): bigint {
 
 const D = mod(-121665n * power(121666n, P - 2n))
 const ROOT_OF_MINUS_ONE = power(2n, (P - 1n) / 4n)
-const NEUTRAL: Point = { X: 0n, Y: 1n, Z: 1n, T: 0n }
+const IDENTITY_POINT: Point = { X: 0n, Y: 1n, Z: 1n, T: 0n }
 
 function add(a: Point, b: Point): Point {
   const A = mod((a.Y - a.X) * (b.Y - b.X))
@@ -39,8 +39,8 @@ function add(a: Point, b: Point): Point {
   return { X: mod(E * F), Y: mod(G * H), Z: mod(F * G), T: mod(E * H) }
 }
 
-function times(point: Point, factor: bigint): Point {
-  let result = NEUTRAL
+function multiply(point: Point, factor: bigint): Point {
+  let result = IDENTITY_POINT
   for (let doubled = point, left = factor; left > 0n; left >>= 1n) {
     if (left & 1n) result = add(result, doubled)
     doubled = add(doubled, doubled)
@@ -50,13 +50,13 @@ function times(point: Point, factor: bigint): Point {
 
 const isSame = (a: Point, b: Point) => mod(a.X * b.Z - b.X * a.Z) === 0n && mod(a.Y * b.Z - b.Y * a.Z) === 0n
 
-function numberOf(bytes: Uint8Array): bigint {
+function decodeNumber(bytes: Uint8Array): bigint {
   let value = 0n
   for (const byte of [...bytes].reverse()) value = (value << 8n) | BigInt(byte)
   return value
 }
 
-function pointAt(y: bigint, isOdd: boolean): Point | null {
+function recoverPoint(y: bigint, isOdd: boolean): Point | null {
   if (y >= P) return null
   const u = mod(y * y - 1n)
   const v = mod(D * y * y + 1n)
@@ -71,12 +71,12 @@ function pointAt(y: bigint, isOdd: boolean): Point | null {
   return { X: x, Y: y, Z: 1n, T: mod(x * y) }
 }
 
-function pointOf(bytes: Uint8Array): Point | null {
-  const value = numberOf(bytes)
-  return pointAt(value & (2n ** 255n - 1n), value >> 255n === 1n)
+function decodePoint(bytes: Uint8Array): Point | null {
+  const value = decodeNumber(bytes)
+  return recoverPoint(value & (2n ** 255n - 1n), value >> 255n === 1n)
 }
 
-const BASE = pointAt(mod(4n * power(5n, P - 2n)), false)
+const BASE_POINT = recoverPoint(mod(4n * power(5n, P - 2n)), false)
 
 export function verifyEd25519Signature(signed: {
   message: Uint8Array
@@ -85,14 +85,14 @@ export function verifyEd25519Signature(signed: {
 }): boolean {
   const { message, signature, publicKey } = signed
   if (signature.length !== 64 || publicKey.length !== 32) return false
-  const S = numberOf(signature.subarray(32))
-  const A = pointOf(publicKey)
-  const R = pointOf(signature.subarray(0, 32))
-  if (S >= L || !A || !R || !BASE) return false
+  const S = decodeNumber(signature.subarray(32))
+  const A = decodePoint(publicKey)
+  const R = decodePoint(signature.subarray(0, 32))
+  if (S >= BASE_POINT_ORDER || !A || !R || !BASE_POINT) return false
   const hashed = new Uint8Array(64 + message.length)
   hashed.set(signature.subarray(0, 32))
   hashed.set(publicKey, 32)
   hashed.set(message, 64)
-  const k = mod(numberOf(sha512(hashed)), L)
-  return isSame(times(times(BASE, S), 8n), times(add(R, times(A, k)), 8n))
+  const k = mod(decodeNumber(sha512(hashed)), BASE_POINT_ORDER)
+  return isSame(multiply(multiply(BASE_POINT, S), 8n), multiply(add(R, multiply(A, k)), 8n))
 }

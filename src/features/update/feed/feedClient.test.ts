@@ -1,32 +1,32 @@
 // The feed as two places on the network that a test fills, signed with keys of its own.
 import { generateKeyPairSync } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { signatureOf, spkiOf, testKey, testManifest } from '../../../../scripts/testRelease'
+import { createTestManifest, encodePublicKey, signManifest, testKey } from '../../../../scripts/testRelease'
 import { checkMobileUpdateFeed, type UpdateCheckOptions } from './feedClient'
 
 const CHANNEL = 'android-latest.json'
 const FIRST = 'https://updates.tarn.example/mobile/'
 const SECOND = 'https://tarn.storage.example/mobile/'
 
-const feed = (manifest: string, signature = signatureOf(CHANNEL, manifest)) => ({
+const feed = (manifest: string, signature = signManifest(CHANNEL, manifest)) => ({
   [CHANNEL]: manifest,
   [`${CHANNEL}.sig`]: signature,
 })
 
-type Place = Record<string, string> | 'hangs' | null
+type Mirror = Record<string, string> | 'hangs' | null
 
-function check(first: Place, second: Place = null, options: UpdateCheckOptions = {}) {
+function check(first: Mirror, second: Mirror = null, options: UpdateCheckOptions = {}) {
   const asked: string[] = []
   const fetchImpl = (async (address: string, { signal }: RequestInit) => {
     const url = new URL(address)
     asked.push(address)
-    const place = address.startsWith(FIRST) ? first : second
-    if (place === 'hangs')
+    const mirror = address.startsWith(FIRST) ? first : second
+    if (mirror === 'hangs')
       await new Promise((_, late) => signal?.addEventListener('abort', () => late(signal.reason)))
-    const text = typeof place === 'object' ? place?.[url.pathname.replace('/mobile/', '')] : undefined
+    const text = typeof mirror === 'object' ? mirror?.[url.pathname.replace('/mobile/', '')] : undefined
     return new Response(text ?? '', { status: text === undefined ? 404 : 200 })
   }) as typeof fetch
-  const manifestPublicKey = spkiOf(testKey)
+  const manifestPublicKey = encodePublicKey(testKey)
   const answer = checkMobileUpdateFeed({
     mirrors: [FIRST, SECOND].map(feedUrl => ({ feedUrl, manifestPublicKey })),
     fetchImpl,
@@ -38,7 +38,7 @@ function check(first: Place, second: Place = null, options: UpdateCheckOptions =
 }
 
 test('a newer release is offered with every place that has its package, the storage last', async () => {
-  const { answer } = check(null, feed(testManifest()))
+  const { answer } = check(null, feed(createTestManifest()))
   expect(await answer).toMatchObject({
     status: 'available',
     sourceFeedUrl: SECOND,
@@ -48,39 +48,53 @@ test('a newer release is offered with every place that has its package, the stor
 })
 
 test('the first proven answer decides, and a place that hangs is left', async () => {
-  const old = feed(testManifest({ version: '1.0.17', buildNumber: 10017 }))
-  const current = check(old, feed(testManifest()))
+  const old = feed(createTestManifest({ version: '1.0.17', buildNumber: 10017 }))
+  const current = check(old, feed(createTestManifest()))
   expect((await current.answer).status).toBe('up-to-date')
   expect(current.asked).toHaveLength(2)
-  expect((await check('hangs', feed(testManifest()), { timeoutMs: 20 }).answer).sourceFeedUrl).toBe(SECOND)
+  expect((await check('hangs', feed(createTestManifest()), { timeoutMs: 20 }).answer).sourceFeedUrl).toBe(
+    SECOND,
+  )
 })
 
 const stranger = generateKeyPairSync('ed25519').privateKey
 const notSigned = `Signature verification failed on ${FIRST}`
 test.each([
-  ['one changed byte', feed(testManifest({ size: 2 }), signatureOf(CHANNEL, testManifest())), notSigned],
+  [
+    'one changed byte',
+    feed(createTestManifest({ size: 2 }), signManifest(CHANNEL, createTestManifest())),
+    notSigned,
+  ],
   [
     'the signature of another release',
-    feed(testManifest(), signatureOf(CHANNEL, testManifest({ size: 2 }))),
+    feed(createTestManifest(), signManifest(CHANNEL, createTestManifest({ size: 2 }))),
     notSigned,
   ],
-  ['another key', feed(testManifest(), signatureOf(CHANNEL, testManifest(), stranger)), notSigned],
+  [
+    'another key',
+    feed(createTestManifest(), signManifest(CHANNEL, createTestManifest(), stranger)),
+    notSigned,
+  ],
   [
     "the other platform's signature",
-    feed(testManifest(), signatureOf('ios-latest.json', testManifest())),
+    feed(createTestManifest(), signManifest('ios-latest.json', createTestManifest())),
     notSigned,
   ],
-  ['no package name that is safe', feed(testManifest({ fileName: '../a.apk' })), /safe single-segment .apk/],
-  ['the wrong platform', feed(testManifest({ platform: 'ios' })), /Platform mismatch/],
+  [
+    'no package name that is safe',
+    feed(createTestManifest({ fileName: '../a.apk' })),
+    /safe single-segment .apk/,
+  ],
+  ['the wrong platform', feed(createTestManifest({ platform: 'ios' })), /Platform mismatch/],
 ])('%s is refused, with its reason', async (_, place, reason) => {
   await expect(check(place).answer).rejects.toThrow(reason)
 })
 
 test('iPhones read a feed of their own and get no package', async () => {
-  const manifest = testManifest({ platform: 'ios' })
+  const manifest = createTestManifest({ platform: 'ios' })
   const place = {
     'ios-latest.json': manifest,
-    'ios-latest.json.sig': signatureOf('ios-latest.json', manifest),
+    'ios-latest.json.sig': signManifest('ios-latest.json', manifest),
   }
   const found = await check(place, null, { platform: 'ios' }).answer
   expect([found.status, found.artifactUrls, found.manifest.fileName]).toEqual([

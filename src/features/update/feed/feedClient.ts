@@ -2,12 +2,12 @@
 import { type SourceOrder, tarnDownloadSourceOrder } from '@tarn/shared/tarnDownloadSources'
 import { readInstalledAppVersion } from '@/platform/appUpdater'
 import type { UpdateCheckResult } from '../types'
-import { type SignedManifest, verifyTarnMobileManifestSignature } from './manifestSignature'
+import { type SignedUpdateManifest, verifyTarnMobileManifestSignature } from './manifestSignature'
 import { tarnMobileUpdateMirrorConfigs, type UpdateMirrorConfig } from './mirrors'
 import { resolveMobileArtifactUrls } from './packageUrls'
 import { isNewerMobileRelease, parseTarnMobileUpdateManifest } from './updateManifest'
 
-const REQUEST_MS = 8000
+const REQUEST_TIMEOUT_MS = 8000
 
 export interface UpdateCheckOptions {
   /** Default "android". */
@@ -26,7 +26,7 @@ export interface UpdateCheckOptions {
   allowLoopback?: boolean
 }
 
-interface Ask {
+interface FetchOptions {
   fetchImpl: typeof fetch
   timeoutMs: number
   bustCache: boolean
@@ -44,24 +44,24 @@ export function resolveUpdateRegion(): SourceOrder {
 export async function checkMobileUpdateFeed(options: UpdateCheckOptions = {}): Promise<UpdateCheckResult> {
   const { platform = 'android', region = resolveUpdateRegion(), allowLoopback = false } = options
   const { mirrors = tarnMobileUpdateMirrorConfigs(region), fetchImpl = fetch } = options
-  const { timeoutMs = REQUEST_MS, bustCache = false } = options
+  const { timeoutMs = REQUEST_TIMEOUT_MS, bustCache = false } = options
   const installed = await installedVersion(options)
   const channelFile = platform === 'ios' ? 'ios-latest.json' : 'android-latest.json'
   let firstFailure: unknown
   for (const mirror of mirrors) {
     const feed = mirror.feedUrl.endsWith('/') ? mirror.feedUrl : `${mirror.feedUrl}/`
     try {
-      const text = await provenManifest(mirror, feed, channelFile, { fetchImpl, timeoutMs, bustCache })
+      const text = await fetchVerifiedManifest(mirror, feed, channelFile, { fetchImpl, timeoutMs, bustCache })
       const manifest = parseTarnMobileUpdateManifest(text)
       if (manifest.platform !== platform)
         throw new Error(`Platform mismatch on ${feed}: got ${manifest.platform}`)
-      const answer = { ...installed, manifest, sourceFeedUrl: feed }
+      const result = { ...installed, manifest, sourceFeedUrl: feed }
       if (!isNewerMobileRelease({ candidate: manifest, ...installed }))
-        return { status: 'up-to-date', ...answer }
+        return { status: 'up-to-date', ...result }
       const feeds = [feed, ...mirrors.map(({ feedUrl }) => feedUrl)]
       const urls = platform === 'android' ? resolveMobileArtifactUrls(feeds, manifest, { allowLoopback }) : []
       const [artifactUrl] = urls
-      return { status: 'available', ...answer, ...(artifactUrl && { artifactUrl, artifactUrls: urls }) }
+      return { status: 'available', ...result, ...(artifactUrl && { artifactUrl, artifactUrls: urls }) }
     } catch (failure) {
       firstFailure ??= failure
     }
@@ -79,15 +79,15 @@ async function installedVersion({ currentVersion, currentBuildNumber }: UpdateCh
   }
 }
 
-async function provenManifest(
+async function fetchVerifiedManifest(
   { manifestPublicKey, manifestPqcPublicKey }: UpdateMirrorConfig,
   feed: string,
   channelFile: string,
-  ask: Ask,
+  options: FetchOptions,
 ): Promise<string> {
   const [manifest = '', signatureBase64 = '', pqcSignatureBase64] = await Promise.all(
     ['', '.sig', ...(manifestPqcPublicKey ? ['.mldsa65.sig'] : [])].map(ending =>
-      textAt(new URL(channelFile + ending, feed), ask),
+      fetchText(new URL(channelFile + ending, feed), options),
     ),
   )
   const signed = {
@@ -98,29 +98,29 @@ async function provenManifest(
     pqcSignatureBase64,
     manifestPqcPublicKeySpkiBase64: manifestPqcPublicKey,
   }
-  if (!isProven(signed)) throw new Error(`Signature verification failed on ${feed}`)
+  if (!isVerified(signed)) throw new Error(`Signature verification failed on ${feed}`)
   return manifest
 }
 
-let proven = ''
+let lastVerified = ''
 
 /** The feed is asked every two minutes and hardly ever changes, and the proof costs a phone a noticeable moment. */
-function isProven(signed: SignedManifest): boolean {
+function isVerified(signed: SignedUpdateManifest): boolean {
   const key = JSON.stringify(signed)
-  if (key === proven) return true
+  if (key === lastVerified) return true
   if (!verifyTarnMobileManifestSignature(signed)) return false
-  proven = key
+  lastVerified = key
   return true
 }
 
-async function textAt(url: URL, { fetchImpl, timeoutMs, bustCache }: Ask): Promise<string> {
+async function fetchText(url: URL, { fetchImpl, timeoutMs, bustCache }: FetchOptions): Promise<string> {
   if (bustCache) url.searchParams.set('noCache', Date.now().toString(36))
-  const limit = typeof AbortController === 'undefined' ? null : new AbortController()
-  const timer = setTimeout(() => limit?.abort(), timeoutMs)
+  const controller = typeof AbortController === 'undefined' ? null : new AbortController()
+  const timer = setTimeout(() => controller?.abort(), timeoutMs)
   try {
     const response = await fetchImpl(url.href, {
       cache: 'no-store',
-      ...(limit && { signal: limit.signal }),
+      ...(controller && { signal: controller.signal }),
     })
     if (!response.ok) throw new Error(`HTTP ${response.status} from ${url.href}`)
     return await response.text()

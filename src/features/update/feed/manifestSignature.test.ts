@@ -1,7 +1,7 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { ml_dsa65 } from '@noble/post-quantum/ml-dsa.js'
 import { expect, test } from 'vitest'
-import { signatureOf, spkiOf, testKey } from '../../../../scripts/testRelease'
+import { encodePublicKey, signManifest, testKey } from '../../../../scripts/testRelease'
 import { verifyEd25519Signature } from './ed25519Verify'
 import { buildTarnUpdateSignaturePayload, verifyTarnMobileManifestSignature } from './manifestSignature'
 import { sha512 } from './sha512'
@@ -43,12 +43,12 @@ test('an app that was built without a key believes nobody', () => {
   const signed = {
     channelFile: 'android-latest.json',
     manifest,
-    signatureBase64: signatureOf('android-latest.json', manifest),
+    signatureBase64: signManifest('android-latest.json', manifest),
   }
   expect(verifyTarnMobileManifestSignature(signed)).toBe(false)
-  expect(verifyTarnMobileManifestSignature({ ...signed, manifestPublicKeySpkiBase64: spkiOf(testKey) })).toBe(
-    true,
-  )
+  expect(
+    verifyTarnMobileManifestSignature({ ...signed, manifestPublicKeySpkiBase64: encodePublicKey(testKey) }),
+  ).toBe(true)
 })
 
 test('where a second key is asked for, both must have signed', () => {
@@ -61,8 +61,8 @@ test('where a second key is asked for, both must have signed', () => {
     verifyTarnMobileManifestSignature({
       channelFile,
       manifest,
-      signatureBase64: signatureOf(channelFile, manifest),
-      manifestPublicKeySpkiBase64: spkiOf(testKey),
+      signatureBase64: signManifest(channelFile, manifest),
+      manifestPublicKeySpkiBase64: encodePublicKey(testKey),
       pqcSignatureBase64: Buffer.from(second).toString('base64'),
       manifestPqcPublicKeySpkiBase64: Buffer.concat([Buffer.from(prefix, 'hex'), publicKey]).toString(
         'base64',
@@ -72,5 +72,5 @@ test('where a second key is asked for, both must have signed', () => {
   expect(isProven({})).toBe(true)
   expect(isProven({ pqcSignatureBase64: undefined })).toBe(false)
   expect(isProven({ signatureBase64: Buffer.alloc(64).toString('base64') })).toBe(false)
-  expect(isProven({ manifestPqcPublicKeySpkiBase64: spkiOf(testKey) })).toBe(false)
+  expect(isProven({ manifestPqcPublicKeySpkiBase64: encodePublicKey(testKey) })).toBe(false)
 })

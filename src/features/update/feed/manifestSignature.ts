@@ -6,14 +6,14 @@ import {
   detectTarnUpdateManifestPublicKeyAlgorithm,
   extractEd25519PublicKeyFromSpkiBase64,
   extractMlDsa65PublicKeyFromSpkiBase64,
-  type KeyAlgorithm,
+  type SignatureKeyAlgorithm,
 } from './publicKeys'
 import { TARN_UPDATE_MANIFEST_PUBLIC_KEY, TARN_UPDATE_SIGNATURE_DOMAIN } from './release'
 import { utf8ToBytes } from './utf8'
 
-const ML_DSA_65_SIGNATURE = 3309
+const ML_DSA_65_SIGNATURE_BYTES = 3309
 
-export interface SignedManifest {
+export interface SignedUpdateManifest {
   /** The manifest's file name: one that was signed for iPhones proves nothing on Android. */
   channelFile: string
   /** Exactly as received. */
@@ -28,7 +28,7 @@ export const buildTarnUpdateSignaturePayload = (channelFile: string, manifest: s
   `${TARN_UPDATE_SIGNATURE_DOMAIN}\n${channelFile}\n${manifest}`
 
 /** Never fails: what can't be checked is not proven. */
-export function verifyTarnMobileManifestSignature(signed: SignedManifest): boolean {
+export function verifyTarnMobileManifestSignature(signed: SignedUpdateManifest): boolean {
   const { manifestPublicKeySpkiBase64 = TARN_UPDATE_MANIFEST_PUBLIC_KEY } = signed
   const { manifestPqcPublicKeySpkiBase64, pqcSignatureBase64 = '' } = signed
   try {
@@ -45,11 +45,11 @@ function isSignedBy(
   message: Uint8Array,
   signatureBase64: string,
   keyBase64: string,
-  wanted?: KeyAlgorithm,
+  requiredAlgorithm?: SignatureKeyAlgorithm,
 ): boolean {
   const algorithm = detectTarnUpdateManifestPublicKeyAlgorithm(keyBase64)
   const signature = decodeTarnUpdateBase64Strict(signatureBase64)
-  if (!algorithm || !signature || (wanted && wanted !== algorithm)) return false
+  if (!algorithm || !signature || (requiredAlgorithm && requiredAlgorithm !== algorithm)) return false
   if (algorithm === 'ed25519') {
     const publicKey = extractEd25519PublicKeyFromSpkiBase64(keyBase64)
     return publicKey !== null && verifyEd25519Signature({ message, signature, publicKey })
@@ -57,7 +57,7 @@ function isSignedBy(
   const publicKey = extractMlDsa65PublicKeyFromSpkiBase64(keyBase64)
   return (
     publicKey !== null &&
-    signature.length === ML_DSA_65_SIGNATURE &&
+    signature.length === ML_DSA_65_SIGNATURE_BYTES &&
     ml_dsa65.verify(signature, message, publicKey)
   )
 }

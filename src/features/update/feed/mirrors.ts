@@ -12,11 +12,11 @@ export interface UpdateMirrorConfig {
   readonly manifestPqcPublicKey?: string
 }
 
-export const tarnMobileUpdateMirrorBases = (order: SourceOrder): string[] =>
-  tarnDownloadSourceUrls(order, TARN_MOBILE_UPDATE_FEED_PATH)
+export const tarnMobileUpdateMirrorBases = (mirrorOrder: SourceOrder): string[] =>
+  tarnDownloadSourceUrls(mirrorOrder, TARN_MOBILE_UPDATE_FEED_PATH)
 
-export const tarnMobileUpdateMirrorConfigs = (order: SourceOrder): readonly UpdateMirrorConfig[] =>
-  tarnMobileUpdateMirrorBases(order).map(feedUrl => ({
+export const tarnMobileUpdateMirrorConfigs = (mirrorOrder: SourceOrder): readonly UpdateMirrorConfig[] =>
+  tarnMobileUpdateMirrorBases(mirrorOrder).map(feedUrl => ({
     feedUrl,
     manifestPublicKey: TARN_UPDATE_MANIFEST_PUBLIC_KEY,
   }))

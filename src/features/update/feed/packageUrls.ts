@@ -1,19 +1,19 @@
 // Where the package of a release lies, below each place that has the feed.
 import { STORAGE_DOMAIN } from '@tarn/shared/tarnDownloadSources'
 import type { MobileUpdateManifest } from '../types'
-import { packageName } from './updateManifest'
+import { parsePackageFileName } from './updateManifest'
 
 interface PackageUrlOptions {
   /** Default false: plain HTTP is for tests on the same machine alone. */
   allowLoopback?: boolean
 }
 
-const LOOPBACK = ['localhost', '127.0.0.1', '[::1]']
+const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 /** The storage service serves packages under its own domain only with a name of their own. */
-export function isCosDefaultDomainFeed(url: string): boolean {
+export function isCosDefaultDomainFeed(feedUrl: string): boolean {
   try {
-    return new URL(url).hostname.toLowerCase().endsWith(STORAGE_DOMAIN)
+    return new URL(feedUrl).hostname.toLowerCase().endsWith(STORAGE_DOMAIN)
   } catch {
     return false
   }
@@ -25,7 +25,7 @@ export function resolveMobileArtifactUrl(
   { allowLoopback = false }: PackageUrlOptions = {},
 ): string {
   const feed = new URL(feedUrl)
-  const isAllowed = LOOPBACK.includes(feed.hostname) ? allowLoopback : feed.protocol === 'https:'
+  const isAllowed = LOOPBACK_HOSTS.includes(feed.hostname) ? allowLoopback : feed.protocol === 'https:'
   if (!isAllowed) throw new Error('Mobile update feed base URL must use HTTPS.')
   if (!['https:', 'http:'].includes(feed.protocol))
     throw new Error('Mobile update feed base URL must be HTTP(S).')
@@ -33,7 +33,10 @@ export function resolveMobileArtifactUrl(
     throw new Error('Mobile update feed base URL must not carry credentials, query, or hash.')
   const base = feed.href.endsWith('/') ? feed.href : `${feed.href}/`
   const { path = manifest.fileName, mirrorPath } = manifest
-  const name = packageName((isCosDefaultDomainFeed(base) && mirrorPath) || path, 'path', ['apk', 'bin'])
+  const name = parsePackageFileName((isCosDefaultDomainFeed(base) && mirrorPath) || path, 'path', [
+    'apk',
+    'bin',
+  ])
   const url = new URL(name, base).href
   if (url !== base + name) throw new Error(`Artifact URL escaped feed base URL: ${url}`)
   return url

@@ -1,9 +1,9 @@
 // The two kinds of public keys that a release may be signed with, recognised by their length and their first bytes.
 import { decodeTarnUpdateBase64Strict } from './base64'
 
-export type KeyAlgorithm = 'ed25519' | 'ml-dsa-65'
+export type SignatureKeyAlgorithm = 'ed25519' | 'ml-dsa-65'
 
-const KINDS: Readonly<Record<KeyAlgorithm, { length: number; prefix: readonly number[] }>> = {
+const KEY_FORMATS: Readonly<Record<SignatureKeyAlgorithm, { length: number; prefix: readonly number[] }>> = {
   ed25519: { length: 44, prefix: [0x30, 0x2a, 0x30, 0x05, 0x06, 0x03, 0x2b, 0x65, 0x70, 0x03, 0x21, 0x00] },
   'ml-dsa-65': {
     length: 1974,
@@ -14,19 +14,19 @@ const KINDS: Readonly<Record<KeyAlgorithm, { length: number; prefix: readonly nu
   },
 }
 
-function keyOf(algorithm: KeyAlgorithm, spki: Uint8Array | null): Uint8Array | null {
-  const { length, prefix } = KINDS[algorithm]
+function extractKey(algorithm: SignatureKeyAlgorithm, spki: Uint8Array | null): Uint8Array | null {
+  const { length, prefix } = KEY_FORMATS[algorithm]
   if (spki?.length !== length || !prefix.every((byte, at) => spki[at] === byte)) return null
   return spki.subarray(prefix.length)
 }
 
-export function detectTarnUpdateManifestPublicKeyAlgorithm(spkiBase64: string): KeyAlgorithm | null {
+export function detectTarnUpdateManifestPublicKeyAlgorithm(spkiBase64: string): SignatureKeyAlgorithm | null {
   const spki = decodeTarnUpdateBase64Strict(spkiBase64)
-  return (['ml-dsa-65', 'ed25519'] as const).find(algorithm => keyOf(algorithm, spki)) ?? null
+  return (['ml-dsa-65', 'ed25519'] as const).find(algorithm => extractKey(algorithm, spki)) ?? null
 }
 
 export const extractEd25519PublicKeyFromSpkiBase64 = (spkiBase64: string) =>
-  keyOf('ed25519', decodeTarnUpdateBase64Strict(spkiBase64))
+  extractKey('ed25519', decodeTarnUpdateBase64Strict(spkiBase64))
 
 export const extractMlDsa65PublicKeyFromSpkiBase64 = (spkiBase64: string) =>
-  keyOf('ml-dsa-65', decodeTarnUpdateBase64Strict(spkiBase64))
+  extractKey('ml-dsa-65', decodeTarnUpdateBase64Strict(spkiBase64))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { testManifest } from '../../../../scripts/testRelease'
+import { createTestManifest } from '../../../../scripts/testRelease'
 import { decodeTarnUpdateBase64Strict } from './base64'
 import { resolveMobileArtifactUrl } from './packageUrls'
 import { compareSemver } from './semver'
@@ -19,7 +19,7 @@ test.each([
   ],
   [{ sha256: 'A5'.repeat(32) }, 'Manifest sha256 must be 64 lowercase hex characters.'],
 ])('a manifest with %j is refused', (change, reason) => {
-  expect(() => parseTarnMobileUpdateManifest(testManifest(change))).toThrow(reason)
+  expect(() => parseTarnMobileUpdateManifest(createTestManifest(change))).toThrow(reason)
 })
 
 test('versions stand in their published order', () => {
@@ -41,14 +41,14 @@ test('versions stand in their published order', () => {
 })
 
 test('of one version, the later build is newer', () => {
-  const candidate = parseTarnMobileUpdateManifest(testManifest({ version: ' 1.1.0 ' }))
+  const candidate = parseTarnMobileUpdateManifest(createTestManifest({ version: ' 1.1.0 ' }))
   const isNewer = (currentBuildNumber?: number) =>
     isNewerMobileRelease({ candidate, currentVersion: '1.1.0', currentBuildNumber })
   expect([isNewer(10099), isNewer(10100), isNewer()]).toEqual([true, false, false])
 })
 
 test('packages come over HTTPS alone', () => {
-  const manifest = parseTarnMobileUpdateManifest(testManifest({ mirrorPath: 'latest.bin' }))
+  const manifest = parseTarnMobileUpdateManifest(createTestManifest({ mirrorPath: 'latest.bin' }))
   const at = (feed: string, allowLoopback = false) =>
     resolveMobileArtifactUrl(feed, manifest, { allowLoopback })
   expect(at('https://tarn.storage.example/mobile')).toBe('https://tarn.storage.example/mobile/latest.bin')

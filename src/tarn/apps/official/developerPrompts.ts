@@ -52,7 +52,7 @@ export const TARN_DEVELOPER_ZH_CN_COPY: ReadonlyMap<string, string> = new Map([
   [en.displayName, zhCN.displayName],
   [en.shortDescription, zhCN.shortDescription],
   [en.longDescription, zhCN.longDescription],
-  ...en.defaultPrompt.map((prompt, place): [string, string] => [prompt, zhCN.defaultPrompt[place] ?? prompt]),
+  ...en.defaultPrompt.map((prompt, index): [string, string] => [prompt, zhCN.defaultPrompt[index] ?? prompt]),
   // The skill's own description is for agents only, and has no Chinese.
   ...TARN_DEVELOPER_SKILLS.map((skill): [string, string] => [skill.description, skill.shortDescription.zhCN]),
 ])

@@ -1,5 +1,5 @@
 // What the developer plugin teaches agents. The text is long, so that only the plugin's page loads it.
-import { type OfficialSkill, skillDocument } from './officialPlugin'
+import { formatSkillFile, type OfficialSkill } from './officialPlugin'
 
 export const TARN_DEVELOPER_SKILL_NAME = 'tarn-developer'
 export const TARN_DEVELOPER_SKILL_MARKER = '<!-- tarn-official-plugin:tarn-developer -->'
@@ -152,5 +152,5 @@ export const TARN_DEVELOPER_SKILLS: readonly OfficialSkill[] = [
 ]
 
 export function tarnDeveloperSkillMarkdown(skill: OfficialSkill): string {
-  return skillDocument(skill, TARN_DEVELOPER_SKILL_MARKER)
+  return formatSkillFile(skill, TARN_DEVELOPER_SKILL_MARKER)
 }

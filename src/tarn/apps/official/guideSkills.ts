@@ -1,5 +1,5 @@
 // What the guide plugin teaches agents. These texts are long, so that only its page loads them.
-import { type OfficialSkill, skillDocument } from './officialPlugin'
+import { formatSkillFile, type OfficialSkill } from './officialPlugin'
 
 export const TARN_GUIDE_SKILL_MARKER = '<!-- tarn-official-plugin:tarn-guide -->'
 
@@ -184,5 +184,5 @@ export const TARN_GUIDE_SKILLS: readonly OfficialSkill[] = [
 ]
 
 export function tarnGuideSkillMarkdown(skill: OfficialSkill): string {
-  return skillDocument(skill, TARN_GUIDE_SKILL_MARKER)
+  return formatSkillFile(skill, TARN_GUIDE_SKILL_MARKER)
 }

@@ -1,7 +1,7 @@
 // The workspace's own plugins for making images and videos, and for the canvas on which a conversation's pictures lie.
 
 type MediaLanguage = 'en' | 'zhCN'
-type InBoth<Value> = Readonly<Record<MediaLanguage, Value>>
+type PerLanguage<Value> = Readonly<Record<MediaLanguage, Value>>
 
 export interface MediaPluginCopy {
   displayName: string
@@ -11,7 +11,7 @@ export interface MediaPluginCopy {
   defaultPrompt: string
 }
 
-export interface MediaPluginEntry extends InBoth<MediaPluginCopy> {
+export interface MediaPluginEntry extends PerLanguage<MediaPluginCopy> {
   name: string
   kind: 'image' | 'video' | 'canvas'
   models: readonly string[]
@@ -19,7 +19,7 @@ export interface MediaPluginEntry extends InBoth<MediaPluginCopy> {
   /** Covers every model of its kind. */
   general: boolean
   /** The family of its models; the general plugins and the canvas have none. */
-  vendor?: InBoth<string>
+  vendor?: PerLanguage<string>
 }
 
 export const TARN_IMAGEGEN_PLUGIN_NAME = 'tarn-imagegen'
@@ -56,26 +56,26 @@ export const TARN_DEFAULT_VIDEO_MODEL_ID = TARN_VIDEO_MODEL_IDS[0]
 
 type ModelId = (typeof TARN_IMAGE_MODEL_IDS)[number] | (typeof TARN_VIDEO_MODEL_IDS)[number]
 
-const named = (en: string, zhCN = en): InBoth<string> => ({ en, zhCN })
+const localized = (en: string, zhCN = en): PerLanguage<string> => ({ en, zhCN })
 
-export const TARN_MEDIA_MODEL_NAMES: Readonly<Record<ModelId, InBoth<string>>> = {
-  'gpt-image-2.5-flare': named('GPT Image 2.5 Flare'),
-  'gpt-image-2.5-sunburst': named('GPT Image 2.5 Sunburst'),
-  'seedream-5-0': named('Seedream 5.0 Pro', '即梦 Seedream 5.0 Pro'),
-  'nano-banana-pro': named('Nano Banana Pro'),
-  'gemini-flash-image': named('Nano Banana 2'),
-  'grok-imagine-image-2.0': named('Grok Imagine 2.0'),
-  'wan2.7-image-pro': named('Wan 2.7 Image Pro', '万相 2.7 Pro'),
-  'doubao-seedance-2.0-fast': named('Seedance 2.0 Fast', '即梦 Seedance 2.0 Fast'),
-  'doubao-seedance-2.0': named('Seedance 2.0', '即梦 Seedance 2.0'),
-  'doubao-seedance-2.5': named('Seedance 2.5', '即梦 Seedance 2.5'),
-  'wan3.0-video': named('Wan 3.0', '万相 3.0'),
-  'wan3.0-video-prime': named('Wan 3.0 Prime', '万相 3.0 Prime'),
-  happyhorse: named('HappyHorse 1.1'),
-  'happyhorse-video-edit': named('HappyHorse Video Edit', 'HappyHorse 视频编辑'),
-  'kling-v3-omni': named('Kling O3', '可灵 O3'),
-  'MiniMax-H3': named('MiniMax H3'),
-  'MiniMax-H3-Max': named('MiniMax H3 Max'),
+export const TARN_MEDIA_MODEL_NAMES: Readonly<Record<ModelId, PerLanguage<string>>> = {
+  'gpt-image-2.5-flare': localized('GPT Image 2.5 Flare'),
+  'gpt-image-2.5-sunburst': localized('GPT Image 2.5 Sunburst'),
+  'seedream-5-0': localized('Seedream 5.0 Pro', '即梦 Seedream 5.0 Pro'),
+  'nano-banana-pro': localized('Nano Banana Pro'),
+  'gemini-flash-image': localized('Nano Banana 2'),
+  'grok-imagine-image-2.0': localized('Grok Imagine 2.0'),
+  'wan2.7-image-pro': localized('Wan 2.7 Image Pro', '万相 2.7 Pro'),
+  'doubao-seedance-2.0-fast': localized('Seedance 2.0 Fast', '即梦 Seedance 2.0 Fast'),
+  'doubao-seedance-2.0': localized('Seedance 2.0', '即梦 Seedance 2.0'),
+  'doubao-seedance-2.5': localized('Seedance 2.5', '即梦 Seedance 2.5'),
+  'wan3.0-video': localized('Wan 3.0', '万相 3.0'),
+  'wan3.0-video-prime': localized('Wan 3.0 Prime', '万相 3.0 Prime'),
+  happyhorse: localized('HappyHorse 1.1'),
+  'happyhorse-video-edit': localized('HappyHorse Video Edit', 'HappyHorse 视频编辑'),
+  'kling-v3-omni': localized('Kling O3', '可灵 O3'),
+  'MiniMax-H3': localized('MiniMax H3'),
+  'MiniMax-H3-Max': localized('MiniMax H3 Max'),
 }
 
 const modelNames = new Map<string, Readonly<Record<string, string>>>(Object.entries(TARN_MEDIA_MODEL_NAMES))
@@ -94,31 +94,31 @@ const HAN_THEN_LATIN = /[\u3400-\u9fff]\n[A-Za-z0-9]/
 /** Chinese text wants a blank where it meets Latin letters or digits, and nowhere else. */
 export function joinZhText(...pieces: readonly string[]): string {
   return pieces.reduce((joined, piece) => {
-    const seam = `${joined.slice(-1)}\n${piece.charAt(0)}`
-    return joined + (LATIN_THEN_HAN.test(seam) || HAN_THEN_LATIN.test(seam) ? ' ' : '') + piece
+    const boundary = `${joined.slice(-1)}\n${piece.charAt(0)}`
+    return joined + (LATIN_THEN_HAN.test(boundary) || HAN_THEN_LATIN.test(boundary) ? ' ' : '') + piece
   }, '')
 }
 
-const IMAGE_PROMPT = named(
+const IMAGE_PROMPT = localized(
   'Generate an illustration of a quiet seaside town at sunset',
   '生成一张夕阳下安静海边小镇的插画',
 )
-const VIDEO_PROMPT = named(
+const VIDEO_PROMPT = localized(
   'Generate a short video of waves rolling onto a beach at dawn',
   '生成一段清晨海浪拍上沙滩的短视频',
 )
 
 /** The plugin of one family of models. */
-function family(
+function modelFamilyPlugin(
   name: string,
   kind: 'image' | 'video',
   models: readonly ModelId[],
-  vendor: InBoth<string>,
-  displayName: InBoth<string>,
+  vendor: PerLanguage<string>,
+  displayName: PerLanguage<string>,
 ): MediaPluginEntry {
   const isImage = kind === 'image'
-  const doing = `${isImage ? 'Create and edit images' : 'Create videos'} with ${vendor.en} models`
-  const zhDoing = isImage ? '模型生成和编辑图片' : '模型生成视频'
+  const action = `${isImage ? 'Create and edit images' : 'Create videos'} with ${vendor.en} models`
+  const zhAction = isImage ? '模型生成和编辑图片' : '模型生成视频'
   const prompt = isImage ? IMAGE_PROMPT : VIDEO_PROMPT
   return {
     name,
@@ -129,17 +129,17 @@ function family(
     vendor,
     en: {
       displayName: displayName.en,
-      shortDescription: doing,
-      longDescription: `${doing} on your Tarn account. Each model's cost in Tarn credits is listed in the skill.`,
+      shortDescription: action,
+      longDescription: `${action} on your Tarn account. Each model's cost in Tarn credits is listed in the skill.`,
       defaultPrompt: prompt.en,
     },
     zhCN: {
       displayName: displayName.zhCN,
-      shortDescription: joinZhText('用', vendor.zhCN, zhDoing),
+      shortDescription: joinZhText('用', vendor.zhCN, zhAction),
       longDescription: joinZhText(
         '用 Tarn 账号调用',
         vendor.zhCN,
-        `${zhDoing}，技能里列出了每个模型消耗的 Tarn 积分。`,
+        `${zhAction}，技能里列出了每个模型消耗的 Tarn 积分。`,
       ),
       defaultPrompt: prompt.zhCN,
     },
@@ -211,76 +211,82 @@ export const TARN_MEDIA_PLUGINS: readonly MediaPluginEntry[] = [
       defaultPrompt: '打开 Tarn 画布',
     },
   },
-  family(
+  modelFamilyPlugin(
     'tarn-gpt-image',
     'image',
     ['gpt-image-2.5-flare', 'gpt-image-2.5-sunburst'],
-    named('GPT Image'),
-    named('GPT Image', 'GPT Image 生图'),
+    localized('GPT Image'),
+    localized('GPT Image', 'GPT Image 生图'),
   ),
-  family(
+  modelFamilyPlugin(
     'tarn-seedream',
     'image',
     ['seedream-5-0'],
-    named('Seedream', '即梦 Seedream'),
-    named('Seedream', '即梦生图'),
+    localized('Seedream', '即梦 Seedream'),
+    localized('Seedream', '即梦生图'),
   ),
-  family(
+  modelFamilyPlugin(
     'tarn-nano-banana',
     'image',
     ['nano-banana-pro', 'gemini-flash-image'],
-    named('Nano Banana'),
-    named('Nano Banana', 'Nano Banana 生图'),
+    localized('Nano Banana'),
+    localized('Nano Banana', 'Nano Banana 生图'),
   ),
-  family(
+  modelFamilyPlugin(
     'tarn-grok-image',
     'image',
     ['grok-imagine-image-2.0'],
-    named('Grok Imagine'),
-    named('Grok Imagine', 'Grok Imagine 生图'),
+    localized('Grok Imagine'),
+    localized('Grok Imagine', 'Grok Imagine 生图'),
   ),
-  family(
+  modelFamilyPlugin(
     'tarn-wan-image',
     'image',
     ['wan2.7-image-pro'],
-    named('Wan Image', '万相'),
-    named('Wan Image', '万相生图'),
+    localized('Wan Image', '万相'),
+    localized('Wan Image', '万相生图'),
   ),
-  family(
+  modelFamilyPlugin(
     'tarn-seedance',
     'video',
     ['doubao-seedance-2.0-fast', 'doubao-seedance-2.0', 'doubao-seedance-2.5'],
-    named('Seedance', '即梦 Seedance'),
-    named('Seedance Video', '即梦视频'),
+    localized('Seedance', '即梦 Seedance'),
+    localized('Seedance Video', '即梦视频'),
   ),
-  family(
+  modelFamilyPlugin(
     'tarn-wan-video',
     'video',
     ['wan3.0-video', 'wan3.0-video-prime'],
-    named('Wan', '万相'),
-    named('Wan Video', '万相视频'),
+    localized('Wan', '万相'),
+    localized('Wan Video', '万相视频'),
   ),
-  family(
+  modelFamilyPlugin(
     'tarn-happyhorse',
     'video',
     ['happyhorse', 'happyhorse-video-edit'],
-    named('HappyHorse'),
-    named('HappyHorse Video', 'HappyHorse 视频'),
+    localized('HappyHorse'),
+    localized('HappyHorse Video', 'HappyHorse 视频'),
   ),
-  family('tarn-kling', 'video', ['kling-v3-omni'], named('Kling', '可灵'), named('Kling Video', '可灵视频')),
-  family(
+  modelFamilyPlugin(
+    'tarn-kling',
+    'video',
+    ['kling-v3-omni'],
+    localized('Kling', '可灵'),
+    localized('Kling Video', '可灵视频'),
+  ),
+  modelFamilyPlugin(
     'tarn-minimax-h3',
     'video',
     ['MiniMax-H3', 'MiniMax-H3-Max'],
-    named('MiniMax'),
-    named('MiniMax Video', 'MiniMax 视频'),
+    localized('MiniMax'),
+    localized('MiniMax Video', 'MiniMax 视频'),
   ),
 ]
 
-const byName = new Map(TARN_MEDIA_PLUGINS.map(plugin => [plugin.name, plugin]))
+const pluginByName = new Map(TARN_MEDIA_PLUGINS.map(plugin => [plugin.name, plugin]))
 
 export function tarnMediaPlugin(name?: string): MediaPluginEntry | undefined {
-  return byName.get(name?.trim().toLowerCase() ?? '')
+  return pluginByName.get(name?.trim().toLowerCase() ?? '')
 }
 
 export function tarnMediaPluginsForModel(modelId: string): string[] {

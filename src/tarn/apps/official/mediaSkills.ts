@@ -10,37 +10,39 @@ export const TARN_CANVAS_SKILL_DESCRIPTION = {
 export function tarnMediaSkillDescription(plugin: MediaPluginEntry, language = 'en'): string {
   const models = plugin.models.map(id => tarnMediaModelName(id, language))
   const isImage = plugin.kind === 'image'
-  return language === 'zhCN' ? inChinese(plugin, models, isImage) : inEnglish(plugin, models, isImage)
+  return language === 'zhCN'
+    ? chineseDescription(plugin, models, isImage)
+    : englishDescription(plugin, models, isImage)
 }
 
-function inChinese(plugin: MediaPluginEntry, models: readonly string[], isImage: boolean): string {
-  const doing = isImage ? '生成或编辑图片' : '生成视频'
-  const listed = models.join('、')
+function chineseDescription(plugin: MediaPluginEntry, models: readonly string[], isImage: boolean): string {
+  const action = isImage ? '生成或编辑图片' : '生成视频'
+  const modelList = models.join('、')
   if (!plugin.general) {
     const vendor = plugin.vendor?.zhCN ?? plugin.zhCN.displayName
-    return joinZhText('用', vendor, '模型', doing, `：${listed}。费用从 Tarn 积分扣除。`)
+    return joinZhText('用', vendor, '模型', action, `：${modelList}。费用从 Tarn 积分扣除。`)
   }
   return joinZhText(
     '用 Tarn ',
-    doing,
+    action,
     `，对方没指定模型时也用它。覆盖全部${isImage ? '图像' : '视频'}`,
     '模型（',
-    listed,
+    modelList,
     '），默认',
     models[0] ?? '',
     '。费用从 Tarn 积分扣除。',
   )
 }
 
-function inEnglish(plugin: MediaPluginEntry, models: readonly string[], isImage: boolean): string {
-  const doing = isImage ? 'Create or edit images' : 'Create videos'
-  const listed = models.join(', ')
+function englishDescription(plugin: MediaPluginEntry, models: readonly string[], isImage: boolean): string {
+  const action = isImage ? 'Create or edit images' : 'Create videos'
+  const modelList = models.join(', ')
   const cost = "Charged to the person's Tarn credits."
   if (!plugin.general) {
-    return `${doing} with ${plugin.vendor?.en ?? plugin.en.displayName} models on Tarn: ${listed}. ${cost}`
+    return `${action} with ${plugin.vendor?.en ?? plugin.en.displayName} models on Tarn: ${modelList}. ${cost}`
   }
   const { kind } = plugin
-  return `${doing} with Tarn, for any ${kind} request even when no model is named. Covers every Tarn ${kind} model (${listed}); default ${models[0] ?? ''}. ${cost}`
+  return `${action} with Tarn, for any ${kind} request even when no model is named. Covers every Tarn ${kind} model (${modelList}); default ${models[0] ?? ''}. ${cost}`
 }
 
 const COPY_FIELDS = ['displayName', 'shortDescription', 'longDescription', 'defaultPrompt'] as const

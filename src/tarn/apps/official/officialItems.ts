@@ -10,10 +10,10 @@ import {
   tarnPluginCatalogIconUrl,
   tarnPluginCatalogPluginId,
 } from '@tarn/shared/pluginCatalog'
-import type { InEachLanguage, Language } from '@/i18n'
-import { pluginShelf } from '../pluginItems'
+import type { Language, PerLanguage } from '@/i18n'
+import { shelfForPluginCategory } from '../pluginItems'
 import type { AppItem } from '../records'
-import { hostOf, webLinks, webUrl } from '../webAddress'
+import { createAppLinks, hostOf, parseWebUrl } from '../webUrls'
 import {
   TARN_DEVELOPER_MARKETPLACE_NAME,
   TARN_DEVELOPER_PLUGIN_COPY,
@@ -24,19 +24,21 @@ import { TARN_MEDIA_PLUGINS } from './mediaPlugins'
 import type { LocalizedText, OfficialPluginCopy } from './officialPlugin'
 
 /** What the desktop has too keeps the names that it has there. */
-const COPY_OF: InEachLanguage<keyof LocalizedText> = { en: 'en', zh: 'zhCN' }
+const COPY_KEY_BY_LANGUAGE: PerLanguage<keyof LocalizedText> = { en: 'en', zh: 'zhCN' }
 
-export const copyIn = <Copy>(copies: Readonly<Record<keyof LocalizedText, Copy>>, language: Language): Copy =>
-  copies[COPY_OF[language]]
+export const selectTextsForLanguage = <Copy>(
+  copies: Readonly<Record<keyof LocalizedText, Copy>>,
+  language: Language,
+): Copy => copies[COPY_KEY_BY_LANGUAGE[language]]
 
-type Given = Pick<
+type OfficialItemFields = Pick<
   AppItem,
   'id' | 'name' | 'description' | 'category' | 'state' | 'ref' | 'source' | 'keywords'
 > & {
   marketplaceName: string
 }
 
-const officialItem = (given: Given): AppItem => ({
+const officialItem = (fields: OfficialItemFields): AppItem => ({
   kind: 'plugin',
   featured: false,
   icon: {},
@@ -44,17 +46,17 @@ const officialItem = (given: Given): AppItem => ({
   origin: 'official',
   marketplacePath: null,
   links: [],
-  ...given,
+  ...fields,
 })
 
 /** One that the user can take away and bring back. */
-function removable(
+function removableItem(
   pluginId: string,
   { displayName, shortDescription, developerName }: OfficialPluginCopy,
   installed: boolean,
-  rest: Pick<Given, 'id' | 'category' | 'marketplaceName' | 'keywords'>,
+  rest: Pick<OfficialItemFields, 'id' | 'category' | 'marketplaceName' | 'keywords'>,
 ): AppItem {
-  const shown = officialItem({
+  const item = officialItem({
     ...rest,
     name: displayName,
     description: shortDescription,
@@ -62,33 +64,43 @@ function removable(
     ref: { kind: 'official', pluginId },
     source: developerName,
   })
-  return { ...shown, featured: true }
+  return { ...item, featured: true }
 }
 
 export function tarnGuideOfficialAppItem(installed: boolean, language: Language = 'en'): AppItem {
-  return removable(TARN_GUIDE_PLUGIN_ID, copyIn(TARN_GUIDE_PLUGIN_COPY, language), installed, {
-    id: `plugin:tarn:${TARN_GUIDE_PLUGIN_ID}`,
-    category: 'productivity',
-    marketplaceName: TARN_OFFICIAL_MARKETPLACE_NAME,
-    keywords: ['tarn', 'guide', 'manual', 'skills', 'plugins', 'visual', '使用手册'],
-  })
+  return removableItem(
+    TARN_GUIDE_PLUGIN_ID,
+    selectTextsForLanguage(TARN_GUIDE_PLUGIN_COPY, language),
+    installed,
+    {
+      id: `plugin:tarn:${TARN_GUIDE_PLUGIN_ID}`,
+      category: 'productivity',
+      marketplaceName: TARN_OFFICIAL_MARKETPLACE_NAME,
+      keywords: ['tarn', 'guide', 'manual', 'skills', 'plugins', 'visual', '使用手册'],
+    },
+  )
 }
 
 export function tarnDeveloperOfficialAppItem(installed: boolean, language: Language = 'en'): AppItem {
-  return removable(TARN_DEVELOPER_PLUGIN_ID, copyIn(TARN_DEVELOPER_PLUGIN_COPY, language), installed, {
-    id: `plugin:codex:${TARN_DEVELOPER_PLUGIN_ID}`,
-    category: 'developer',
-    marketplaceName: TARN_DEVELOPER_MARKETPLACE_NAME,
-    keywords: ['tarn', 'developer', 'app-builder', 'page-app', 'tarn-ui-kit', 'voice', 'Tarn 开发者'],
-  })
+  return removableItem(
+    TARN_DEVELOPER_PLUGIN_ID,
+    selectTextsForLanguage(TARN_DEVELOPER_PLUGIN_COPY, language),
+    installed,
+    {
+      id: `plugin:codex:${TARN_DEVELOPER_PLUGIN_ID}`,
+      category: 'developer',
+      marketplaceName: TARN_DEVELOPER_MARKETPLACE_NAME,
+      keywords: ['tarn', 'developer', 'app-builder', 'page-app', 'tarn-ui-kit', 'voice', 'Tarn 开发者'],
+    },
+  )
 }
 
 // ---- Always installed
 
 export function tarnOfficialDefaultAppItems(provider = 'codex', language: Language = 'zh'): AppItem[] {
-  const bundled = (
+  const bundledItem = (
     pluginName: string,
-    rest: Pick<Given, 'name' | 'description' | 'category' | 'keywords'>,
+    rest: Pick<OfficialItemFields, 'name' | 'description' | 'category' | 'keywords'>,
   ): AppItem => {
     const marketplaceName = TARN_DEVELOPER_MARKETPLACE_NAME
     const pluginId = `${pluginName}@${marketplaceName}`
@@ -103,15 +115,15 @@ export function tarnOfficialDefaultAppItems(provider = 'codex', language: Langua
   }
   return [
     ...TARN_MEDIA_PLUGINS.filter(plugin => plugin.defaultInstalled).map(plugin => {
-      const { displayName, shortDescription } = copyIn(plugin, language)
-      return bundled(plugin.name, {
+      const { displayName, shortDescription } = selectTextsForLanguage(plugin, language)
+      return bundledItem(plugin.name, {
         name: displayName,
         description: shortDescription,
         category: 'creativity',
         keywords: [plugin.name, plugin.kind, 'tarn'],
       })
     }),
-    bundled('tarn-plugin-creator', {
+    bundledItem('tarn-plugin-creator', {
       name: { en: 'Plugin Creator', zh: '插件创建器' }[language],
       description: { en: 'Create and validate plugins and skills', zh: '创建和校验插件与技能' }[language],
       category: 'developer',
@@ -139,14 +151,14 @@ function catalogItem(
   const { name, category, websiteUrl } = entry
   const marketplaceName = TARN_PLUGIN_CATALOG_MARKETPLACE_NAME
   const pluginId = tarnPluginCatalogPluginId(name)
-  const url = webUrl(tarnPluginCatalogIconUrl(TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL, entry))
+  const url = parseWebUrl(tarnPluginCatalogIconUrl(TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL, entry))
   const host = url ? null : hostOf(websiteUrl)
   return {
     ...officialItem({
       id: `plugin:${provider}:${pluginId}`,
       name: entry.displayName,
       description: { en: entry.description, zh: entry.zhDescription || entry.description }[language],
-      category: pluginShelf(category),
+      category: shelfForPluginCategory(category),
       state: 'available',
       ref: { kind: 'plugin', provider, pluginId, pluginName: name, marketplacePath: null, marketplaceName },
       source: `${entry.developerName} · ${label}`,
@@ -154,6 +166,6 @@ function catalogItem(
       keywords: [name, category, TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME],
     }),
     icon: url ? { url } : host ? { host } : {},
-    links: webLinks({ website: websiteUrl }),
+    links: createAppLinks({ website: websiteUrl }),
   }
 }

@@ -62,7 +62,7 @@ export function officialPluginName(pluginId: string): string {
 }
 
 /** A skill as the file that agents load. The marker tells whose it is. */
-export function skillDocument(
+export function formatSkillFile(
   { name, description, body }: Pick<OfficialSkill, 'name' | 'description' | 'body'>,
   marker: string,
 ): string {

@@ -15,7 +15,7 @@ import {
 import { isTarnGuidePluginInstalled } from './guidePlugin'
 import { TARN_GUIDE_HARNESS_DIRECTIVE, TARN_GUIDE_STARTER_PROMPTS } from './guidePrompts'
 import { TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown } from './guideSkills'
-import { skillDocument } from './officialPlugin'
+import { formatSkillFile } from './officialPlugin'
 
 test.each([
   [[], true, true],
@@ -64,7 +64,7 @@ test('the list of dismissals keeps the newest 200', () => {
 
 test('a skill file can be read whatever its description holds', () => {
   const skill = { name: 'maps', description: 'Says "查路线" \\ asks', body: '\n\n# 地图\n\n' }
-  expect(skillDocument(skill, '<!-- marker -->')).toBe(
+  expect(formatSkillFile(skill, '<!-- marker -->')).toBe(
     '---\nname: maps\ndescription: "Says \\"查路线\\" \\\\ asks"\n---\n\n<!-- marker -->\n\n# 地图\n',
   )
 })

@@ -5,10 +5,10 @@ import {
   isMcpConnectorPresetListed,
   mcpConnectorServerName,
 } from '@tarn/shared/mcpConnectors'
-import { SERVICE_TABLE, type ServiceCategory, type TarnServicePlugin } from './serviceTable'
+import { SERVICE_PLUGIN_TABLE, type ServiceCategory, type TarnServicePlugin } from './serviceTable'
 
 /** Without those that are in no list, or whose connector isn't. */
-export const TARN_SERVICE_PLUGINS: readonly TarnServicePlugin[] = SERVICE_TABLE.filter(
+export const TARN_SERVICE_PLUGINS: readonly TarnServicePlugin[] = SERVICE_PLUGIN_TABLE.filter(
   ({ unlisted, connectorPresetId }) => {
     if (unlisted) return false
     const preset = findMcpConnectorPreset(connectorPresetId)
@@ -16,15 +16,15 @@ export const TARN_SERVICE_PLUGINS: readonly TarnServicePlugin[] = SERVICE_TABLE.
   },
 )
 
-const byId = new Map(TARN_SERVICE_PLUGINS.map(plugin => [plugin.id, plugin]))
-const byPreset = new Map(TARN_SERVICE_PLUGINS.map(plugin => [plugin.connectorPresetId, plugin]))
+const pluginById = new Map(TARN_SERVICE_PLUGINS.map(plugin => [plugin.id, plugin]))
+const pluginByPresetId = new Map(TARN_SERVICE_PLUGINS.map(plugin => [plugin.connectorPresetId, plugin]))
 
 export function findTarnServicePlugin(id: string): TarnServicePlugin | undefined {
-  return byId.get(id)
+  return pluginById.get(id)
 }
 
 export function tarnServicePluginForPreset(presetId: string): TarnServicePlugin | undefined {
-  return byPreset.get(presetId)
+  return pluginByPresetId.get(presetId)
 }
 
 export interface TarnServicePluginInfo {

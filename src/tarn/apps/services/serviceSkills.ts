@@ -1,6 +1,6 @@
 // The skills that services install: what agents read about each. These texts are long, so that only the page of a
 // service loads them.
-import { skillDocument } from '../official/officialPlugin'
+import { formatSkillFile } from '../official/officialPlugin'
 import type { TarnServicePlugin } from './serviceTable'
 import { leisureSkills } from './skills/leisure'
 import { mapSkills } from './skills/maps'
@@ -9,7 +9,7 @@ import { officeSkills } from './skills/office'
 import { orderSkills } from './skills/orders'
 import type { ServiceSkillText } from './skills/skillText'
 
-const texts: ReadonlyMap<string, ServiceSkillText> = new Map(
+const textById: ReadonlyMap<string, ServiceSkillText> = new Map(
   [mapSkills, orderSkills, officeSkills, noteSkills, leisureSkills].flatMap(Object.entries<ServiceSkillText>),
 )
 
@@ -17,8 +17,8 @@ interface ServiceSkill extends ServiceSkillText {
   name: string
 }
 
-export function serviceSkill({ id, skillName }: TarnServicePlugin): ServiceSkill {
-  const text = texts.get(id)
+export function createServiceSkill({ id, skillName }: TarnServicePlugin): ServiceSkill {
+  const text = textById.get(id)
   if (!text) throw new Error(`The service ${id} has no skill`)
   return { name: skillName, ...text }
 }
@@ -29,5 +29,5 @@ export function tarnServiceSkillMarker(id: string): string {
 }
 
 export function tarnServiceSkillMarkdown(plugin: TarnServicePlugin): string {
-  return skillDocument(serviceSkill(plugin), tarnServiceSkillMarker(plugin.id))
+  return formatSkillFile(createServiceSkill(plugin), tarnServiceSkillMarker(plugin.id))
 }

@@ -31,7 +31,7 @@ export interface TarnServicePlugin {
 export type ServiceCategory = 'Entertainment' | 'Travel' | 'Productivity' | 'Education & Research' | 'Finance'
 
 /** The service of a connector preset with the same id. */
-const ofPreset = (id: string, skillName: string, category?: ServiceCategory): TarnServicePlugin => ({
+const presetService = (id: string, skillName: string, category?: ServiceCategory): TarnServicePlugin => ({
   id,
   connectorPresetId: id,
   requirements: null,
@@ -41,7 +41,7 @@ const ofPreset = (id: string, skillName: string, category?: ServiceCategory): Ta
 
 const siteIcon = (iconHost: string) => ({ iconHost, iconUrl: `https://${iconHost}/favicon.ico` })
 
-export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
+export const SERVICE_PLUGIN_TABLE: readonly TarnServicePlugin[] = [
   {
     id: 'douyin',
     connectorPresetId: null,
@@ -61,11 +61,11 @@ export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
     zhRequirements: '用抖音 App 扫码登录即可，Tarn 会自动安装抖音官方命令行工具。',
     skillName: 'douyin-open-cli',
   },
-  ofPreset('amap', 'amap-maps'),
-  ofPreset('baidu_maps', 'baidu-maps'),
-  ofPreset('tencent_maps', 'tencent-maps'),
-  ofPreset('didi', 'didi-ride'),
-  ofPreset('mcdonalds_cn', 'mcdonalds-cn-order'),
+  presetService('amap', 'amap-maps'),
+  presetService('baidu_maps', 'baidu-maps'),
+  presetService('tencent_maps', 'tencent-maps'),
+  presetService('didi', 'didi-ride'),
+  presetService('mcdonalds_cn', 'mcdonalds-cn-order'),
   {
     id: 'luckin',
     connectorPresetId: null,
@@ -125,7 +125,7 @@ export const SERVICE_TABLE: readonly TarnServicePlugin[] = [
     unlisted: true,
     skillName: 'taobao-shopping',
   },
-  ofPreset('tencent_docs', 'tencent-docs', 'Productivity'),
+  presetService('tencent_docs', 'tencent-docs', 'Productivity'),
   {
     id: 'lark',
     connectorPresetId: null,

@@ -6,14 +6,14 @@ import {
   tarnServicePluginForPreset,
   tarnServicePluginInfo,
 } from './servicePlugins'
-import { serviceSkill, tarnServiceSkillMarkdown } from './serviceSkills'
-import { SERVICE_TABLE, type TarnServicePlugin } from './serviceTable'
+import { createServiceSkill, tarnServiceSkillMarkdown } from './serviceSkills'
+import { SERVICE_PLUGIN_TABLE, type TarnServicePlugin } from './serviceTable'
 
-const found = (id: string) => findTarnServicePlugin(id) as TarnServicePlugin
+const findExisting = (id: string) => findTarnServicePlugin(id) as TarnServicePlugin
 
 test('services are found by their exact id, and only those that are offered', () => {
   expect(TARN_SERVICE_PLUGINS).toHaveLength(21)
-  expect(found('douyin').authKind).toBe('qr')
+  expect(findExisting('douyin').authKind).toBe('qr')
   for (const id of ['taobao', 'Douyin', ' douyin']) expect(findTarnServicePlugin(id)).toBeUndefined()
   expect(tarnServicePluginForPreset('tencent_docs')?.id).toBe('tencent_docs')
   expect(tarnServicePluginForPreset('luckin')).toBeUndefined()
@@ -21,7 +21,7 @@ test('services are found by their exact id, and only those that are offered', ()
 
 test('a service takes from its connector what that one knows', () => {
   const preset = findMcpConnectorPreset('amap')
-  expect(tarnServicePluginInfo(found('amap'))).toEqual({
+  expect(tarnServicePluginInfo(findExisting('amap'))).toEqual({
     id: 'amap',
     name: preset?.name,
     description: preset?.description,
@@ -40,7 +40,7 @@ test('a service takes from its connector what that one knows', () => {
     zhRequirements: null,
     skillName: 'amap-maps',
   })
-  expect(tarnServicePluginInfo(found('douyin'))).toMatchObject({
+  expect(tarnServicePluginInfo(findExisting('douyin'))).toMatchObject({
     region: 'all',
     authKind: 'qr',
     developerName: 'Douyin',
@@ -56,8 +56,8 @@ test('the icon of a service is that of its site, where it has one', () => {
   )
 })
 
-test.each(SERVICE_TABLE)('agents can read how to use $id', plugin => {
-  const { description, body } = serviceSkill(plugin)
+test.each(SERVICE_PLUGIN_TABLE)('agents can read how to use $id', plugin => {
+  const { description, body } = createServiceSkill(plugin)
   expect(description).toMatch(/^[^.]+。Use when the user [^。]+\.$/)
   expect(body).toMatch(/^# .+\n\n[^#]+\n\n## /)
   expect(body).toContain('`openui`')

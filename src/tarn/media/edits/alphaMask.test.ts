@@ -10,14 +10,14 @@ const stroke = (size: number, ...points: [x: number, y: number][]): MaskStroke =
   points: points.map(([x, y]) => ({ x, y })),
 })
 
-const fileOf = (dataUrl: string) => Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+const decodeDataUrl = (dataUrl: string) => Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
 
 /** The packed rows: the one chunk between the file's head and its end. */
-const packed = (file: Buffer) => file.subarray(41, file.length - 16)
+const compressedRows = (file: Buffer) => file.subarray(41, file.length - 16)
 
 /** The grey and alpha of each pixel, as any reader of PNG gets them. */
-function pixels(dataUrl: string, { width, height }: ImageSize): Uint8Array {
-  const lines = inflateSync(packed(fileOf(dataUrl)))
+function decodePixels(dataUrl: string, { width, height }: ImageSize): Uint8Array {
+  const lines = inflateSync(compressedRows(decodeDataUrl(dataUrl)))
   expect(lines.length).toBe(height * (1 + 2 * width))
   const all = new Uint8Array(height * width * 2)
   for (let row = 0; row < height; row++) {
@@ -32,9 +32,9 @@ function pixels(dataUrl: string, { width, height }: ImageSize): Uint8Array {
 }
 
 /** The same discs, asked of each pixel. */
-function simply(strokes: readonly MaskStroke[], { width, height }: ImageSize): Uint8Array {
+function drawPixelByPixel(strokes: readonly MaskStroke[], { width, height }: ImageSize): Uint8Array {
   const all = new Uint8Array(width * height * 2).fill(255)
-  const disc = (x: number, y: number, radius: number) => {
+  const drawDisc = (x: number, y: number, radius: number) => {
     for (let row = 0; row < height; row++) {
       for (let column = 0; column < width; column++) {
         if ((column - x) ** 2 + (row - y) ** 2 > radius ** 2) continue
@@ -45,30 +45,30 @@ function simply(strokes: readonly MaskStroke[], { width, height }: ImageSize): U
   for (const { size, points } of strokes) {
     const radius = Math.max(1, (size * width) / 2)
     const centres = points.map(({ x, y }) => ({ x: x * width, y: y * width }))
-    centres.forEach((to, place) => {
-      const from = centres[place - 1] ?? to
-      const way = Math.hypot(to.x - from.x, to.y - from.y)
-      const discs = Math.max(1, Math.ceil(way / Math.max(1, 0.45 * radius)))
+    centres.forEach((to, index) => {
+      const from = centres[index - 1] ?? to
+      const distance = Math.hypot(to.x - from.x, to.y - from.y)
+      const discs = Math.max(1, Math.ceil(distance / Math.max(1, 0.45 * radius)))
       for (let k = 1; k <= discs; k++) {
-        disc(from.x + ((to.x - from.x) * k) / discs, from.y + ((to.y - from.y) * k) / discs, radius)
+        drawDisc(from.x + ((to.x - from.x) * k) / discs, from.y + ((to.y - from.y) * k) / discs, radius)
       }
     })
   }
   return all
 }
 
-const painted = (all: Uint8Array) => all.filter(value => value === 0).length / 2
+const countPainted = (all: Uint8Array) => all.filter(value => value === 0).length / 2
 
 test('a mask is, byte for byte, what the media service has always been sent', () => {
-  const file = fileOf(encodeAlphaMaskPng([], { width: 1, height: 1 }))
+  const file = decodeDataUrl(encodeAlphaMaskPng([], { width: 1, height: 1 }))
   const checksum = crc32(file.subarray(37, 52)).toString(16).padStart(8, '0')
   expect(file.toString('hex')).toBe(
     '89504e470d0a1a0a0000000d4948445200000001000000010804000000b51c0c02' +
       `0000000b49444154780163fcff1f0003030200${checksum}0000000049454e44ae426082`,
   )
-  const four = packed(fileOf(encodeAlphaMaskPng([], { width: 4, height: 1 })))
+  const four = compressedRows(decodeDataUrl(encodeAlphaMaskPng([], { width: 4, height: 1 })))
   expect(four.toString('hex')).toBe('780163fcff9f010c000f030200')
-  expect(packed(fileOf(encodeAlphaMaskPng([], { width: 300, height: 1 })))).toHaveLength(17)
+  expect(compressedRows(decodeDataUrl(encodeAlphaMaskPng([], { width: 300, height: 1 })))).toHaveLength(17)
 })
 
 test.each([
@@ -76,7 +76,9 @@ test.each([
   ['a dot of broken measure', 100, 50, stroke(0.065, [0.5, 0.25]), 37],
   ['a finger beside the picture', 100, 50, stroke(0.065, [0.5, -0.5], [1.5, -0.1]), 0],
 ])('%s marks the pixels under it', (_name, width, height, line, count) => {
-  expect(painted(pixels(encodeAlphaMaskPng([line], { width, height }), { width, height }))).toBe(count)
+  expect(countPainted(decodePixels(encodeAlphaMaskPng([line], { width, height }), { width, height }))).toBe(
+    count,
+  )
 })
 
 test('any strokes over any picture mark what a look at each pixel would', () => {
@@ -99,6 +101,9 @@ test('any strokes over any picture mark what a look at each pixel would', () => 
     )
     const mask = encodeAlphaMaskPng(strokes, picture)
     expect(parseImageDimensions(mask)).toEqual(picture)
-    expect(Buffer.compare(pixels(mask, picture), simply(strokes, picture)), `seed ${seed}`).toBe(0)
+    expect(
+      Buffer.compare(decodePixels(mask, picture), drawPixelByPixel(strokes, picture)),
+      `seed ${seed}`,
+    ).toBe(0)
   }
 })

@@ -4,7 +4,7 @@
 import { bytesToBase64 } from '../../bytesToBase64'
 import type { ImageSize } from './imageDimensions'
 import type { MaskStroke } from './maskStrokes'
-import { RunDeflater } from './runDeflater'
+import { ZlibRunLengthEncoder } from './zlibRunLengthEncoder'
 
 /** The pixels of a row from `from` up to, but not with, `to`. */
 interface Span {
@@ -17,13 +17,13 @@ type PaintedRows = (Span[] | undefined)[]
 
 export function encodeAlphaMaskPng(strokes: readonly MaskStroke[], { width, height }: ImageSize): string {
   const rows: PaintedRows = new Array(height)
-  for (const stroke of strokes) paint(rows, stroke, { width, height })
-  const file = png({ width, height }, scanlines(rows, width))
+  for (const stroke of strokes) paintStroke(rows, stroke, { width, height })
+  const file = encodePng({ width, height }, compressScanlines(rows, width))
   return `data:image/png;base64,${bytesToBase64(file)}`
 }
 
 /** Discs so close to each other that they make a line. */
-function paint(rows: PaintedRows, { size, points }: MaskStroke, picture: ImageSize): void {
+function paintStroke(rows: PaintedRows, { size, points }: MaskStroke, picture: ImageSize): void {
   const radius = Math.max(1, (size * picture.width) / 2)
   const step = Math.max(1, radius * 0.45)
   let last: { x: number; y: number } | null = null
@@ -33,19 +33,25 @@ function paint(rows: PaintedRows, { size, points }: MaskStroke, picture: ImageSi
       const [dx, dy] = [x - last.x, y - last.y]
       const discs = Math.max(1, Math.ceil(Math.hypot(dx, dy) / step))
       for (let disc = 1; disc <= discs; disc++) {
-        stamp(rows, last.x + (dx * disc) / discs, last.y + (dy * disc) / discs, radius, picture)
+        paintDisc(rows, last.x + (dx * disc) / discs, last.y + (dy * disc) / discs, radius, picture)
       }
-    } else stamp(rows, x, y, radius, picture)
+    } else paintDisc(rows, x, y, radius, picture)
     last = { x, y }
   }
 }
 
-function stamp(rows: PaintedRows, x: number, y: number, radius: number, { width, height }: ImageSize): void {
-  const lowest = Math.min(height - 1, Math.floor(y + radius))
-  for (let row = Math.max(0, Math.ceil(y - radius)); row <= lowest; row++) {
-    const reach = Math.sqrt(radius * radius - (row - y) * (row - y))
-    const from = Math.max(0, Math.ceil(x - reach))
-    const to = Math.min(width, Math.floor(x + reach) + 1)
+function paintDisc(
+  rows: PaintedRows,
+  x: number,
+  y: number,
+  radius: number,
+  { width, height }: ImageSize,
+): void {
+  const lastRow = Math.min(height - 1, Math.floor(y + radius))
+  for (let row = Math.max(0, Math.ceil(y - radius)); row <= lastRow; row++) {
+    const halfWidth = Math.sqrt(radius * radius - (row - y) * (row - y))
+    const from = Math.max(0, Math.ceil(x - halfWidth))
+    const to = Math.min(width, Math.floor(x + halfWidth) + 1)
     if (from >= to) continue
     const spans = rows[row]
     const last = spans?.[spans.length - 1]
@@ -62,49 +68,49 @@ function stamp(rows: PaintedRows, x: number, y: number, radius: number, { width,
  * Grey and alpha of each pixel, both 0 where it was painted and 255 elsewhere, each written as its difference from
  * the pixel to the left: all but the edges of what was painted is 0.
  */
-function scanlines(rows: PaintedRows, width: number): Uint8Array {
-  const bytes = new RunDeflater()
-  const differsFromLeft = 1
+function compressScanlines(rows: PaintedRows, width: number): Uint8Array {
+  const deflater = new ZlibRunLengthEncoder()
+  const subFilter = 1
   for (let row = 0; row < rows.length; row++) {
-    bytes.put(differsFromLeft, 1)
+    deflater.appendRun(subFilter, 1)
     let at = 0
     let left = 0
-    const pixels = (until: number, value: number) => {
+    const fillUntil = (until: number, value: number) => {
       if (until <= at) return
-      bytes.put((value - left) & 255, 2)
-      bytes.put(0, 2 * (until - at - 1))
+      deflater.appendRun((value - left) & 255, 2)
+      deflater.appendRun(0, 2 * (until - at - 1))
       at = until
       left = value
     }
     for (const { from, to } of rows[row]?.sort((a, b) => a.from - b.from) ?? []) {
-      pixels(from, 255)
-      pixels(to, 0)
+      fillUntil(from, 255)
+      fillUntil(to, 0)
     }
-    pixels(width, 255)
+    fillUntil(width, 255)
   }
-  return bytes.finish()
+  return deflater.finish()
 }
 
-function png({ width, height }: ImageSize, scanlines: Uint8Array): Uint8Array {
+function encodePng({ width, height }: ImageSize, scanlines: Uint8Array): Uint8Array {
   const greyAndAlpha = [8, 4, 0, 0, 0]
   const chunks = [
-    chunk('IHDR', [...fourBytes(width), ...fourBytes(height), ...greyAndAlpha]),
-    chunk('IDAT', scanlines),
-    chunk('IEND', []),
+    buildPngChunk('IHDR', [...uint32Bytes(width), ...uint32Bytes(height), ...greyAndAlpha]),
+    buildPngChunk('IDAT', scanlines),
+    buildPngChunk('IEND', []),
   ]
-  return joined([[0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a], ...chunks])
+  return concatBytes([[0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a], ...chunks])
 }
 
-function chunk(type: string, data: ArrayLike<number>): Uint8Array {
-  const named = joined([Array.from(type, letter => letter.charCodeAt(0)), data])
-  return joined([fourBytes(data.length), named, fourBytes(crc32(named))])
+function buildPngChunk(type: string, data: ArrayLike<number>): Uint8Array {
+  const typeAndData = concatBytes([Array.from(type, letter => letter.charCodeAt(0)), data])
+  return concatBytes([uint32Bytes(data.length), typeAndData, uint32Bytes(crc32(typeAndData))])
 }
 
-function fourBytes(value: number): number[] {
+function uint32Bytes(value: number): number[] {
   return [value >>> 24, (value >>> 16) & 255, (value >>> 8) & 255, value & 255]
 }
 
-function joined(parts: readonly ArrayLike<number>[]): Uint8Array {
+function concatBytes(parts: readonly ArrayLike<number>[]): Uint8Array {
   const bytes = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
   let at = 0
   for (const part of parts) {

@@ -1,40 +1,44 @@
 import { expect, test } from 'vitest'
 import { parseImageDimensions } from './imageDimensions'
 
-const url = (type: string, ...bytes: (number | string)[]) => {
+const dataUrlOf = (type: string, ...bytes: (number | string)[]) => {
   const parts = bytes.map(part => (typeof part === 'string' ? Buffer.from(part, 'latin1') : Buffer.of(part)))
   return `data:image/${type};base64,${Buffer.concat(parts).toString('base64')}`
 }
 const png = (length: number, width: number) =>
-  url('png', '\x89PNG\r\n\x1a\n\0\0\0', length, 'IHDR\0\0', width, '\x20\0\0\0\x40\b\x04\0\0\0')
+  dataUrlOf('png', '\x89PNG\r\n\x1a\n\0\0\0', length, 'IHDR\0\0', width, '\x20\0\0\0\x40\b\x04\0\0\0')
 
 const frame = (marker: number) => `\xff${String.fromCharCode(marker)}\0\x0b\b\x01\x02\x03\x04\x01\0\0\0`
-const FOUND = { width: 0x304, height: 0x102 }
+const FRAME_SIZE = { width: 0x304, height: 0x102 }
 
 test.each([
   ['a PNG', png(13, 1), { width: 0x120, height: 0x40 }],
-  ['a PNG of no width', url('png', '\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\0\0\0\0\x40'), null],
+  ['a PNG of no width', dataUrlOf('png', '\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\0\0\0\0\x40'), null],
   ['a PNG with another head', png(12, 1), null],
   ['a PNG that calls itself otherwise', png(13, 1).replace('png', 'gif'), null],
-  ['a photo behind its notes', url('JPEG', '\xff\xd8\xff\xe1\0\x04ab', frame(0xc0)), FOUND],
-  ['a progressive photo', url('jpg', '\xff\xd8\xff\xc4\0\x02', frame(0xc2)), FOUND],
-  ['filling before the frame', url('jpeg', '\xff\xd8\xff\xff', frame(0xc0)), FOUND],
-  ['a photo that begins before its frame', url('jpeg', '\xff\xd8\xff\xda\0\x02', frame(0xc0)), null],
-  ['a photo that was cut off', url('jpeg', '\xff\xd8\xff\xe1'), null],
+  ['a photo behind its notes', dataUrlOf('JPEG', '\xff\xd8\xff\xe1\0\x04ab', frame(0xc0)), FRAME_SIZE],
+  ['a progressive photo', dataUrlOf('jpg', '\xff\xd8\xff\xc4\0\x02', frame(0xc2)), FRAME_SIZE],
+  ['filling before the frame', dataUrlOf('jpeg', '\xff\xd8\xff\xff', frame(0xc0)), FRAME_SIZE],
+  ['a photo that begins before its frame', dataUrlOf('jpeg', '\xff\xd8\xff\xda\0\x02', frame(0xc0)), null],
+  ['a photo that was cut off', dataUrlOf('jpeg', '\xff\xd8\xff\xe1'), null],
   [
     'a lossy WebP',
-    url('webp', 'RIFF\0\0\0\0WEBPVP8 \x0a\0\0\0\0\0\0\x9d\x01\x2a\x04\x43\x02\x81'),
+    dataUrlOf('webp', 'RIFF\0\0\0\0WEBPVP8 \x0a\0\0\0\0\0\0\x9d\x01\x2a\x04\x43\x02\x81'),
     { width: 0x304, height: 0x102 },
   ],
   [
     'a WebP between two key frames',
-    url('webp', 'RIFF\0\0\0\0WEBPVP8 \x0a\0\0\0\x01\0\0\x9d\x01\x2a\x04\0\x02\0'),
+    dataUrlOf('webp', 'RIFF\0\0\0\0WEBPVP8 \x0a\0\0\0\x01\0\0\x9d\x01\x2a\x04\0\x02\0'),
     null,
   ],
-  ['a lossless WebP', url('webp', 'RIFF\0\0\0\0WEBPVP8L\x05\0\0\0\x2f\x03\x40\0\0'), { width: 4, height: 2 }],
+  [
+    'a lossless WebP',
+    dataUrlOf('webp', 'RIFF\0\0\0\0WEBPVP8L\x05\0\0\0\x2f\x03\x40\0\0'),
+    { width: 4, height: 2 },
+  ],
   [
     'an extended WebP behind an odd chunk',
-    url('webp', 'RIFF\0\0\0\0WEBPICCP\x01\0\0\0a\0VP8X\x0a\0\0\0\0\0\0\0\x03\0\0\x01\x01\0'),
+    dataUrlOf('webp', 'RIFF\0\0\0\0WEBPICCP\x01\0\0\0a\0VP8X\x0a\0\0\0\0\0\0\0\x03\0\0\x01\x01\0'),
     { width: 4, height: 258 },
   ],
   ['a text', 'data:text/plain;base64,AAAA', null],

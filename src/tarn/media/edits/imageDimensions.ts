@@ -7,10 +7,10 @@ export interface ImageSize {
 
 /** How far each kind is searched. A JPEG may bring a small copy of itself before it tells its size. */
 const READERS = new Map<string, { bytes: number; read: (bytes: Uint8Array) => ImageSize | null }>([
-  ['png', { bytes: 32, read: pngSize }],
-  ['jpeg', { bytes: 65_536, read: jpegSize }],
-  ['jpg', { bytes: 65_536, read: jpegSize }],
-  ['webp', { bytes: 4_096, read: webpSize }],
+  ['png', { bytes: 32, read: readPngSize }],
+  ['jpeg', { bytes: 65_536, read: readJpegSize }],
+  ['jpg', { bytes: 65_536, read: readJpegSize }],
+  ['webp', { bytes: 4_096, read: readWebpSize }],
 ])
 
 export function parseImageDimensions(dataUrl: string): ImageSize | null {
@@ -19,96 +19,101 @@ export function parseImageDimensions(dataUrl: string): ImageSize | null {
   return reader ? reader.read(decodeBase64Prefix(dataUrl, head[0].length, reader.bytes)) : null
 }
 
-/** At most `most` bytes of the Base64 text that begins at `start`, up to the first letter that is none. */
-function decodeBase64Prefix(text: string, start: number, most: number): Uint8Array {
-  const bytes = new Uint8Array(most)
+/** At most `maxBytes` bytes of the Base64 text that begins at `start`, up to the first letter that is none. */
+function decodeBase64Prefix(text: string, start: number, maxBytes: number): Uint8Array {
+  const bytes = new Uint8Array(maxBytes)
   let length = 0
   let bits = 0
-  let letters = 0
-  for (let at = start; at < text.length && length < most; at++) {
+  let charCount = 0
+  for (let at = start; at < text.length && length < maxBytes; at++) {
     const letter = text.charCodeAt(at)
     if (letter === 32 || (letter >= 9 && letter <= 13)) continue
-    const value = sixBits(letter)
+    const value = decodeBase64Char(letter)
     if (value < 0) break
     bits = ((bits << 6) | value) & 0xffffff
-    letters++
-    const left = (letters * 6) % 8
+    charCount++
+    const left = (charCount * 6) % 8
     if (left !== 6) bytes[length++] = (bits >> left) & 255
   }
   return bytes.subarray(0, length)
 }
 
-function sixBits(letter: number): number {
+function decodeBase64Char(letter: number): number {
   if (letter >= 65 && letter <= 90) return letter - 65
   if (letter >= 97 && letter <= 122) return letter - 71
   if (letter >= 48 && letter <= 57) return letter + 4
   return letter === 43 ? 62 : letter === 47 ? 63 : -1
 }
 
-const view = ({ buffer, byteOffset, byteLength }: Uint8Array) => new DataView(buffer, byteOffset, byteLength)
+const dataViewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
+  new DataView(buffer, byteOffset, byteLength)
 
-function spells(bytes: Uint8Array, at: number, text: string): boolean {
+function hasTextAt(bytes: Uint8Array, at: number, text: string): boolean {
   for (let i = 0; i < text.length; i++) if (bytes[at + i] !== text.charCodeAt(i)) return false
   return true
 }
 
-function sized(width: number, height: number): ImageSize | null {
+function validSize(width: number, height: number): ImageSize | null {
   return width > 0 && height > 0 ? { width, height } : null
 }
 
-function pngSize(bytes: Uint8Array): ImageSize | null {
-  if (bytes.length < 24 || !spells(bytes, 0, '\x89PNG\r\n\x1a\n\0\0\0\rIHDR')) return null
-  return sized(view(bytes).getUint32(16), view(bytes).getUint32(20))
+function readPngSize(bytes: Uint8Array): ImageSize | null {
+  if (bytes.length < 24 || !hasTextAt(bytes, 0, '\x89PNG\r\n\x1a\n\0\0\0\rIHDR')) return null
+  return validSize(dataViewOf(bytes).getUint32(16), dataViewOf(bytes).getUint32(20))
 }
 
 /** Each segment tells its length, until the one that describes the picture itself. */
-function jpegSize(bytes: Uint8Array): ImageSize | null {
-  if (bytes.length < 4 || !spells(bytes, 0, '\xff\xd8')) return null
-  const data = view(bytes)
+function readJpegSize(bytes: Uint8Array): ImageSize | null {
+  if (bytes.length < 4 || !hasTextAt(bytes, 0, '\xff\xd8')) return null
+  const data = dataViewOf(bytes)
   let at = 2
   while (at + 1 < bytes.length) {
     while (at < bytes.length && bytes[at] !== 0xff) at++
     while (bytes[at] === 0xff) at++
     const marker = bytes[at++]
     if (marker === undefined) return null
-    const standsAlone = marker <= 1 || (marker >= 0xd0 && marker <= 0xd8)
-    if (standsAlone) continue
-    const pictureBegins = marker === 0xd9 || marker === 0xda
-    if (pictureBegins || at + 1 >= bytes.length) return null
+    const hasNoLength = marker <= 1 || (marker >= 0xd0 && marker <= 0xd8)
+    if (hasNoLength) continue
+    const isEndOfHeaders = marker === 0xd9 || marker === 0xda
+    if (isEndOfHeaders || at + 1 >= bytes.length) return null
     const length = data.getUint16(at)
     if (length < 2) return null
     const isFrame = marker >= 0xc0 && marker <= 0xcf && marker !== 0xc4 && marker !== 0xc8 && marker !== 0xcc
     if (isFrame) {
       if (length < 7 || at + 6 >= bytes.length) return null
-      return sized(data.getUint16(at + 5), data.getUint16(at + 3))
+      return validSize(data.getUint16(at + 5), data.getUint16(at + 3))
     }
     at += length
   }
   return null
 }
 
-function webpSize(bytes: Uint8Array): ImageSize | null {
-  if (bytes.length < 16 || !spells(bytes, 0, 'RIFF') || !spells(bytes, 8, 'WEBP')) return null
-  const data = view(bytes)
+function readWebpSize(bytes: Uint8Array): ImageSize | null {
+  if (bytes.length < 16 || !hasTextAt(bytes, 0, 'RIFF') || !hasTextAt(bytes, 8, 'WEBP')) return null
+  const data = dataViewOf(bytes)
   for (let chunk = 12; chunk + 8 <= bytes.length; ) {
     const at = chunk + 8
     const length = data.getUint32(chunk + 4, true)
-    const holds = (count: number) => at + count <= bytes.length
-    if (spells(bytes, chunk, 'VP8 ')) {
-      const isKeyFrame = holds(10) && (data.getUint8(at) & 1) === 0 && spells(bytes, at + 3, '\x9d\x01\x2a')
+    const hasBytes = (count: number) => at + count <= bytes.length
+    if (hasTextAt(bytes, chunk, 'VP8 ')) {
+      const isKeyFrame =
+        hasBytes(10) && (data.getUint8(at) & 1) === 0 && hasTextAt(bytes, at + 3, '\x9d\x01\x2a')
       // The two bits above say how it is to be enlarged.
       return isKeyFrame
-        ? sized(data.getUint16(at + 6, true) & 0x3fff, data.getUint16(at + 8, true) & 0x3fff)
+        ? validSize(data.getUint16(at + 6, true) & 0x3fff, data.getUint16(at + 8, true) & 0x3fff)
         : null
     }
-    if (spells(bytes, chunk, 'VP8L')) {
-      if (!holds(5) || bytes[at] !== 0x2f) return null
+    if (hasTextAt(bytes, chunk, 'VP8L')) {
+      if (!hasBytes(5) || bytes[at] !== 0x2f) return null
       const bits = data.getUint32(at + 1, true)
-      return sized((bits & 0x3fff) + 1, ((bits >> 14) & 0x3fff) + 1)
+      return validSize((bits & 0x3fff) + 1, ((bits >> 14) & 0x3fff) + 1)
     }
-    if (spells(bytes, chunk, 'VP8X')) {
-      if (!holds(10)) return null
-      return sized((data.getUint32(at + 4, true) & 0xffffff) + 1, (data.getUint32(at + 6, true) >>> 8) + 1)
+    if (hasTextAt(bytes, chunk, 'VP8X')) {
+      if (!hasBytes(10)) return null
+      return validSize(
+        (data.getUint32(at + 4, true) & 0xffffff) + 1,
+        (data.getUint32(at + 6, true) >>> 8) + 1,
+      )
     }
     chunk = at + length + (length & 1)
   }

@@ -2,7 +2,7 @@
 // picture is shown, and wherever it stands on the screen.
 
 /** How far right and down from the picture's corner, both in widths of the picture. A finger may leave the picture. */
-export interface Place {
+export interface MaskPoint {
   x: number
   y: number
 }
@@ -11,7 +11,7 @@ export interface MaskStroke {
   id: number
   /** The brush's diameter in widths of the picture. */
   size: number
-  points: readonly Place[]
+  points: readonly MaskPoint[]
 }
 
 /** A history stays the same object until something in it changes. */
@@ -22,7 +22,7 @@ export interface MaskHistory {
   undone: readonly MaskStroke[]
 }
 
-export const NO_STROKES: MaskHistory = { strokes: [], undone: [] }
+export const EMPTY_MASK_HISTORY: MaskHistory = { strokes: [], undone: [] }
 
 /** What was taken back before can't return after it. */
 export function addStroke({ strokes }: MaskHistory, stroke: MaskStroke): MaskHistory {
@@ -40,14 +40,14 @@ export function redo(history: MaskHistory): MaskHistory {
 }
 
 /** A picture's width in the drawing of its strokes. */
-export const DRAWN_WIDTH = 1000
+export const MASK_VIEWBOX_WIDTH = 1000
 
-const drawn = (part: number) => Math.round(part * DRAWN_WIDTH * 10) / 10
+const toViewBox = (part: number) => Math.round(part * MASK_VIEWBOX_WIDTH * 10) / 10
 
 /** A line without any length would be drawn by some phones only. */
-export const lineFrom = ({ x, y }: Place) => `M${drawn(x)} ${drawn(y)}h.1`
-export const lineTo = ({ x, y }: Place) => `L${drawn(x)} ${drawn(y)}`
+export const createSvgPathStart = ({ x, y }: MaskPoint) => `M${toViewBox(x)} ${toViewBox(y)}h.1`
+export const createSvgLineTo = ({ x, y }: MaskPoint) => `L${toViewBox(x)} ${toViewBox(y)}`
 
 export function strokeToSvgPath({ points: [first, ...rest] }: MaskStroke): string {
-  return first ? lineFrom(first) + rest.map(lineTo).join('') : ''
+  return first ? createSvgPathStart(first) + rest.map(createSvgLineTo).join('') : ''
 }

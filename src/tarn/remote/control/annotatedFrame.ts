@@ -16,40 +16,40 @@ export function buildAnnotatedFrameUri(
   view: ViewTransform,
   strokeColor = ANNOTATION_STROKE_COLOR,
 ): string {
-  const drawn = strokes.filter(({ points }) => points.length > 0)
-  if (drawn.length === 0) return frameUri
+  const nonEmptyStrokes = strokes.filter(({ points }) => points.length > 0)
+  if (nonEmptyStrokes.length === 0) return frameUri
   const width = Math.max(1, Math.round(remoteSize.width || stage.width || 1280))
   const height = Math.max(1, Math.round(remoteSize.height || stage.height || 800))
   const picture = { width, height }
   const frame = computeFittedFrame(stage, picture)
   const scale = frame.width > 0 ? width / frame.width : 1
-  const place = ({ x, y }: Point) => {
+  const toSvgPoint = ({ x, y }: Point) => {
     if (frame.width === 0) return `${x.toFixed(1)},${y.toFixed(1)}`
     const { normX, normY } = mapPointToRemote(x, y, stage, picture, view)
     return `${(normX * width).toFixed(1)},${(normY * height).toFixed(1)}`
   }
-  const look = [
+  const strokeAttributes = [
     'fill="none"',
-    `stroke="${escaped(strokeColor)}"`,
+    `stroke="${escapeXml(strokeColor)}"`,
     `stroke-width="${Math.max(3, Math.round(STROKE_WIDTH * scale * 10) / 10)}"`,
     'stroke-linecap="round"',
     'stroke-linejoin="round"',
   ].join(' ')
-  const lines = drawn.map(({ points }) => {
-    const places = points.map(place)
+  const lines = nonEmptyStrokes.map(({ points }) => {
+    const svgPoints = points.map(toSvgPoint)
     // A line of one point wouldn't be drawn.
-    if (places.length === 1) places.push(places[0]!)
-    return `<polyline points="${places.join(' ')}" ${look} />`
+    if (svgPoints.length === 1) svgPoints.push(svgPoints[0]!)
+    return `<polyline points="${svgPoints.join(' ')}" ${strokeAttributes} />`
   })
   const size = `width="${width}" height="${height}"`
   const svg = [
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" ${size}>`,
-    `<image href="${escaped(frameUri)}" ${size} preserveAspectRatio="xMidYMid meet" />`,
+    `<image href="${escapeXml(frameUri)}" ${size} preserveAspectRatio="xMidYMid meet" />`,
     ...lines,
     '</svg>',
   ]
   return `data:image/svg+xml;base64,${bytesToBase64(new TextEncoder().encode(svg.join('')))}`
 }
 
-const escaped = (text: string) =>
+const escapeXml = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')

@@ -3,33 +3,33 @@ import { ManualClock } from '../../testing/manualClock'
 import { RemoteControlLease } from './controlLease'
 import { isInputFresh } from './inputEvents'
 
-function newLease() {
+function createLease() {
   const clock = new ManualClock()
-  const told: string[] = []
+  const events: string[] = []
   const lease = new RemoteControlLease({
     clock,
-    onTakeOver: () => told.push('took over'),
-    onRelease: reason => told.push(`released: ${reason}`),
-    onEmergencyStop: () => told.push('stop'),
-    onHeartbeat: () => told.push('heartbeat'),
+    onTakeOver: () => events.push('took over'),
+    onRelease: reason => events.push(`released: ${reason}`),
+    onEmergencyStop: () => events.push('stop'),
+    onHeartbeat: () => events.push('heartbeat'),
   })
-  lease.subscribe(() => told.push(lease.snapshot().mode))
-  return { clock, lease, told: () => told.splice(0) }
+  lease.subscribe(() => events.push(lease.snapshot().mode))
+  return { clock, lease, events: () => events.splice(0) }
 }
 
 test('control lasts as long as the computer answers, and 12 seconds more', async () => {
-  const { clock, lease, told } = newLease()
+  const { clock, lease, events } = createLease()
   lease.takeOver()
   lease.takeOver()
-  expect(told()).toEqual(['took over', 'controlling'])
+  expect(events()).toEqual(['took over', 'controlling'])
   await clock.advance(10_000)
   lease.acknowledgeHeartbeat()
   await clock.advance(13_999)
   expect(lease.snapshot().canSendInput).toBe(true)
-  told()
+  events()
   await clock.advance(1)
-  expect(told()).toEqual(['released: expired', 'watching'])
-  expect(clock.waiting).toBe(0)
+  expect(events()).toEqual(['released: expired', 'watching'])
+  expect(clock.pendingTimers).toBe(0)
 })
 
 test.each<[string, (lease: RemoteControlLease, now: number) => void]>([
@@ -40,44 +40,44 @@ test.each<[string, (lease: RemoteControlLease, now: number) => void]>([
   ['stale-input', (lease, now) => expect(lease.acceptInput(now - 2001)).toBe(false)],
   ['preempted-by-other', lease => lease.syncServerControl({ controller: 'another-viewer', generation: 1 })],
 ])('control ends once: %s', (reason, end) => {
-  const { clock, lease, told } = newLease()
+  const { clock, lease, events } = createLease()
   lease.takeOver()
-  told()
+  events()
   end(lease, clock.now())
   expect(lease.acceptInput()).toBe(false)
   lease.handBack()
-  expect(told().filter(each => each.startsWith('released'))).toEqual([`released: ${reason}`])
+  expect(events().filter(each => each.startsWith('released'))).toEqual([`released: ${reason}`])
   expect(lease.snapshot()).toMatchObject({ leaseId: null, canSendInput: false, lastReleaseReason: reason })
-  expect(clock.waiting).toBe(0)
+  expect(clock.pendingTimers).toBe(0)
 })
 
 test('after an emergency stop the computer grants nothing until the person watches again', () => {
-  const { lease, told } = newLease()
+  const { lease, events } = createLease()
   lease.emergencyStop()
-  expect(told()).toEqual(['stop', 'stopped'])
+  expect(events()).toEqual(['stop', 'stopped'])
   lease.syncServerControl({ controller: 'you', generation: 9 })
   expect(lease.snapshot().mode).toBe('stopped')
   lease.resumeWatching()
   lease.syncServerControl({ controller: 'you', generation: 7 })
   expect(lease.snapshot()).toMatchObject({ mode: 'controlling', generation: 7 })
   lease.emergencyStop()
-  expect(told()).toEqual(['watching', 'controlling', 'stop', 'released: emergency-stop', 'stopped'])
+  expect(events()).toEqual(['watching', 'controlling', 'stop', 'released: emergency-stop', 'stopped'])
 })
 
 test('words of the computer that were overtaken change nothing', () => {
-  const { lease, told } = newLease()
+  const { lease, events } = createLease()
   lease.syncServerControl({ controller: 'you', generation: 5 })
   lease.syncServerControl({ controller: 'agent', generation: 4 })
   expect(lease.snapshot().canSendInput).toBe(true)
   lease.syncServerControl({ controller: 'agent', generation: 5 })
   expect(lease.snapshot()).toMatchObject({ mode: 'watching', lastReleaseReason: null })
-  expect(told()).toEqual(['controlling', 'watching'])
+  expect(events()).toEqual(['controlling', 'watching'])
 })
 
 test('a computer that was started anew is believed when it says who is in control', () => {
-  const { lease } = newLease()
+  const { lease } = createLease()
   lease.syncServerControl({ controller: 'another-viewer', generation: 40 })
-  lease.beginServerControl()
+  lease.resetServerGeneration()
   lease.takeOver()
   lease.syncServerControl({ controller: 'another-viewer', generation: 3 })
   expect(lease.snapshot()).toMatchObject({ mode: 'another-viewer', canSendInput: false })

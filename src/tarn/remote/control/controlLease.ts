@@ -46,10 +46,10 @@ export interface ControlLeaseOptions {
   onHeartbeat?: (leaseId: string, at: number) => void
 }
 
-const FREE = { leaseId: null, canSendInput: false, lastHeartbeatAt: null } as const
+const NO_CONTROL = { leaseId: null, canSendInput: false, lastHeartbeatAt: null } as const
 
-export const UNTOUCHED_LEASE: LeaseSnapshot = {
-  ...FREE,
+export const INITIAL_CONTROL_LEASE: LeaseSnapshot = {
+  ...NO_CONTROL,
   mode: 'watching',
   lastHumanInputAt: null,
   lastReleaseReason: null,
@@ -57,7 +57,7 @@ export const UNTOUCHED_LEASE: LeaseSnapshot = {
 }
 
 export class RemoteControlLease {
-  private state = UNTOUCHED_LEASE
+  private state = INITIAL_CONTROL_LEASE
   private readonly listeners = new Listeners()
   private stopHeartbeat: Stop = () => {}
   /** The newest word of the computer. An older one was overtaken on its way. */
@@ -78,44 +78,44 @@ export class RemoteControlLease {
   takeOver(): boolean {
     if (this.isDisposed) return false
     if (this.state.canSendInput) return true
-    this.grant(this.state.generation + 1)
-    attempt(this.options.onTakeOver)
-    this.listeners.tell()
+    this.grantControl(this.state.generation + 1)
+    callSafely(this.options.onTakeOver)
+    this.listeners.notify()
     return true
   }
 
   handBack(): void {
-    this.release('user')
+    this.releaseControl('user')
   }
 
   /** The app went out of sight, or something lies over it. */
-  handleAppStateChange(state: string): void {
-    if (state === 'background' || state === 'inactive') this.release('background')
+  handleAppStateChange(appState: string): void {
+    if (appState === 'background' || appState === 'inactive') this.releaseControl('background')
   }
 
   handleDisconnected(): void {
-    this.release('disconnected')
+    this.releaseControl('disconnected')
   }
 
   releaseStaleInput(): void {
-    this.release('stale-input')
+    this.releaseControl('stale-input')
   }
 
   /** Works in every mode. */
   emergencyStop(): void {
     if (this.isDisposed) return
     const wasControlling = this.state.canSendInput
-    this.end('stopped', 'emergency-stop')
+    this.endControlAndSetMode('stopped', 'emergency-stop')
     // The stop goes first: whatever else ends with control may fail or take its time.
-    attempt(this.options.onEmergencyStop)
-    if (wasControlling) this.tellRelease('emergency-stop')
-    this.listeners.tell()
+    callSafely(this.options.onEmergencyStop)
+    if (wasControlling) this.notifyRelease('emergency-stop')
+    this.listeners.notify()
   }
 
   resumeWatching(): void {
     if (this.state.mode !== 'stopped') return
-    this.end('watching', null)
-    this.listeners.tell()
+    this.endControlAndSetMode('watching', null)
+    this.listeners.notify()
   }
 
   acknowledgeHeartbeat(at = this.options.clock.now()): void {
@@ -123,11 +123,11 @@ export class RemoteControlLease {
   }
 
   /** Whether the input may be sent. One that is too old ends control: the person sees an old screen. */
-  acceptInput(madeAt = this.options.clock.now()): boolean {
+  acceptInput(inputAt = this.options.clock.now()): boolean {
     const now = this.options.clock.now()
     if (!this.state.canSendInput || this.checkExpiry(now)) return false
-    if (!isInputFresh(madeAt, now)) {
-      this.release('stale-input')
+    if (!isInputFresh(inputAt, now)) {
+      this.releaseControl('stale-input')
       return false
     }
     this.state = { ...this.state, lastHumanInputAt: now }
@@ -135,7 +135,7 @@ export class RemoteControlLease {
   }
 
   /** On a new stream the computer may count from the start again. Nothing of an old one arrives any more. */
-  beginServerControl(): void {
+  resetServerGeneration(): void {
     this.serverGeneration = 0
   }
 
@@ -151,23 +151,26 @@ export class RemoteControlLease {
         this.acknowledgeHeartbeat()
         return
       }
-      this.grant(Math.max(this.state.generation + 1, generation || 1))
+      this.grantControl(Math.max(this.state.generation + 1, generation || 1))
     } else if (controller === 'another-viewer') {
-      this.end('another-viewer', canSendInput ? 'preempted-by-other' : this.state.lastReleaseReason)
-      if (canSendInput) this.tellRelease('preempted-by-other')
+      this.endControlAndSetMode(
+        'another-viewer',
+        canSendInput ? 'preempted-by-other' : this.state.lastReleaseReason,
+      )
+      if (canSendInput) this.notifyRelease('preempted-by-other')
     } else {
       if (mode === 'watching') return
-      this.end('watching', this.state.lastReleaseReason)
+      this.endControlAndSetMode('watching', this.state.lastReleaseReason)
     }
-    this.listeners.tell()
+    this.listeners.notify()
   }
 
   dispose(): void {
     this.isDisposed = true
-    this.end('watching', null)
+    this.endControlAndSetMode('watching', null)
   }
 
-  private grant(generation: number): void {
+  private grantControl(generation: number): void {
     const now = this.options.clock.now()
     this.state = {
       mode: 'controlling',
@@ -179,10 +182,10 @@ export class RemoteControlLease {
       generation,
     }
     this.stopHeartbeat()
-    this.stopHeartbeat = this.options.clock.every(LEASE_HEARTBEAT_MS, () => this.beat())
+    this.stopHeartbeat = this.options.clock.every(LEASE_HEARTBEAT_MS, () => this.sendHeartbeat())
   }
 
-  private beat(): void {
+  private sendHeartbeat(): void {
     const now = this.options.clock.now()
     if (!this.checkExpiry(now) && this.state.leaseId) this.options.onHeartbeat?.(this.state.leaseId, now)
   }
@@ -191,29 +194,29 @@ export class RemoteControlLease {
     const { lastHeartbeatAt } = this.state
     // In both directions: a phone whose time is set back by an hour must not hold control that long.
     if (lastHeartbeatAt === null || Math.abs(now - lastHeartbeatAt) < LEASE_EXPIRY_MS) return false
-    this.release('expired')
+    this.releaseControl('expired')
     return true
   }
 
-  private release(reason: ReleaseReason): void {
+  private releaseControl(reason: ReleaseReason): void {
     if (!this.state.canSendInput) return
-    this.end('watching', reason)
-    this.tellRelease(reason)
-    this.listeners.tell()
+    this.endControlAndSetMode('watching', reason)
+    this.notifyRelease(reason)
+    this.listeners.notify()
   }
 
-  private tellRelease(reason: ReleaseReason): void {
-    attempt(() => this.options.onRelease?.(reason))
+  private notifyRelease(reason: ReleaseReason): void {
+    callSafely(() => this.options.onRelease?.(reason))
   }
 
-  private end(mode: LeaseMode, reason: ReleaseReason | null): void {
+  private endControlAndSetMode(mode: LeaseMode, reason: ReleaseReason | null): void {
     this.stopHeartbeat()
-    this.state = { ...this.state, ...FREE, mode, lastReleaseReason: reason }
+    this.state = { ...this.state, ...NO_CONTROL, mode, lastReleaseReason: reason }
   }
 }
 
 /** Control has ended, and everybody must hear so, whatever becomes of what it sets off. */
-function attempt(hook: (() => void) | undefined): void {
+function callSafely(hook: (() => void) | undefined): void {
   try {
     hook?.()
   } catch {}

@@ -41,12 +41,12 @@ export const ELASTIC_OVERSCROLL_FACTOR = 0.35
 export const DEFAULT_CAPTURE_RECT: CaptureRect = { x: 0, y: 0, width: 1280, height: 800 }
 
 /** Up to here the picture counts as unzoomed: it can't be moved. */
-const REST_ZOOM = 1.01
+const UNZOOMED_LIMIT = 1.01
 const UNZOOMED: ViewTransform = { zoom: 1, panX: 0, panY: 0 }
 const NO_FRAME: FittedFrame = { width: 0, height: 0, offsetX: 0, offsetY: 0 }
 
 export function clampUnit(value: number): number {
-  return Number.isFinite(value) ? within(value, 0, 1) : 0
+  return Number.isFinite(value) ? clamp(value, 0, 1) : 0
 }
 
 /** The pixel at a share of a rectangle's size. The far edge is the last pixel, not the one after it. */
@@ -58,14 +58,14 @@ export function denormalizePoint(
 }
 
 function pixelAt(share: number, origin: number, length: number): number {
-  const size = isSize(length) ? length : 1
+  const size = isPositive(length) ? length : 1
   const last = Math.max(0, Math.round(size) - 1)
   const start = Number.isFinite(origin) ? Math.round(origin) : 0
-  return Math.max(0, start + within(Math.round(clampUnit(share) * size), 0, last))
+  return Math.max(0, start + clamp(Math.round(clampUnit(share) * size), 0, last))
 }
 
 export function computeFittedFrame(container: Size, content: Size): FittedFrame {
-  if (![container.width, container.height, content.width, content.height].every(isSize)) return NO_FRAME
+  if (![container.width, container.height, content.width, content.height].every(isPositive)) return NO_FRAME
   const scale = Math.min(container.width / content.width, container.height / content.height)
   const [width, height] = [content.width * scale, content.height * scale]
   return { width, height, offsetX: (container.width - width) / 2, offsetY: (container.height - height) / 2 }
@@ -73,7 +73,7 @@ export function computeFittedFrame(container: Size, content: Size): FittedFrame 
 
 /** How far the zoomed picture may be moved until its edge meets the stage's. */
 export function panBounds({ width, height }: Size, zoom: number): { maxX: number; maxY: number } {
-  const spare = zoom > REST_ZOOM && isSize(width) && isSize(height) ? (zoom - 1) / 2 : 0
+  const spare = zoom > UNZOOMED_LIMIT && isPositive(width) && isPositive(height) ? (zoom - 1) / 2 : 0
   return { maxX: width * spare || 0, maxY: height * spare || 0 }
 }
 
@@ -90,16 +90,16 @@ export function elasticClampPan(
 ): Point {
   const { maxX, maxY } = panBounds(layout, zoom)
   if (maxX === 0 && maxY === 0) return { x: 0, y: 0 }
-  return { x: elastic(pan.x, maxX, overscroll), y: elastic(pan.y, maxY, overscroll) }
+  return { x: dampOverscroll(pan.x, maxX, overscroll), y: dampOverscroll(pan.y, maxY, overscroll) }
 }
 
-function elastic(value: number, most: number, overscroll: number): number {
-  const beyond = Math.abs(value) - most
+function dampOverscroll(value: number, limit: number, overscroll: number): number {
+  const beyond = Math.abs(value) - limit
   if (beyond <= 0) return value
-  return Math.sign(value) * (most + Math.min(overscroll, beyond * ELASTIC_OVERSCROLL_FACTOR))
+  return Math.sign(value) * (limit + Math.min(overscroll, beyond * ELASTIC_OVERSCROLL_FACTOR))
 }
 
-export interface Pinch {
+export interface PinchGesture {
   startZoom: number
   nextZoom: number
   startPan: Point
@@ -108,12 +108,12 @@ export interface Pinch {
 }
 
 /** What lay under the middle of both fingers when they came stays there. */
-export function computePinchTransform(pinch: Pinch, layout: Size): { zoom: number; pan: Point } {
+export function computePinchTransform(pinch: PinchGesture, layout: Size): { zoom: number; pan: Point } {
   const { startPan, startMidpoint: from, currentMidpoint: to } = pinch
-  const zoom = within(pinch.nextZoom, MIN_ZOOM, MAX_ZOOM)
-  if (zoom <= REST_ZOOM) return { zoom: 1, pan: { x: 0, y: 0 } }
+  const zoom = clamp(pinch.nextZoom, MIN_ZOOM, MAX_ZOOM)
+  if (zoom <= UNZOOMED_LIMIT) return { zoom: 1, pan: { x: 0, y: 0 } }
   const [centreX, centreY] = [layout.width / 2, layout.height / 2]
-  const growth = zoom / within(pinch.startZoom, MIN_ZOOM, MAX_ZOOM)
+  const growth = zoom / clamp(pinch.startZoom, MIN_ZOOM, MAX_ZOOM)
   const pan = {
     x: to.x - centreX - (from.x - centreX - startPan.x) * growth,
     y: to.y - centreY - (from.y - centreY - startPan.y) * growth,
@@ -161,28 +161,28 @@ export function mapDesktopPoint(point: { normX: number; normY: number }, capture
 }
 
 /** Large windows stand a few pixels over their display, and a touch there means its edge. */
-const OVERHANG = 16
+const MAX_WINDOW_OVERHANG = 16
 
 /** Left of the main display, or above it: the computer is told no such place, and would act at its edge instead. */
 export function isOffMainDisplay(point: { normX: number; normY: number }, { x, y, ...size }: CaptureRect) {
-  const within = denormalizePoint(point, size)
-  return x + within.x < -OVERHANG || y + within.y < -OVERHANG
+  const pixel = denormalizePoint(point, size)
+  return x + pixel.x < -MAX_WINDOW_OVERHANG || y + pixel.y < -MAX_WINDOW_OVERHANG
 }
 
 /** What the computer tells of a captured picture: its size in pixels, and what it shows of the screen. */
-interface Capture {
+interface DesktopCapture {
   screenshot?: Size & { scale?: number; region?: Point & Size }
   screenSize?: Size & { scale?: number }
 }
 
-export function resolveDesktopCaptureRect({ screenshot, screenSize }: Capture): CaptureRect {
+export function resolveDesktopCaptureRect({ screenshot, screenSize }: DesktopCapture): CaptureRect {
   const region = screenshot?.region
-  if (region && isSize(region.width) && isSize(region.height)) {
-    return { ...region, x: finite(region.x), y: finite(region.y) }
+  if (region && isPositive(region.width) && isPositive(region.height)) {
+    return { ...region, x: finiteOrZero(region.x), y: finiteOrZero(region.y) }
   }
-  if (screenshot && isSize(screenshot.width) && isSize(screenshot.height)) {
+  if (screenshot && isPositive(screenshot.width) && isPositive(screenshot.height)) {
     // A display of scale 2 has two pixels for each of its points, and is pointed at in points.
-    const scale = [screenshot.scale, screenSize?.scale].find(isSize) ?? 1
+    const scale = [screenshot.scale, screenSize?.scale].find(isPositive) ?? 1
     return {
       x: 0,
       y: 0,
@@ -190,7 +190,7 @@ export function resolveDesktopCaptureRect({ screenshot, screenSize }: Capture): 
       height: Math.max(1, Math.round(screenshot.height / scale)),
     }
   }
-  if (screenSize && isSize(screenSize.width) && isSize(screenSize.height)) {
+  if (screenSize && isPositive(screenSize.width) && isPositive(screenSize.height)) {
     return { x: 0, y: 0, width: screenSize.width, height: screenSize.height }
   }
   return DEFAULT_CAPTURE_RECT
@@ -199,14 +199,14 @@ export function resolveDesktopCaptureRect({ screenshot, screenSize }: Capture): 
 /** After so many failures in a row the next picture is asked for that much later. */
 const DESKTOP_POLL_DELAYS_MS = [280, 1000, 2500, 5000] as const
 
-export function nextDesktopPollDelayMs(failures: number): number {
-  return DESKTOP_POLL_DELAYS_MS[within(Math.floor(finite(failures)), 0, 3)]!
+export function nextDesktopPollDelayMs(failureCount: number): number {
+  return DESKTOP_POLL_DELAYS_MS[clamp(Math.floor(finiteOrZero(failureCount)), 0, 3)]!
 }
 
-function isSize(value: number | undefined): value is number {
+function isPositive(value: number | undefined): value is number {
   return value !== undefined && Number.isFinite(value) && value > 0
 }
 
-const finite = (value: number) => (Number.isFinite(value) ? value : 0)
+const finiteOrZero = (value: number) => (Number.isFinite(value) ? value : 0)
 
-const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))

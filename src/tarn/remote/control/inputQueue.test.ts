@@ -8,7 +8,7 @@ const SCREEN = { width: 1000, height: 1000 }
 const at = (x: number) => normToRemotePoint(x / 1000, 0, SCREEN)
 
 /** A computer that answers each request after `answerMs`; at once, and without a promise, when that is 0. */
-function newQueue({ answerMs = 0 } = {}) {
+function createQueue({ answerMs = 0 } = {}) {
   const clock = new ManualClock()
   const sent: string[] = []
   const wanted: (() => boolean)[] = []
@@ -21,7 +21,7 @@ function newQueue({ answerMs = 0 } = {}) {
       queue.reset()
     },
     onDispatch: (event, isWanted) => {
-      sent.push(worded(event))
+      sent.push(describeEvent(event))
       wanted.push(isWanted)
       if (answerMs) return new Promise<void>(done => void clock.after(answerMs, done))
     },
@@ -45,14 +45,14 @@ function newQueue({ answerMs = 0 } = {}) {
   }
 }
 
-function worded(event: RemoteInputEvent): string {
+function describeEvent(event: RemoteInputEvent): string {
   if (event.kind === 'text') return `${'<'.repeat(event.backspaces)}${event.text}`
   if (event.kind === 'scroll') return `scroll ${event.dy}`
   return 'point' in event ? `${event.kind} ${event.point.x}` : event.kind
 }
 
 test('a thousand moves in a second are 31 at most, and the last one arrives', async () => {
-  const { clock, move, sent } = newQueue({ answerMs: 5 })
+  const { clock, move, sent } = createQueue({ answerMs: 5 })
   for (let x = 0; x < 1000; x++) {
     move(x)
     await clock.advance(1)
@@ -64,7 +64,7 @@ test('a thousand moves in a second are 31 at most, and the last one arrives', as
 })
 
 test('a click leaves in the same turn, behind what was done before it', () => {
-  const { move, scroll, click, sent } = newQueue()
+  const { move, scroll, click, sent } = createQueue()
   move(1)
   move(2)
   scroll(3)
@@ -74,7 +74,7 @@ test('a click leaves in the same turn, behind what was done before it', () => {
 })
 
 test('a click waits for no answer to a move, everything else for its turn', async () => {
-  const { clock, move, click, type, sent } = newQueue({ answerMs: 300 })
+  const { clock, move, click, type, sent } = createQueue({ answerMs: 300 })
   move(1)
   await clock.advance(33)
   click(2)
@@ -91,17 +91,17 @@ test('a click waits for no answer to a move, everything else for its turn', asyn
 })
 
 test('nothing leaves late: each event is judged when its turn comes', async () => {
-  const { clock, click, sent } = newQueue({ answerMs: 2001 })
+  const { clock, click, sent } = createQueue({ answerMs: 2001 })
   click(1)
   click(2)
   click(3)
   await clock.advance(10_000)
   expect(sent()).toEqual(['click 1', 'too late'])
-  expect(clock.waiting).toBe(0)
+  expect(clock.pendingTimers).toBe(0)
 })
 
 test('what was done under one control never leaves under the next', async () => {
-  const { clock, queue, control, wanted, click, type, sent } = newQueue({ answerMs: 100 })
+  const { clock, queue, control, wanted, click, type, sent } = createQueue({ answerMs: 100 })
   type('a long text')
   click(1)
   queue.reset()
@@ -114,7 +114,7 @@ test('what was done under one control never leaves under the next', async () => 
 })
 
 test('a full queue lets go of moves before anything else', () => {
-  const { queue, move, click, sent } = newQueue({ answerMs: 100 })
+  const { queue, move, click, sent } = createQueue({ answerMs: 100 })
   click(0)
   for (let x = 1; x < 64; x++) click(x)
   move(64)

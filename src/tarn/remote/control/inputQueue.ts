@@ -2,7 +2,7 @@
 // other, and nothing late. Moves and scrolls, which come by the hundred, are merged while they wait.
 import type { Clock, Stop } from '../../clock'
 import { isInputFresh, type RemoteInputEvent } from './inputEvents'
-import { retype } from './typedText'
+import { mergeTextEdits } from './textEdit'
 
 export const INPUT_BATCH_INTERVAL_MS = 33
 export const INPUT_QUEUE_MAX_SIZE = 64
@@ -21,14 +21,14 @@ export interface RemoteInputQueueOptions {
 }
 
 export class RemoteInputQueue {
-  private waiting: RemoteInputEvent[] = []
+  private queued: RemoteInputEvent[] = []
   private stopTimer: Stop | null = null
   /** What is being sent, until the next reset; null while nothing is. */
   private batch: RemoteInputEvent[] | null = null
   /** Something waits that may leave as soon as the batch has left. */
-  private isDue = false
+  private isFlushPending = false
   /** What is on its way is a move of the cursor. */
-  private isMoving = false
+  private isSendingMove = false
   private isDisposed = false
   private readonly options: RemoteInputQueueOptions
 
@@ -37,22 +37,22 @@ export class RemoteInputQueue {
   }
 
   get size(): number {
-    return this.waiting.length
+    return this.queued.length
   }
 
   /** What is `immediate` leaves within this call, unless something is still on its way. */
   enqueue(event: RemoteInputEvent, { immediate = false } = {}): boolean {
     if (this.isDisposed) return false
-    const merged = merge(this.waiting.at(-1), event)
-    if (merged) this.waiting[this.waiting.length - 1] = merged
+    const merged = mergeEvents(this.queued.at(-1), event)
+    if (merged) this.queued[this.queued.length - 1] = merged
     else {
-      if (this.waiting.length >= INPUT_QUEUE_MAX_SIZE) this.makeRoom()
-      this.waiting.push(event)
+      if (this.queued.length >= INPUT_QUEUE_MAX_SIZE) this.dropLeastImportantEvent()
+      this.queued.push(event)
     }
     if (immediate) {
       // Whatever needs the cursor in a place brings that place along.
-      if (this.isMoving && this.batch) {
-        this.waiting.unshift(...this.batch)
+      if (this.isSendingMove && this.batch) {
+        this.queued.unshift(...this.batch)
         this.batch = null
       }
       this.flush()
@@ -63,10 +63,10 @@ export class RemoteInputQueue {
   flush(): void {
     this.stopTimer?.()
     this.stopTimer = null
-    this.isDue = this.batch !== null && this.waiting.length > 0
-    if (this.batch || this.waiting.length === 0) return
-    this.batch = this.waiting
-    this.waiting = []
+    this.isFlushPending = this.batch !== null && this.queued.length > 0
+    if (this.batch || this.queued.length === 0) return
+    this.batch = this.queued
+    this.queued = []
     this.send(this.batch)
   }
 
@@ -74,9 +74,9 @@ export class RemoteInputQueue {
   reset(): void {
     this.stopTimer?.()
     this.stopTimer = null
-    this.waiting = []
+    this.queued = []
     this.batch = null
-    this.isDue = false
+    this.isFlushPending = false
   }
 
   dispose(): void {
@@ -93,7 +93,7 @@ export class RemoteInputQueue {
       }
       const sent = this.dispatch(event, isWanted)
       if (sent) {
-        this.isMoving = event.kind === 'move'
+        this.isSendingMove = event.kind === 'move'
         sent.then(() => this.send(batch))
         return
       }
@@ -101,7 +101,7 @@ export class RemoteInputQueue {
     // A reset began anew meanwhile, perhaps with a batch of its own.
     if (this.batch !== batch) return
     this.batch = null
-    if (this.isDue) this.flush()
+    if (this.isFlushPending) this.flush()
   }
 
   /** A promise that never fails, or null when the event has left already. What failed is not sent again. */
@@ -115,23 +115,23 @@ export class RemoteInputQueue {
   }
 
   /** A lost move is made good by the next one; a lost click isn't. */
-  private makeRoom(): void {
-    const { waiting } = this
-    const move = waiting.findIndex(event => event.kind === 'move')
-    const least = move >= 0 ? move : waiting.findIndex(event => event.kind === 'scroll')
-    waiting.splice(Math.max(least, 0), 1)
+  private dropLeastImportantEvent(): void {
+    const { queued } = this
+    const move = queued.findIndex(event => event.kind === 'move')
+    const index = move >= 0 ? move : queued.findIndex(event => event.kind === 'scroll')
+    queued.splice(Math.max(index, 0), 1)
   }
 }
 
 /** One event that does what both would, or null when both are needed. */
-function merge(last: RemoteInputEvent | undefined, next: RemoteInputEvent): RemoteInputEvent | null {
+function mergeEvents(last: RemoteInputEvent | undefined, next: RemoteInputEvent): RemoteInputEvent | null {
   if (last?.kind === 'move' && next.kind === 'move') return next
   if (last?.kind === 'scroll' && next.kind === 'scroll') {
     const sentAtMs = Math.min(last.sentAtMs, next.sentAtMs)
     return { ...next, dx: last.dx + next.dx, dy: last.dy + next.dy, sentAtMs }
   }
-  if (last?.kind === 'text' && next.kind === 'text' && last.aimedAt === next.aimedAt) {
-    return { ...last, ...retype(last, next) }
+  if (last?.kind === 'text' && next.kind === 'text' && last.target === next.target) {
+    return { ...last, ...mergeTextEdits(last, next) }
   }
   return null
 }

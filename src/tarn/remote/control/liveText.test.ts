@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { ManualClock } from '../../testing/manualClock'
 import { LiveTextSentinel, LIVE_TEXT_SENTINEL as START } from './liveText'
-import { type Keyboard, sendDesktopText } from './sendText'
-import { splitTextSafely } from './typedText'
+import { type RemoteKeyboard, sendDesktopText } from './sendDesktopText'
+import { splitTextSafely } from './textEdit'
 
 /** A field on the phone, and what a computer shows of it that already held "> ". */
-function newField() {
+function createField() {
   const clock = new ManualClock()
   let screen = '> '
   let field = START
-  const live = new LiveTextSentinel({ clock, onRest: value => (field = value) })
+  const live = new LiveTextSentinel({ clock, onReset: value => (field = value) })
   const edit = ({ nextValue, backspaces, text }: ReturnType<LiveTextSentinel['handleChangeText']>) => {
     field = nextValue
     const characters = Array.from(new Intl.Segmenter().segment(screen), ({ segment }) => segment)
@@ -29,7 +29,7 @@ function newField() {
 }
 
 test('Chinese that a phone puts together in the field arrives once', async () => {
-  const { clock, change, screen, field } = newField()
+  const { clock, change, screen, field } = createField()
   change('', 'n')
   change('', 'i')
   await clock.advance(5000)
@@ -43,7 +43,7 @@ test('Chinese that a phone puts together in the field arrives once', async () =>
 })
 
 test('a letter that was typed while the field was being emptied doubles nothing', async () => {
-  const { clock, becomes, screen } = newField()
+  const { clock, becomes, screen } = createField()
   becomes(`${START}ok.`)
   await clock.advance(1000)
   becomes(`${START}ok.x`)
@@ -52,7 +52,7 @@ test('a letter that was typed while the field was being emptied doubles nothing'
 })
 
 test('Backspace reaches beyond what is in the field', () => {
-  const { change, screen } = newField()
+  const { change, screen } = createField()
   change('', 'a👍🏽')
   change('👍🏽')
   change('a')
@@ -63,7 +63,7 @@ test('Backspace reaches beyond what is in the field', () => {
 })
 
 test('browsers tell of composition: only the whole character leaves', () => {
-  const { live, change, edit, field, screen } = newField()
+  const { live, change, edit, field, screen } = createField()
   change('', 'a')
   live.beginComposition()
   change('', 'ni')
@@ -74,9 +74,9 @@ test('browsers tell of composition: only the whole character leaves', () => {
   expect([screen(), field()]).toEqual(['> a你', `${START}a你`])
 })
 
-function newKeyboard(fail?: (text: string) => Error | undefined) {
+function createKeyboard(fail?: (text: string) => Error | undefined) {
   const typed: string[] = []
-  const keyboard: Keyboard = {
+  const keyboard: RemoteKeyboard = {
     type: async text => {
       const failure = fail?.(text)
       if (failure) throw failure
@@ -90,7 +90,7 @@ function newKeyboard(fail?: (text: string) => Error | undefined) {
 const always = () => true
 
 test('a computer that can’t type gets the keys, where there are any', async () => {
-  const { keyboard, typed } = newKeyboard(() => new Error('Unknown method computer.typeText'))
+  const { keyboard, typed } = createKeyboard(() => new Error('Unknown method computer.typeText'))
   expect(await sendDesktopText({ backspaces: 1, text: `H${START}i \n` }, keyboard, always)).toBe('typed')
   expect(typed.splice(0)).toEqual(['backspace', 'shift+h', 'i', 'space', 'enter'])
   expect(await sendDesktopText({ backspaces: 0, text: 'hé' }, keyboard, always)).toBe('failed')
@@ -98,32 +98,32 @@ test('a computer that can’t type gets the keys, where there are any', async ()
 })
 
 test('typing ends with control, between two pieces', async () => {
-  const { keyboard, typed } = newKeyboard()
+  const { keyboard, typed } = createKeyboard()
   const text = 'a'.repeat(9000)
   expect(await sendDesktopText({ backspaces: 0, text }, keyboard, () => typed.length < 2)).toBe('ended')
   expect(typed.map(piece => piece.length)).toEqual([4096, 4096])
 })
 
 test('what is taken back needs few ways to a far computer, and is gone before anything is typed', async () => {
-  const { keyboard, typed } = newKeyboard()
-  let ways = 0
-  let way: Promise<void> | null = null
-  const there = () => {
-    way ??= new Promise(resolve => {
+  const { keyboard, typed } = createKeyboard()
+  let roundTrips = 0
+  let currentRoundTrip: Promise<void> | null = null
+  const waitForRoundTrip = () => {
+    currentRoundTrip ??= new Promise(resolve => {
       setTimeout(() => {
-        way = null
-        ways++
+        currentRoundTrip = null
+        roundTrips++
         resolve()
       })
     })
-    return way
+    return currentRoundTrip
   }
-  const far: Keyboard = {
-    type: text => there().then(() => keyboard.type(text)),
-    press: key => there().then(() => keyboard.press(key)),
+  const distantKeyboard: RemoteKeyboard = {
+    type: text => waitForRoundTrip().then(() => keyboard.type(text)),
+    press: key => waitForRoundTrip().then(() => keyboard.press(key)),
   }
-  expect(await sendDesktopText({ backspaces: 20, text: '灯塔' }, far, always)).toBe('typed')
-  expect([ways, typed.length, typed.at(-1)]).toEqual([4, 21, '灯塔'])
+  expect(await sendDesktopText({ backspaces: 20, text: '灯塔' }, distantKeyboard, always)).toBe('typed')
+  expect([roundTrips, typed.length, typed.at(-1)]).toEqual([4, 21, '灯塔'])
 })
 
 test('no piece parts a character', () => {

@@ -1,19 +1,19 @@
 // Makes whole scroll steps of the fractions that a finger goes, and keeps what is left of them.
 export class ScrollAccumulator {
-  private restX = 0
-  private restY = 0
+  private remainderX = 0
+  private remainderY = 0
 
   push(dx: number, dy: number): { dx: number; dy: number } {
-    const [x, y] = [this.restX + dx, this.restY + dy]
+    const [x, y] = [this.remainderX + dx, this.remainderY + dy]
     // A zero has no sign here.
     const step = { dx: Math.trunc(x) || 0, dy: Math.trunc(y) || 0 }
-    this.restX = x - step.dx
-    this.restY = y - step.dy
+    this.remainderX = x - step.dx
+    this.remainderY = y - step.dy
     return step
   }
 
   reset(): void {
-    this.restX = 0
-    this.restY = 0
+    this.remainderX = 0
+    this.remainderY = 0
   }
 }

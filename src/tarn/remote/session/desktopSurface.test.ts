@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { Command } from '../../methods/vocabulary'
+import type { RunCommand } from '../../methods/command'
 import { ManualClock } from '../../testing/manualClock'
 import { normToRemotePoint } from '../control/geometry'
-import { DesktopSurface } from './desktopSurface'
-import { UNSEEN } from './remoteView'
-import type { Stage } from './surface'
+import { RemoteDesktopScreen } from './desktopSurface'
+import { INITIAL_REMOTE_SESSION_STATE } from './remoteView'
+import type { RemoteScreenHost } from './surface'
 
 /** Of a computer that lets phones see and operate its screen. */
 const status = {
@@ -22,18 +22,22 @@ test('a window that reaches onto a display left of the main one is clicked where
   const command = (async (name: string, payload: unknown) => {
     if (name === 'computer.input.click') clicked.push(payload)
     return status
-  }) as Command
+  }) as RunCommand
   const stage = {
-    facts: UNSEEN,
-    pulse: { follow: async () => true },
+    state: INITIAL_REMOTE_SESSION_STATE,
+    responseMonitor: { waitForResponse: async () => true },
     update: () => {},
     showFrame: () => {},
     showToast: (text: string) => told.push(text),
-  } as unknown as Stage
+  } as unknown as RemoteScreenHost
   const clock = new ManualClock()
   const ask = async () => ({ windows: [], screenshot }) as never
-  const surface = new DesktopSurface(stage, clock, command, () => ({ ask, wake() {}, close() {} }))
-  surface.setReach({ connected: true, inFront: true })
+  const surface = new RemoteDesktopScreen(stage, clock, command, () => ({
+    query: ask,
+    wake() {},
+    close() {},
+  }))
+  surface.setViewerState({ connected: true, isAppVisible: true })
   await clock.advance(1)
 
   for (const share of [0.25, 0.9]) {
@@ -42,24 +46,28 @@ test('a window that reaches onto a display left of the main one is clicked where
   }
   expect(clicked).toMatchObject([{ x: 120, y: 340 }])
   expect(told).toHaveLength(1)
-  surface.close()
+  surface.disconnectFromScreen()
 })
 
 test('a computer that sends no picture leaves an old one, and is asked less often until there is a new one', async () => {
   const facts: object[] = []
   const stage = {
-    facts: UNSEEN,
+    state: INITIAL_REMOTE_SESSION_STATE,
     update: (fact: object) => facts.push(fact),
     showFrame: () => facts.push({ desktopStale: false }),
-  } as unknown as Stage
+  } as unknown as RemoteScreenHost
   const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600 }
   const answers = [{ screenshot }, {}, {}, {}, { screenshot }]
   let asked = 0
   const ask = async () => ({ windows: [], ...answers[Math.min(asked++, 4)] }) as never
   const clock = new ManualClock()
-  const command = (async () => status) as Command
-  const surface = new DesktopSurface(stage, clock, command, () => ({ ask, wake() {}, close() {} }))
-  surface.setReach({ connected: true, inFront: true })
+  const command = (async () => status) as RunCommand
+  const surface = new RemoteDesktopScreen(stage, clock, command, () => ({
+    query: ask,
+    wake() {},
+    close() {},
+  }))
+  surface.setViewerState({ connected: true, isAppVisible: true })
   const isStale = () => facts.findLast(fact => 'desktopStale' in fact)
   const seen: unknown[] = []
   for (const wait of [1, 280, 1000, 2500, 4900, 100]) {
@@ -74,5 +82,5 @@ test('a computer that sends no picture leaves an old one, and is asked less ofte
     [4, { desktopStale: true }],
     [5, { desktopStale: false }],
   ])
-  surface.close()
+  surface.disconnectFromScreen()
 })

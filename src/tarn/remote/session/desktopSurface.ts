@@ -2,15 +2,15 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Clock, Stop } from '../../clock'
-import type { CheckedLink } from '../../link/ask'
-import { deliveryAfter, UPDATE_TARN } from '../../link/failures'
+import type { ResponseCheckingLink } from '../../link/checkedLink'
+import { deliveryStatus, UPDATE_TARN } from '../../link/failures'
+import type { RunCommand } from '../../methods/command'
 import {
+  type ComputerScreenshot,
   type ComputerState,
   type ComputerStatus,
-  computerState,
-  type Screenshot,
-} from '../../methods/computerRecords'
-import type { Command } from '../../methods/vocabulary'
+  computerStateShape,
+} from '../../methods/computerShapes'
 import * as commands from '../computerCommands'
 import {
   DEFAULT_CAPTURE_RECT,
@@ -21,95 +21,96 @@ import {
   resolveDesktopCaptureRect,
 } from '../control/geometry'
 import { INPUT_FRESHNESS_MAX_MS, type RemoteInputEvent } from '../control/inputEvents'
-import { sendDesktopText } from '../control/sendText'
-import { viewOnly } from './remoteView'
-import type { Reach, Stage, Surface } from './surface'
+import { sendDesktopText } from '../control/sendDesktopText'
+import { viewOnlyModeText } from './remoteView'
+import type { RemoteScreen, RemoteScreenHost, ViewerState } from './surface'
 
 /** Pictures are large: on a line of their own they hold up no chat, and no click. */
-interface PictureLine extends Pick<CheckedLink, 'ask'> {
+interface ScreenshotLink extends Pick<ResponseCheckingLink, 'query'> {
   /** The phone slept, or has another network. */
   wake(): void
   close(): void
 }
 
-const PICTURE_LIMIT_MS = 10_000
+const SCREENSHOT_TIMEOUT_MS = 10_000
 /** Until the next one is there: whoever points at an older picture hits something else. */
-const PICTURE_OLD_MS = 4000
+const SCREENSHOT_MAX_AGE_MS = 4000
 /** What the computer may take for each character that it types. */
-const TYPING_MS = 20
+const TYPING_MS_PER_CHAR = 20
 const DEFAULT_DRAG_MS = 250
 /** Somebody may just be turning on at the computer what is missing here. */
-const LOOK_AGAIN_MS = 3000
+const STATUS_CHECK_DELAY_MS = 3000
 
-export class DesktopSurface implements Surface {
+export class RemoteDesktopScreen implements RemoteScreen {
   /** What the latest picture shows of the desktop. */
   private capture = DEFAULT_CAPTURE_RECT
   private failures = 0
   private stopTimer: Stop = () => {}
-  private stopLooking: Stop = () => {}
+  private stopStatusTimer: Stop = () => {}
   /** Rises whenever watching begins anew or ends. What was asked in an earlier round is answered too late. */
-  private round = 0
-  private reach: Reach = { connected: false, inFront: true }
-  private readonly stage: Stage
+  private watchNumber = 0
+  private viewerState: ViewerState = { connected: false, isAppVisible: true }
+  private readonly host: RemoteScreenHost
   private readonly clock: Clock
-  private readonly command: Command
-  private readonly openLine: () => PictureLine
-  private line: PictureLine | null = null
+  private readonly command: RunCommand
+  private readonly openLink: () => ScreenshotLink
+  private link: ScreenshotLink | null = null
 
-  constructor(stage: Stage, clock: Clock, command: Command, openLine: () => PictureLine) {
-    this.stage = stage
+  constructor(host: RemoteScreenHost, clock: Clock, command: RunCommand, openLink: () => ScreenshotLink) {
+    this.host = host
     this.clock = clock
     this.command = command
-    this.openLine = openLine
+    this.openLink = openLink
   }
 
   /** The user may have changed something at the computer meanwhile, so that everything is asked again. */
-  setReach(reach: Reach): void {
-    const couldWatch = this.reach.connected && this.reach.inFront
-    const canWatch = reach.connected && reach.inFront
-    this.reach = reach
+  setViewerState(viewerState: ViewerState): void {
+    const couldWatch = this.viewerState.connected && this.viewerState.isAppVisible
+    const canWatch = viewerState.connected && viewerState.isAppVisible
+    this.viewerState = viewerState
     if (canWatch === couldWatch) return
-    this.rest()
-    this.stopLooking()
+    this.stopWatching()
+    this.stopStatusTimer()
     if (!canWatch) {
-      this.stage.outdate()
+      this.host.markFrameOutdated()
       return
     }
-    if (this.line) this.line.wake()
-    else this.line = this.openLine()
+    if (this.link) this.link.wake()
+    else this.link = this.openLink()
     this.failures = 0
-    void this.begin(this.round)
+    void this.startWatching(this.watchNumber)
   }
 
-  newWay(): void {
-    this.line?.wake()
+  handleNewConnection(): void {
+    this.link?.wake()
   }
 
   selectWindow(selectedWindowId: string | null): void {
-    if (this.stage.facts.selectedWindowId === selectedWindowId) return
-    this.stage.update({ selectedWindowId })
-    if (this.stage.facts.desktopBlockedText || !this.reach.connected || !this.reach.inFront) return
-    this.rest()
-    void this.pull(this.round)
+    if (this.host.state.selectedWindowId === selectedWindowId) return
+    this.host.update({ selectedWindowId })
+    if (this.host.state.desktopBlockedText || !this.viewerState.connected || !this.viewerState.isAppVisible)
+      return
+    this.stopWatching()
+    void this.fetchScreenshot(this.watchNumber)
   }
 
   async refreshWindows(): Promise<void> {
-    const { round } = this
+    const { watchNumber } = this
     const answer = await commands.listComputerWindows(this.command).catch(() => null)
-    if (!answer || round !== this.round) return
-    this.stage.update({ windows: answer.windows })
-    const { selectedWindowId } = this.stage.facts
+    if (!answer || watchNumber !== this.watchNumber) return
+    this.host.update({ windows: answer.windows })
+    const { selectedWindowId } = this.host.state
     // It was closed at the computer.
     if (selectedWindowId && !answer.windows.some(({ id }) => id === selectedWindowId)) this.selectWindow(null)
   }
 
-  async ask(): Promise<void> {
-    const { round } = this
+  async requestStatus(): Promise<void> {
+    const { watchNumber } = this
     const status = await commands.getComputerStatus(this.command)
-    if (round !== this.round) return
-    const wasBlocked = this.stage.facts.desktopBlockedText !== null
-    this.take(status)
-    if (wasBlocked && !this.stage.facts.desktopBlockedText) void this.watch(round)
+    if (watchNumber !== this.watchNumber) return
+    const wasBlocked = this.host.state.desktopBlockedText !== null
+    this.applyComputerStatus(status)
+    if (wasBlocked && !this.host.state.desktopBlockedText) void this.refreshScreen(watchNumber)
   }
 
   /** The computer has no such request: whoever operates its screen has it in hand. */
@@ -117,150 +118,152 @@ export class DesktopSurface implements Surface {
     return true
   }
 
-  callBack(): void {}
+  cancelSentInput(): void {}
 
   releaseControl(): void {}
 
-  close(): void {
-    this.rest()
-    this.stopLooking()
-    this.line?.close()
+  disconnectFromScreen(): void {
+    this.stopWatching()
+    this.stopStatusTimer()
+    this.link?.close()
   }
 
   // ---- Watching
 
-  private rest(): void {
-    this.round++
+  private stopWatching(): void {
+    this.watchNumber++
     this.stopTimer()
   }
 
-  private async begin(round: number): Promise<void> {
+  private async startWatching(watchNumber: number): Promise<void> {
     try {
       const status = await commands.getComputerStatus(this.command)
-      if (round !== this.round) return
-      this.take(status)
+      if (watchNumber !== this.watchNumber) return
+      this.applyComputerStatus(status)
     } catch {
       // Nobody said that the screen can't be shown.
-      if (round === this.round) this.failed(() => this.begin(round))
+      if (watchNumber === this.watchNumber) this.retryAfterFailure(() => this.startWatching(watchNumber))
       return
     }
-    if (!this.stage.facts.desktopBlockedText) await this.watch(round)
+    if (!this.host.state.desktopBlockedText) await this.refreshScreen(watchNumber)
   }
 
-  private watch(round: number): Promise<void> {
+  private refreshScreen(watchNumber: number): Promise<void> {
     void this.refreshWindows()
-    return this.pull(round)
+    return this.fetchScreenshot(watchNumber)
   }
 
-  private lookAgain(): void {
-    this.stopLooking()
-    this.stopLooking = this.clock.after(LOOK_AGAIN_MS, () => this.ask().catch(() => this.lookAgain()))
+  private scheduleStatusCheck(): void {
+    this.stopStatusTimer()
+    this.stopStatusTimer = this.clock.after(STATUS_CHECK_DELAY_MS, () =>
+      this.requestStatus().catch(() => this.scheduleStatusCheck()),
+    )
   }
 
-  private take(status: ComputerStatus): void {
-    const canInputToDesktop = isWell(status) && status.capabilities.input
+  private applyComputerStatus(status: ComputerStatus): void {
+    const canInputToDesktop = isAvailable(status) && status.capabilities.input
     const desktopBlockedText = desktopUnavailableNotice(status)
-    this.stage.update({ canInputToDesktop, desktopBlockedText })
-    if (desktopBlockedText) this.block()
-    else if (!canInputToDesktop && this.stage.lease.snapshot().canSendInput) {
-      this.stage.lease.handBack()
-      this.stage.showToast(viewOnly())
+    this.host.update({ canInputToDesktop, desktopBlockedText })
+    if (desktopBlockedText) this.stopBecauseScreenIsBlocked()
+    else if (!canInputToDesktop && this.host.lease.snapshot().canSendInput) {
+      this.host.lease.handBack()
+      this.host.showToast(viewOnlyModeText())
     }
-    if (canInputToDesktop && !desktopBlockedText) this.stopLooking()
-    else this.lookAgain()
+    if (canInputToDesktop && !desktopBlockedText) this.stopStatusTimer()
+    else this.scheduleStatusCheck()
   }
 
-  private block(): void {
-    this.rest()
-    this.stage.showFrame(null)
+  private stopBecauseScreenIsBlocked(): void {
+    this.stopWatching()
+    this.host.showFrame(null)
     // Why it ended stands in place of the picture.
-    this.stage.lease.handBack()
+    this.host.lease.handBack()
   }
 
-  private async pull(round: number): Promise<void> {
-    const { selectedWindowId: windowId } = this.stage.facts
-    const wanted = { includeScreenshot: true, ...(windowId && { windowId }) }
-    const stopAging = this.clock.after(PICTURE_OLD_MS, () => {
-      if (round === this.round) this.stage.update({ desktopStale: true })
+  private async fetchScreenshot(watchNumber: number): Promise<void> {
+    const { selectedWindowId: windowId } = this.host.state
+    const options = { includeScreenshot: true, ...(windowId && { windowId }) }
+    const stopAging = this.clock.after(SCREENSHOT_MAX_AGE_MS, () => {
+      if (watchNumber === this.watchNumber) this.host.update({ desktopStale: true })
     })
     try {
-      const state = await this.line!.ask('computer.getState', wanted, computerState, {
-        timeoutMs: PICTURE_LIMIT_MS,
+      const state = await this.link!.query('computer.getState', options, computerStateShape, {
+        timeoutMs: SCREENSHOT_TIMEOUT_MS,
       })
-      if (round !== this.round) return
+      if (watchNumber !== this.watchNumber) return
       if (state.screenshot?.bytesBase64) {
         this.failures = 0
-        this.show(state, state.screenshot)
-        this.later(() => this.pull(round))
+        this.showScreenshot(state, state.screenshot)
+        this.schedulePoll(() => this.fetchScreenshot(watchNumber))
         return
       }
       // Why there is no picture, the status tells.
-      await this.ask()
+      await this.requestStatus()
     } catch {
       // The next try may find it again.
     } finally {
       stopAging()
     }
-    if (round !== this.round) return
-    this.failed(() => this.pull(round))
+    if (watchNumber !== this.watchNumber) return
+    this.retryAfterFailure(() => this.fetchScreenshot(watchNumber))
     if (windowId) void this.refreshWindows()
   }
 
-  private show(state: ComputerState, { mimeType, bytesBase64 }: Screenshot): void {
-    const { stage } = this
+  private showScreenshot(state: ComputerState, { mimeType, bytesBase64 }: ComputerScreenshot): void {
+    const { host } = this
     const { windows } = state
     this.capture = resolveDesktopCaptureRect(state)
     const { width, height } = this.capture
-    const { remoteSize, selectedWindowId } = stage.facts
+    const { remoteSize, selectedWindowId } = host.state
     const isSameSize = remoteSize.width === width && remoteSize.height === height
-    stage.update({
-      picturedWindowId: selectedWindowId,
+    host.update({
+      capturedWindowId: selectedWindowId,
       ...(!isSameSize && { remoteSize: { width, height } }),
       ...(!selectedWindowId && windows.length > 0 && { windows }),
     })
     const type = /^image\/[\w.+-]+$/.test(mimeType) ? mimeType : 'image/png'
-    stage.showFrame(`data:${type};base64,${bytesBase64}`)
+    host.showFrame(`data:${type};base64,${bytesBase64}`)
   }
 
-  private failed(again: () => void): void {
+  private retryAfterFailure(retry: () => void): void {
     this.failures++
-    this.stage.update({ desktopStale: true })
-    this.later(again)
+    this.host.update({ desktopStale: true })
+    this.schedulePoll(retry)
   }
 
-  private later(next: () => void): void {
+  private schedulePoll(poll: () => void): void {
     this.stopTimer()
-    this.stopTimer = this.clock.after(nextDesktopPollDelayMs(this.failures), next)
+    this.stopTimer = this.clock.after(nextDesktopPollDelayMs(this.failures), poll)
   }
 
   // ---- Operating
 
   async dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<void> {
-    if (event.kind === 'text') return this.type(event, isWanted)
-    const places = 'from' in event ? [event.from, event.to] : 'point' in event ? [event.point] : []
-    if (places.some(place => isOffMainDisplay(place, this.capture))) {
-      this.stage.showToast(
+    if (event.kind === 'text') return this.typeText(event, isWanted)
+    const points = 'from' in event ? [event.from, event.to] : 'point' in event ? [event.point] : []
+    if (points.some(place => isOffMainDisplay(place, this.capture))) {
+      this.host.showToast(
         t('This part of the screen can’t be controlled from a phone. Move the window to the main display.'),
       )
       return
     }
     const { durationMs = DEFAULT_DRAG_MS } = event.kind === 'drag' ? event : { durationMs: 0 }
-    await this.inTime(this.send(event), durationMs)
+    await this.checkForTimelyResponse(this.sendInputEvent(event), durationMs)
   }
 
   /** A computer that doesn't answer may still do what it was asked, once it can: nothing more is sent to it. */
-  private async inTime(done: Promise<unknown>, takesMs = 0): Promise<void> {
-    const { pulse, showToast } = this.stage
-    await pulse.follow(done, INPUT_FRESHNESS_MAX_MS + takesMs)
-    done.catch(async failure => {
-      if (deliveryAfter(failure) !== 'refused') return
+  private async checkForTimelyResponse(request: Promise<unknown>, extraAllowedMs = 0): Promise<void> {
+    const { responseMonitor, showToast } = this.host
+    await responseMonitor.waitForResponse(request, INPUT_FRESHNESS_MAX_MS + extraAllowedMs)
+    request.catch(async failure => {
+      if (deliveryStatus(failure) !== 'refused') return
       showToast(plainFailure(failure))
       // What the user may do here was changed at the computer.
-      await pulse.check()
+      await responseMonitor.pingComputer()
     })
   }
 
-  private send(event: Exclude<RemoteInputEvent, { kind: 'text' }>): Promise<unknown> {
+  private sendInputEvent(event: Exclude<RemoteInputEvent, { kind: 'text' }>): Promise<unknown> {
     const { command, capture } = this
     const at = (point: RemotePoint) => mapDesktopPoint(point, capture)
     const click = (point: RemotePoint, button: string, count: number) => {
@@ -291,28 +294,38 @@ export class DesktopSurface implements Surface {
     }
   }
 
-  private async type(typed: { backspaces: number; text: string }, isWanted: () => boolean): Promise<void> {
+  private async typeText(
+    typed: { backspaces: number; text: string },
+    isWanted: () => boolean,
+  ): Promise<void> {
     const { command } = this
     const keyboard = {
-      type: (text: string) => this.typed(commands.sendComputerTypeText(command, text), text.length),
+      type: (text: string) =>
+        this.checkForTimelyTypingResponse(commands.sendComputerTypeText(command, text), text.length),
       press: (key: string, modifiers?: readonly string[]) =>
-        this.typed(commands.sendComputerKey(command, key, modifiers), 1),
+        this.checkForTimelyTypingResponse(commands.sendComputerKey(command, key, modifiers), 1),
     }
     const typing = await sendDesktopText(typed, keyboard, isWanted)
-    if (typing === 'failed') this.stage.showToast(t('Could not send text to your computer.'))
+    if (typing === 'failed') this.host.showToast(t('Could not send text to your computer.'))
   }
 
-  private async typed(done: Promise<unknown>, characters: number): Promise<void> {
-    await this.stage.pulse.follow(done, INPUT_FRESHNESS_MAX_MS + characters * TYPING_MS)
-    await done
+  private async checkForTimelyTypingResponse(
+    typingRequest: Promise<unknown>,
+    characterCount: number,
+  ): Promise<void> {
+    await this.host.responseMonitor.waitForResponse(
+      typingRequest,
+      INPUT_FRESHNESS_MAX_MS + characterCount * TYPING_MS_PER_CHAR,
+    )
+    await typingRequest
   }
 }
 
-function isWell({ availability, health }: ComputerStatus): boolean {
+function isAvailable({ availability, health }: ComputerStatus): boolean {
   return availability.kind === 'available' && health.status !== 'unavailable'
 }
 
-const notEnabled = () =>
+const notEnabledText = () =>
   t(
     'Screen control is not enabled on your computer yet. Open Tarn on your computer → Settings → Computer use to turn it on.',
   )
@@ -325,7 +338,7 @@ function desktopUnavailableNotice({ availability, health }: ComputerStatus): str
       return t(UPDATE_TARN)
     case 'permission-required':
     case 'backend-unavailable':
-      return notEnabled()
+      return notEnabledText()
     default:
       return health.captureAvailable
         ? null

@@ -1,9 +1,9 @@
 // The keys that a phone's keyboard lacks, as the computer and as a browser know them.
 import type { TextKey } from '@/i18n'
-import type { ComputerKey, ModifierId } from '../control/inputEvents'
+import type { ComputerKeyName, ModifierKeyId } from '../control/inputEvents'
 
 export interface QuickKey {
-  computerKey: ComputerKey
+  computerKey: ComputerKeyName
   label: TextKey
   /** What is drawn in place of its label. */
   text?: string
@@ -20,7 +20,7 @@ export const QUICK_KEYS: readonly QuickKey[] = [
   { computerKey: 'arrowright', label: 'Arrow right', text: '→' },
 ]
 
-export const MODIFIER_KEYS: readonly { id: ModifierId; label: TextKey }[] = [
+export const MODIFIER_KEYS: readonly { id: ModifierKeyId; label: TextKey }[] = [
   { id: 'ctrl', label: 'Ctrl' },
   { id: 'alt', label: 'Alt' },
   { id: 'shift', label: 'Shift' },
@@ -36,13 +36,13 @@ const DOM_KEYS = new Map<string, { key: string; keyCode: number }>([
   ['arrowdown', { key: 'ArrowDown', keyCode: 40 }],
   ['arrowleft', { key: 'ArrowLeft', keyCode: 37 }],
   ['arrowright', { key: 'ArrowRight', keyCode: 39 }],
-] satisfies [ComputerKey, object][])
+] satisfies [ComputerKeyName, object][])
 
 /** `key`, `code` and `keyCode` as in a browser's own events, of a key by its name or its character. */
-export function domKey(name: string): { key: string; code: string; keyCode: number } {
-  const known = DOM_KEYS.get(name)
+export function domKeyboardEventFields(keyName: string): { key: string; code: string; keyCode: number } {
+  const known = DOM_KEYS.get(keyName)
   if (known) return { ...known, code: known.key }
-  const upper = name.toUpperCase()
-  const code = /^[A-Z]$/.test(upper) ? `Key${upper}` : /^\d$/.test(name) ? `Digit${name}` : ''
-  return { key: name, code, keyCode: code ? upper.charCodeAt(0) : 0 }
+  const upper = keyName.toUpperCase()
+  const code = /^[A-Z]$/.test(upper) ? `Key${upper}` : /^\d$/.test(keyName) ? `Digit${keyName}` : ''
+  return { key: keyName, code, keyCode: code ? upper.charCodeAt(0) : 0 }
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { isElsewhere, remoteView, UNSEEN } from './remoteView'
+import { createRemoteView, hasTypingTargetChanged, INITIAL_REMOTE_SESSION_STATE } from './remoteView'
 
 const page = (url: string, more: object = {}) => ({
-  ...UNSEEN,
+  ...INITIAL_REMOTE_SESSION_STATE,
   mode: 'browser' as const,
   tabs: [{ tabId: 'a', title: '', url, loading: false, ...more }],
 })
@@ -12,7 +12,7 @@ test.each([
   ['data:text/html,https://bank.example', 'data:'],
   ['about:blank', 'about:blank'],
   ['', 'about:blank'],
-])('%s belongs to %s', (url, site) => expect(remoteView(page(url)).pickerSite).toBe(site))
+])('%s belongs to %s', (url, site) => expect(createRemoteView(page(url)).pickerSite).toBe(site))
 
 test.each([
   ['https://a.example/?q=f', page('https://a.example/?q=fe'), false],
@@ -21,4 +21,4 @@ test.each([
   ['https://a.example/', page('https://a.example/login'), true],
   ['https://a.example/', page('https://a.example.evil.example/'), true],
   ['https://a.example/', page('https://a.example/', { tabId: 'b' }), true],
-])('from %s', (url, now, isAnother) => expect(isElsewhere(page(url), now)).toBe(isAnother))
+])('from %s', (url, now, isAnother) => expect(hasTypingTargetChanged(page(url), now)).toBe(isAnother))

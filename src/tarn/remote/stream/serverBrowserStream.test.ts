@@ -5,69 +5,69 @@ import { ScriptedDesktop } from '../../testing/scriptedDesktop'
 import { ServerBrowserStreamClient } from './serverBrowserStream'
 
 let desktop: ScriptedDesktop
-let heard: string[]
+let events: string[]
 let client: ServerBrowserStreamClient
 
 beforeEach(() => {
   desktop = new ScriptedDesktop()
-  heard = []
+  events = []
   client = new ServerBrowserStreamClient({
     network: desktop.network,
     credentials: { origin: 'http://studio.local:4870', bearer: 'secret' },
     threadId: 'lamp & tide',
     handlers: {
-      onStatus: status => heard.push(status),
-      onEnd: () => heard.push('end'),
-      onFrame: uri => heard.push(uri),
-      onMessage: ({ type }) => heard.push(type),
+      onStatus: status => events.push(status),
+      onEnd: () => events.push('end'),
+      onFrame: uri => events.push(uri),
+      onMessage: ({ type }) => events.push(type),
     },
   })
 })
 
-const connected = async () => {
+const connect = async () => {
   void client.connect()
   await settle()
 }
 const ACK = JSON.parse(SERVER_BROWSER_STREAM_ACK)
 
 test('a phone proves itself with a header, a browser with a token in the address', async () => {
-  await connected()
+  await connect()
   expect(desktop.socket.url.href).toBe(
     'ws://studio.local:4870/api/server-browser/ws?threadId=lamp+%26+tide&maxWidth=960&maxHeight=720&quality=65&interactive=true',
   )
   expect(desktop.socket.headers).toEqual({ authorization: 'Bearer secret' })
-  expect(desktop.asked).toHaveLength(0)
+  expect(desktop.httpRequests).toHaveLength(0)
 
   desktop.network.canSendSocketHeaders = false
-  await connected()
+  await connect()
   expect(desktop.socket.url.searchParams.get('wsToken')).toBe('once +1')
   expect(desktop.socket.headers).toBeUndefined()
   expect(desktop.sockets.map(({ isClosed }) => isClosed)).toEqual([true, false])
 })
 
 test('each frame is acknowledged once, after it was taken', async () => {
-  await connected()
-  desktop.socket.sayBytes(new Uint8Array())
-  desktop.socket.sayBytes(Uint8Array.of(255, 216))
-  expect(heard).toEqual(['open', 'data:image/jpeg;base64,/9g='])
+  await connect()
+  desktop.socket.deliverBytes(new Uint8Array())
+  desktop.socket.deliverBytes(Uint8Array.of(255, 216))
+  expect(events).toEqual(['open', 'data:image/jpeg;base64,/9g='])
   expect(desktop.socket.frames).toEqual([ACK])
 })
 
 test('while nobody looks there is no connection, until somebody does', async () => {
-  await connected()
+  await connect()
   client.pause()
   await desktop.clock.advance(60_000)
   expect([client.currentStatus, desktop.sockets.length]).toEqual(['closed', 1])
-  await connected()
+  await connect()
   expect([client.currentStatus, desktop.sockets.length]).toEqual(['open', 2])
 })
 
 test('what is no whole message is nothing', async () => {
-  await connected()
-  desktop.socket.say('{')
-  desktop.socket.say({ type: 'tabs', tabs: [{ tabId: 't' }], selectedTabId: null })
-  desktop.socket.say({ type: 'clipboard', text: '' })
-  expect(heard).toEqual(['open', 'clipboard'])
+  await connect()
+  desktop.socket.deliver('{')
+  desktop.socket.deliver({ type: 'tabs', tabs: [{ tabId: 't' }], selectedTabId: null })
+  desktop.socket.deliver({ type: 'clipboard', text: '' })
+  expect(events).toEqual(['open', 'clipboard'])
 })
 
 test.each([
@@ -76,23 +76,23 @@ test.each([
   [1006, 'closed', 1],
   [0, 'closed', 1],
 ])('an end with code %i leaves it %s', async (code, status, retries) => {
-  await connected()
+  await connect()
   desktop.socket.drop(code)
-  expect([client.currentStatus, desktop.clock.waiting]).toEqual([status, retries])
+  expect([client.currentStatus, desktop.clock.pendingTimers]).toEqual([status, retries])
 })
 
 test('tries again after 1, 2, 4, 8, 15 and 15 seconds, and after 1 again once it was open', async () => {
   desktop.network.canSendSocketHeaders = false
-  desktop.answers.set('/api/auth/ws-token', { status: 401 })
-  await connected()
+  desktop.httpResponses.set('/api/auth/ws-token', { status: 401 })
+  await connect()
   for (const wait of [1000, 2000, 4000, 8000, 15_000, 15_000]) {
-    const before = desktop.asked.length
+    const before = desktop.httpRequests.length
     await desktop.clock.advance(wait - 1)
-    expect([client.currentStatus, desktop.asked.length]).toEqual(['error', before])
+    expect([client.currentStatus, desktop.httpRequests.length]).toEqual(['error', before])
     await desktop.clock.advance(1)
-    expect(desktop.asked).toHaveLength(before + 1)
+    expect(desktop.httpRequests).toHaveLength(before + 1)
   }
-  desktop.answers.set('/api/auth/ws-token', { body: { token: 'now' } })
+  desktop.httpResponses.set('/api/auth/ws-token', { body: { token: 'now' } })
   await desktop.clock.advance(15_000)
   expect(client.currentStatus).toBe('open')
   desktop.socket.drop()
@@ -102,7 +102,7 @@ test('tries again after 1, 2, 4, 8, 15 and 15 seconds, and after 1 again once it
 
 test('input leaves at once or never', async () => {
   expect(client.takeControl()).toBe(false)
-  await connected()
+  await connect()
   expect(client.sendText('')).toBe(false)
   expect(client.navigate('  ')).toBe(false)
   expect(client.sendMouse({ action: 'move', x: 1.5, y: 2.4 })).toBe(true)
@@ -118,5 +118,5 @@ test('nothing is heard of one that was closed, and nothing of it goes on', async
   client.close()
   await settle()
   await client.connect()
-  expect([heard, desktop.sockets.length, desktop.clock.waiting]).toEqual([['closed'], 0, 0])
+  expect([events, desktop.sockets.length, desktop.clock.pendingTimers]).toEqual([['closed'], 0, 0])
 })

@@ -11,8 +11,8 @@ import {
 import type { ServerBrowserViewerInput } from '@tarn/shared/serverBrowser/viewerInput'
 import { bytesToBase64 } from '../../bytesToBase64'
 import type { Stop } from '../../clock'
-import type { LinkNetwork, LinkSocket } from '../../link/network'
-import { type StreamRequest, streamTarget } from './streamTarget'
+import type { LinkSocket, NetworkServices } from '../../link/network'
+import { resolveStreamUrl, type StreamUrlOptions } from './resolveStreamUrl'
 
 export type ServerBrowserStreamStatus =
   | 'connecting'
@@ -34,8 +34,8 @@ export interface ServerBrowserStreamHandlers {
   onMessage(message: ServerBrowserServerMessage): void
 }
 
-export interface ServerBrowserStreamOptions extends StreamRequest {
-  network: LinkNetwork
+export interface ServerBrowserStreamOptions extends StreamUrlOptions {
+  network: NetworkServices
   handlers: ServerBrowserStreamHandlers
 }
 
@@ -43,7 +43,7 @@ const RETRY_BASE_MS = 1000
 const RETRY_MAX_MS = 15_000
 const NORMAL_CLOSE = 1000
 
-type Sent<Type extends ServerBrowserViewerInput['type']> = Omit<
+type InputFields<Type extends ServerBrowserViewerInput['type']> = Omit<
   Extract<ServerBrowserViewerInput, { type: Type }>,
   'type'
 >
@@ -52,7 +52,7 @@ export class ServerBrowserStreamClient {
   private status: ServerBrowserStreamStatus = 'connecting'
   private socket: LinkSocket | null = null
   /** Ends the try to connect that is under way. */
-  private approach: AbortController | null = null
+  private connectionAttempt: AbortController | null = null
   private stopRetry: Stop | null = null
   private failures = 0
   private isClosed = false
@@ -69,18 +69,18 @@ export class ServerBrowserStreamClient {
   /** Starts afresh when there is a connection already. */
   async connect(): Promise<void> {
     if (this.isClosed) return
-    this.letGo()
-    const approach = new AbortController()
-    this.approach = approach
+    this.disconnect()
+    const attempt = new AbortController()
+    this.connectionAttempt = attempt
     this.setStatus('connecting')
     try {
-      const { url, headers } = await streamTarget(this.options.network, this.options, approach.signal)
-      if (approach.signal.aborted) return
+      const { url, headers } = await resolveStreamUrl(this.options.network, this.options, attempt.signal)
+      if (attempt.signal.aborted) return
       this.openSocket(url, headers)
     } catch {
-      if (approach.signal.aborted) return
+      if (attempt.signal.aborted) return
       this.setStatus('error')
-      this.retryLater()
+      this.scheduleRetry()
     }
   }
 
@@ -92,7 +92,7 @@ export class ServerBrowserStreamClient {
 
   /** Until the next `connect`: nobody looks. */
   pause(): void {
-    this.letGo()
+    this.disconnect()
     this.setStatus('closed')
   }
 
@@ -127,10 +127,10 @@ export class ServerBrowserStreamClient {
     this.send({ type: 'dialogAnswer', id, accept, ...(promptText !== undefined && { promptText }) })
 
   private send(input: ServerBrowserViewerInput): boolean {
-    return this.write(JSON.stringify(input))
+    return this.writeToSocket(JSON.stringify(input))
   }
 
-  private write(text: string): boolean {
+  private writeToSocket(text: string): boolean {
     if (!this.socket?.isOpen) return false
     this.socket.send(text)
     return true
@@ -151,31 +151,31 @@ export class ServerBrowserStreamClient {
       receivedBytes: bytes => {
         if (bytes.length === 0) return
         this.options.handlers.onFrame(`data:image/jpeg;base64,${bytesToBase64(bytes)}`)
-        this.write(SERVER_BROWSER_STREAM_ACK)
+        this.writeToSocket(SERVER_BROWSER_STREAM_ACK)
       },
       closed: code => {
-        this.letGo()
-        const hasNone = code === SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE
-        this.setStatus(hasNone ? 'unavailable' : 'closed')
+        this.disconnect()
+        const isUnavailable = code === SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE
+        this.setStatus(isUnavailable ? 'unavailable' : 'closed')
         if (code === NORMAL_CLOSE) this.options.handlers.onEnd()
-        else if (!hasNone) this.retryLater()
+        else if (!isUnavailable) this.scheduleRetry()
       },
     })
     this.socket = socket
   }
 
-  private retryLater(): void {
+  private scheduleRetry(): void {
     const delay = Math.min(RETRY_MAX_MS, RETRY_BASE_MS * 2 ** this.failures)
     this.failures++
     this.stopRetry = this.options.network.clock.after(delay, () => void this.connect())
   }
 
   /** Nothing that was begun is heard of any more. */
-  private letGo(): void {
+  private disconnect(): void {
     this.stopRetry?.()
     this.stopRetry = null
-    this.approach?.abort()
-    this.approach = null
+    this.connectionAttempt?.abort()
+    this.connectionAttempt = null
     this.socket?.close()
     this.socket = null
   }
@@ -187,7 +187,7 @@ export class ServerBrowserStreamClient {
   }
 }
 
-type Optional<Of, Names extends keyof Of> = Omit<Of, Names> & Partial<Pick<Of, Names>>
-type MouseInput = Optional<Sent<'mouse'>, 'button' | 'buttons' | 'clickCount' | 'modifiers'>
-type WheelInput = Optional<Sent<'wheel'>, 'modifiers'>
-type KeyInput = Optional<Sent<'key'>, 'code' | 'modifiers'>
+type WithOptional<Of, Names extends keyof Of> = Omit<Of, Names> & Partial<Pick<Of, Names>>
+type MouseInput = WithOptional<InputFields<'mouse'>, 'button' | 'buttons' | 'clickCount' | 'modifiers'>
+type WheelInput = WithOptional<InputFields<'wheel'>, 'modifiers'>
+type KeyInput = WithOptional<InputFields<'key'>, 'code' | 'modifiers'>

@@ -1,11 +1,11 @@
 // Spreadsheets that stand in a page as markdown: one table under each heading of the second level.
 import { type Grid, normalizeGrid } from '@tarn/shared/delimitedText'
-import { columnLetters } from './formulas'
+import { columnLetters } from './sheetFormulas'
 
 interface Tab {
   name: string
   /** Lines before the first heading make a tab too, but never an empty one. */
-  titled: boolean
+  hasHeading: boolean
   lines: string[]
 }
 
@@ -19,16 +19,16 @@ export function parseMarkdownWorkbookTabs(
   const tabs: Tab[] = []
   for (const line of text.split(/\r\n?|\n/)) {
     const name = HEADING.exec(line.trim())?.[1]
-    if (name !== undefined) tabs.push({ name, titled: true, lines: [] })
+    if (name !== undefined) tabs.push({ name, hasHeading: true, lines: [] })
     else {
-      if (tabs.length === 0) tabs.push({ name: 'Sheet1', titled: false, lines: [] })
+      if (tabs.length === 0) tabs.push({ name: 'Sheet1', hasHeading: false, lines: [] })
       tabs.at(-1)?.lines.push(line)
     }
   }
-  const sheets = tabs.flatMap(({ name, titled, lines }) => {
+  const sheets = tabs.flatMap(({ name, hasHeading, lines }) => {
     const table = parseMarkdownTableFromLines(lines)
     if (table) return [{ name, ...table }]
-    return titled && lines.some(line => EMPTY_MARK.test(line)) ? [{ name, headers: [], rows: [] }] : []
+    return hasHeading && lines.some(line => EMPTY_MARK.test(line)) ? [{ name, headers: [], rows: [] }] : []
   })
   return sheets.length > 0 ? sheets : null
 }
@@ -42,13 +42,15 @@ function parseMarkdownTableFromLines(all: readonly string[]): Grid | null {
   const end = after.findIndex(line => !line.includes('|'))
   const header = splitPipeRow(lines[start] as string)
   const body = (end < 0 ? after : after.slice(0, end)).map(splitPipeRow)
-  return normalizeGrid(isLabelled(header, body) ? body.map(row => row.slice(1)) : [header, ...body])
+  return normalizeGrid(
+    hasRowAndColumnLabels(header, body) ? body.map(row => row.slice(1)) : [header, ...body],
+  )
 }
 
 const isDivider = (line = '') => line.includes('|') && splitPipeRow(line).every(cell => DIVIDER.test(cell))
 
 /** Written out with its column letters and row numbers, which belong to no cell. */
-const isLabelled = ([corner, ...letters]: readonly string[], body: readonly string[][]) =>
+const hasRowAndColumnLabels = ([corner, ...letters]: readonly string[], body: readonly string[][]) =>
   corner === '' &&
   letters.length > 0 &&
   letters.every((letter, at) => letter === columnLetters(at + 1)) &&
@@ -56,8 +58,8 @@ const isLabelled = ([corner, ...letters]: readonly string[], body: readonly stri
   body.every(([number = '']) => /^\d+$/.test(number))
 
 /** A bar after a backslash belongs to its cell. */
-export function splitPipeRow(line: string): string[] {
-  let row = line.trim()
+export function splitPipeRow(markdownTableRow: string): string[] {
+  let row = markdownTableRow.trim()
   if (row.startsWith('|')) row = row.slice(1)
   if (/(?<!\\)(?:\\\\)*\|$/.test(row)) row = row.slice(0, -1)
   const cells: string[] = []

@@ -1,10 +1,10 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { describe, expect, test } from 'vitest'
-import { createSheetEvaluator, formatEvaluatedNumber } from './formulas'
+import { createSheetEvaluator, formatEvaluatedNumber } from './sheetFormulas'
 import { parseSheetFromContent, parseWorkbookFromContent } from './workbook'
 
 /** A sheet of the desktop: cells by their names, formulas with "=". */
-function sheetOf(cells: Record<string, unknown>) {
+function sheetJson(cells: Record<string, unknown>) {
   return JSON.stringify({
     sheets: [
       {
@@ -12,8 +12,8 @@ function sheetOf(cells: Record<string, unknown>) {
         cells: Object.entries(cells).map(([name, value]) => {
           const [, letter = '', row] = /^([A-Z])(\d+)$/.exec(name) ?? []
           const isFormula = typeof value === 'string' && value.startsWith('=')
-          const place = { r: Number(row) - 1, c: letter.charCodeAt(0) - 65 }
-          return isFormula ? { ...place, v: null, f: value } : { ...place, v: value }
+          const position = { r: Number(row) - 1, c: letter.charCodeAt(0) - 65 }
+          return isFormula ? { ...position, v: null, f: value } : { ...position, v: value }
         }),
       },
     ],
@@ -21,8 +21,25 @@ function sheetOf(cells: Record<string, unknown>) {
 }
 
 // What can't be computed shows itself.
-const UNKNOWN = ['=A1+B1', '=D1+1', '=1/0', '=A0', '=A501', '=BI1', '=1e3', '=2^2', '=SUM()', '=COUNT(F1:F3)']
-UNKNOWN.push('=LOG(A1)', '=constructor(A1)', '=SUM(A1', '=A1 A2', `=${'('.repeat(9000)}1${')'.repeat(9000)}`)
+const UNSUPPORTED_FORMULAS = [
+  '=A1+B1',
+  '=D1+1',
+  '=1/0',
+  '=A0',
+  '=A501',
+  '=BI1',
+  '=1e3',
+  '=2^2',
+  '=SUM()',
+  '=COUNT(F1:F3)',
+]
+UNSUPPORTED_FORMULAS.push(
+  '=LOG(A1)',
+  '=constructor(A1)',
+  '=SUM(A1',
+  '=A1 A2',
+  `=${'('.repeat(9000)}1${')'.repeat(9000)}`,
+)
 
 describe('formulas', () => {
   const given = { A1: 4, B1: 'abc', C1: '3,5', D1: '+12', A2: 6, A3: null }
@@ -38,16 +55,16 @@ describe('formulas', () => {
     ['=AVG($A$1,A2)', '5'],
     ['=MAX(A1,SUM(A1,A2),B1)-MIN(A1:A2)', '6'],
     ['=COUNT(1,,2)', '2'],
-    ...UNKNOWN.map((formula): [string, string] => [formula, formula]),
+    ...UNSUPPORTED_FORMULAS.map((formula): [string, string] => [formula, formula]),
   ])('%.40s shows %.40s', (formula, shown) => {
-    const { rows } = parseSheetFromContent(sheetOf({ ...given, A5: 'x', E5: formula }))
+    const { rows } = parseSheetFromContent(sheetJson({ ...given, A5: 'x', E5: formula }))
     expect(rows.at(-1)?.[4]).toBe(shown)
   })
 
   test('a total over its own column leaves itself out, and cells that need each other show their formulas', () => {
-    const total = parseSheetFromContent(sheetOf({ A1: 1, A2: 2, A3: '=SUM(A1:A3)' }))
+    const total = parseSheetFromContent(sheetJson({ A1: 1, A2: 2, A3: '=SUM(A1:A3)' }))
     expect(total.rows.at(-1)).toEqual(['3'])
-    const circle = parseSheetFromContent(sheetOf({ A1: '=B1+1', B1: '=A1+1', C1: '=A1' }))
+    const circle = parseSheetFromContent(sheetJson({ A1: '=B1+1', B1: '=A1+1', C1: '=A1' }))
     expect(circle.headers).toEqual(['=B1+1', '=A1+1', '=A1'])
   })
 
@@ -61,7 +78,7 @@ describe('formulas', () => {
     const G1 = '=SUM(A1,A5)'
     const H1 = '=SUM(A1,A6)'
     const { headers } = parseSheetFromContent(
-      sheetOf({
+      sheetJson({
         A1: 100,
         A2: '=IF(A1>9,50,0)',
         A3: '=A2*2',
@@ -82,7 +99,7 @@ describe('formulas', () => {
 
   test('a total of the same cells as another one counts those that had no value then', () => {
     const { headers, rows } = parseSheetFromContent(
-      sheetOf({
+      sheetJson({
         A1: '=SUM(A1:B1)',
         B1: 2,
         C1: '=SUM(A1:B1)',

@@ -7,15 +7,15 @@ import {
   normalizeGrid,
   parseDelimitedGrid,
 } from '@tarn/shared/delimitedText'
-import { isRecord, type PayloadRecord, textOf } from '../../tools/payload'
+import { asText, isRecord, type PayloadRecord } from '../../tools/payloadValues'
+import { parseMarkdownWorkbookTabs } from './markdownTabs'
 import {
+  cellFormula,
+  cellPosition,
   createSheetEvaluator,
   formatEvaluatedNumber,
-  formulaOf,
-  placeOf,
-  type SheetEvaluator,
-} from './formulas'
-import { parseMarkdownWorkbookTabs } from './markdownTabs'
+  type SheetCellEvaluator,
+} from './sheetFormulas'
 
 export type SheetGrid = Grid
 
@@ -29,13 +29,13 @@ export interface Workbook {
   sheets: WorkbookSheet[]
 }
 
-const ONLY_SHEET = 'Sheet1'
+const DEFAULT_SHEET_NAME = 'Sheet1'
 
 export function parseWorkbookFromContent(content: string): Workbook {
   const text = content.trim()
   if (!text) return { sheets: [] }
-  const sheets = jsonSheets(text) ?? parseMarkdownWorkbookTabs(text)
-  return { sheets: sheets ?? onlySheet(parseDelimitedGrid(content)) }
+  const sheets = parseJsonSheets(text) ?? parseMarkdownWorkbookTabs(text)
+  return { sheets: sheets ?? singleSheet(parseDelimitedGrid(content)) }
 }
 
 /** The first sheet with something in it. */
@@ -50,7 +50,7 @@ export function firstFilledSheet({ sheets }: Workbook): SheetGrid {
 
 const isFilled = ({ headers, rows }: SheetGrid) => headers.length > 0 || rows.length > 0
 
-const onlySheet = (grid: SheetGrid) => (isFilled(grid) ? [{ name: ONLY_SHEET, ...grid }] : [])
+const singleSheet = (grid: SheetGrid) => (isFilled(grid) ? [{ name: DEFAULT_SHEET_NAME, ...grid }] : [])
 
 /** The text of a value, as cells and slides show it. */
 export function cellValueToString(value: unknown): string {
@@ -58,7 +58,7 @@ export function cellValueToString(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-function jsonSheets(text: string): WorkbookSheet[] | null {
+function parseJsonSheets(text: string): WorkbookSheet[] | null {
   if (!/^[{[]/.test(text)) return null
   let value: unknown
   try {
@@ -66,44 +66,45 @@ function jsonSheets(text: string): WorkbookSheet[] | null {
   } catch {
     return null
   }
-  if (isRecord(value) && Array.isArray(value.sheets)) return value.sheets.filter(isRecord).map(documentSheet)
+  if (isRecord(value) && Array.isArray(value.sheets))
+    return value.sheets.filter(isRecord).map(sheetFromDocument)
   const grid = parseJsonSheet(value)
-  return grid && [{ name: ONLY_SHEET, ...grid }]
+  return grid && [{ name: DEFAULT_SHEET_NAME, ...grid }]
 }
 
 // ---- The desktop's sheet document
 
-function documentSheet(sheet: PayloadRecord, place: number): WorkbookSheet {
-  const id = typeof sheet.id === 'string' && sheet.id ? sheet.id : `sheet-${place + 1}`
-  const name = textOf(sheet.name) ?? `Sheet ${place + 1}`
+function sheetFromDocument(sheet: PayloadRecord, index: number): WorkbookSheet {
+  const id = typeof sheet.id === 'string' && sheet.id ? sheet.id : `sheet-${index + 1}`
+  const name = asText(sheet.name) ?? `Sheet ${index + 1}`
   const cells = Array.isArray(sheet.cells) ? sheet.cells.filter(isRecord) : []
   return { id, name, ...gridOfCells(cells) }
 }
 
 function gridOfCells(cells: readonly PayloadRecord[]): SheetGrid {
-  let evaluator: SheetEvaluator | undefined
+  let evaluator: SheetCellEvaluator | undefined
   const rows: string[][] = []
   let width = 0
   for (const cell of cells) {
-    const place = placeOf(cell)
-    if (!place) continue
-    const text = textOfCell(cell, () => {
+    const position = cellPosition(cell)
+    if (!position) continue
+    const text = cellText(cell, () => {
       evaluator ??= createSheetEvaluator(cells)
-      return evaluator(place.row, place.column)
+      return evaluator(position.row, position.column)
     })
     if (!text) continue
-    while (rows.length <= place.row) rows.push([])
-    const row = rows[place.row] as string[]
-    while (row.length <= place.column) row.push('')
-    row[place.column] = text
+    while (rows.length <= position.row) rows.push([])
+    const row = rows[position.row] as string[]
+    while (row.length <= position.column) row.push('')
+    row[position.column] = text
     width = Math.max(width, row.length)
   }
   return normalizeGrid(rows)
 }
 
-function textOfCell(cell: PayloadRecord, evaluate: () => number | null): string {
+function cellText(cell: PayloadRecord, evaluate: () => number | null): string {
   if ((cell.v ?? null) !== null) return cellValueToString(cell.v)
-  if (formulaOf(cell) === null) return cellValueToString(cell.f)
+  if (cellFormula(cell) === null) return cellValueToString(cell.f)
   const value = evaluate()
   return value === null ? (cell.f as string) : formatEvaluatedNumber(value)
 }
@@ -114,32 +115,32 @@ function parseJsonSheet(value: unknown): SheetGrid | null {
   if (isRecord(value)) {
     const headers = Array.isArray(value.headers) ? value.headers : value.columns
     if (!Array.isArray(headers) || !Array.isArray(value.rows)) return null
-    const rows = value.rows.filter(Array.isArray).map(textsOf)
-    return { headers: textsOf(headers), rows: filledRows(rows, headers.length) }
+    const rows = value.rows.filter(Array.isArray).map(cellTexts)
+    return { headers: cellTexts(headers), rows: filledRows(rows, headers.length) }
   }
   if (!Array.isArray(value)) return null
-  if (Array.isArray(value[0])) return normalizeGrid(value.filter(Array.isArray).map(textsOf))
+  if (Array.isArray(value[0])) return normalizeGrid(value.filter(Array.isArray).map(cellTexts))
   if (!isRecord(value[0])) return null
-  return recordsGrid(value.filter(isRecord))
+  return gridOfRecords(value.filter(isRecord))
 }
 
-function recordsGrid(records: readonly PayloadRecord[]): SheetGrid {
+function gridOfRecords(records: readonly PayloadRecord[]): SheetGrid {
   const names = [...new Set(records.flatMap(Object.keys))]
-  const room = Math.max(1, Math.floor(MOST_FILLED_CELLS / records.length))
-  const headers = names.slice(0, room)
+  const maxColumns = Math.max(1, Math.floor(MOST_FILLED_CELLS / records.length))
+  const headers = names.slice(0, maxColumns)
   const rows = records.map(entry =>
     headers.map(name => (Object.hasOwn(entry, name) ? cellValueToString(entry[name]) : '')),
   )
-  if (names.length <= room) return { headers, rows }
+  if (names.length <= maxColumns) return { headers, rows }
   // Names that have no column stand beside their values.
-  const own = new Set(headers)
-  const rest = records.map(entry =>
+  const columnNames = new Set(headers)
+  const overflowTexts = records.map(entry =>
     Object.entries(entry)
-      .filter(([name]) => !own.has(name))
+      .filter(([name]) => !columnNames.has(name))
       .map(([name, cell]) => `${name}: ${cellValueToString(cell)}`)
       .join(', '),
   )
-  return { headers: [...headers, '…'], rows: rows.map((row, at) => [...row, rest[at] ?? '']) }
+  return { headers: [...headers, '…'], rows: rows.map((row, at) => [...row, overflowTexts[at] ?? '']) }
 }
 
-const textsOf = (row: readonly unknown[]) => row.map(cellValueToString)
+const cellTexts = (row: readonly unknown[]) => row.map(cellValueToString)

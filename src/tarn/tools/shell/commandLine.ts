@@ -1,10 +1,10 @@
 // Whole command lines as a reader sees them: what kind of work a line is, which files it reads, and the pieces
 // from which a step says it in words. A line of several reads is still a read; "| head" behind a search changes
 // nothing.
-import { memoOf } from '../../memo'
-import { POSIX_READ_FILE_COMMAND_TOOLS, readPlainCommand, SEARCH_COMMAND_TOOLS } from './analysis'
-import { firstExecutableName, programName, splitAtOperators, tokenizeSimpleArgs } from './syntax'
-import { unwrapShell, unwrapShellCommand } from './wrappers'
+import { createMemo } from '../../memo'
+import { POSIX_READ_FILE_COMMAND_TOOLS, parseReadOnlyCommand, SEARCH_COMMAND_TOOLS } from './shellAnalysis'
+import { executableBaseName, firstExecutableName, splitAtOperators, tokenizeSimpleArgs } from './shellSyntax'
+import { unwrapShellCommand, unwrapShellInvocation } from './unwrapShellCommand'
 
 export {
   CMD_READ_FILE_COMMAND_TOOLS,
@@ -12,72 +12,75 @@ export {
   POSIX_READ_FILE_COMMAND_TOOLS,
   POWERSHELL_READ_FILE_COMMAND_TOOLS,
   SEARCH_COMMAND_TOOLS,
-} from './analysis'
+} from './shellAnalysis'
 export {
   firstExecutableName as firstCommandExecutable,
   tokenizeSimpleArgs as tokenizeCommandArgs,
-} from './syntax'
-export { nameCalledProgram, stripSetupPreambles as stripCommandDisplayWrappers } from './wrappers'
+} from './shellSyntax'
+export {
+  removePowerShellCallOperator as removeCallOperator,
+  stripSetupPreambles as stripCommandDisplayWrappers,
+} from './unwrapShellCommand'
 
 export type CommandVisualKind = 'read' | 'search' | 'git' | 'github' | 'terminal'
 
-interface LineReading {
+interface LineSummary {
   kind: CommandVisualKind | undefined
   /** Of a line that only reads files. */
   files: string[] | null
 }
 
-const words = (text: string): ReadonlySet<string> => new Set(text.split(' '))
+const wordSet = (text: string): ReadonlySet<string> => new Set(text.split(' '))
 
 /** Programs that only shape what the command before them printed. */
-const FILTERS: ReadonlySet<string> = new Set([
+const FILTER_PROGRAMS: ReadonlySet<string> = new Set([
   ...POSIX_READ_FILE_COMMAND_TOOLS,
   ...SEARCH_COMMAND_TOOLS,
-  ...words('awk column cut jq sort tr uniq wc'),
+  ...wordSet('awk column cut jq sort tr uniq wc'),
 ])
 /** Programs that say or do nothing of their own between others. */
-const SILENT = words('cd echo printf pwd true :')
-const IN_A_ROW = words('&& || ; \n \r')
+const NEUTRAL_PROGRAMS = wordSet('cd echo printf pwd true :')
+const SEQUENCE_OPERATORS = wordSet('&& || ; \n \r')
 
-const readings = memoOf<LineReading>(256)
+const lineSummaryCache = createMemo<LineSummary>(256)
 
 /** Undefined for an empty line. */
-export function resolveCommandVisualKind(line: string): CommandVisualKind | undefined {
-  return readings(line, () => readLine(line)).kind
+export function resolveCommandVisualKind(commandLine: string): CommandVisualKind | undefined {
+  return lineSummaryCache(commandLine, () => summarizeLine(commandLine)).kind
 }
 
 /** The files of a line that does nothing but read files, else null. */
-export function deriveCommandReadTargets(line: string): string[] | null {
-  return readings(line, () => readLine(line)).files
+export function deriveCommandReadTargets(commandLine: string): string[] | null {
+  return lineSummaryCache(commandLine, () => summarizeLine(commandLine)).files
 }
 
-function readLine(line: string): LineReading {
+function summarizeLine(line: string): LineSummary {
   const { command, dialect } = unwrapShellCommand(line)
   if (!command) return { kind: undefined, files: null }
   // A line that was cut short may go on with anything.
   if (command.endsWith('…')) return { kind: kindOfProgram(command), files: null }
   const { parts, operators } = splitAtOperators(command, dialect, true)
   const files: string[] = []
-  let searches = false
+  let hasSearch = false
   for (const [index, part] of parts.entries()) {
     const operator = operators[index - 1]
     const args = tokenizeSimpleArgs(part)
-    const program = programName(args[0] ?? '')
+    const program = executableBaseName(args[0] ?? '')
     if (
       operator === '|' &&
-      FILTERS.has(program) &&
+      FILTER_PROGRAMS.has(program) &&
       !args.some(arg => arg.startsWith('-i') && program === 'sed')
     )
       continue
-    if (operator !== undefined && !IN_A_ROW.has(operator))
+    if (operator !== undefined && !SEQUENCE_OPERATORS.has(operator))
       return { kind: kindOfProgram(command), files: null }
-    if (SILENT.has(program) || args.length === 0) continue
-    const reading = readPlainCommand(args, dialect)
-    if (reading?.intent === 'read') files.push(...reading.files)
-    else if (reading?.intent === 'search' || reading?.intent === 'list') searches = true
+    if (NEUTRAL_PROGRAMS.has(program) || args.length === 0) continue
+    const readOnlyCommand = parseReadOnlyCommand(args, dialect)
+    if (readOnlyCommand?.intent === 'read') files.push(...readOnlyCommand.files)
+    else if (readOnlyCommand?.intent === 'search' || readOnlyCommand?.intent === 'list') hasSearch = true
     else return { kind: kindOfProgram(command), files: null }
   }
-  if (searches) return { kind: 'search', files: null }
+  if (hasSearch) return { kind: 'search', files: null }
   return files.length > 0 ? { kind: 'read', files: [...new Set(files)] } : { kind: 'terminal', files: null }
 }
 
@@ -88,38 +91,38 @@ function kindOfProgram(command: string): CommandVisualKind {
 }
 
 /** What the shell was started with; the line itself when it starts none. */
-export function unwrapShellCommandIfPresent(line: string): string {
-  return unwrapShell(line).command
+export function unwrapShellCommandIfPresent(commandLine: string): string {
+  return unwrapShellInvocation(commandLine).command
 }
 
 /** Comments and "set -e", with which scripts begin. */
-const OPENING_LINES = /^(?:#.*\n\s*|set(?: +(?:[-+]\w+|pipefail))+ *(?:&&|;|\n)\s*)+/
+const SCRIPT_PREAMBLE = /^(?:#.*\n\s*|set(?: +(?:[-+]\w+|pipefail))+ *(?:&&|;|\n)\s*)+/
 /** The end of a line that goes on in the next. */
-const UNFINISHED = /^$|[({]$|\b(?:do|then|else|in)$/
+const UNFINISHED_LINE = /^$|[({]$|\b(?:do|then|else|in)$/
 
 /** What is left to show when a line is shown as it was run. Commands on lines of their own become "a; b". */
-export function deriveCommandScript(line: string): string {
-  const { command, dialect } = unwrapShellCommand(line)
+export function deriveCommandScript(commandLine: string): string {
+  const { command, dialect } = unwrapShellCommand(commandLine)
   const lines = command
     .replace(/\\\r?\n/g, ' ')
     .replace(/\r\n/g, '\n')
-    .replace(OPENING_LINES, '')
+    .replace(SCRIPT_PREAMBLE, '')
   const { parts, operators } = splitAtOperators(lines, dialect)
   let script = ''
-  let isText = false
+  let isHereDocument = false
   for (const [at, part] of parts.entries()) {
     const operator = operators[at] ?? ''
     // What follows "<<" is no command.
-    isText ||= operator === '<<'
-    const isEnd = operator === '\n' && !isText && !UNFINISHED.test(part.trim())
+    isHereDocument ||= operator === '<<'
+    const isEnd = operator === '\n' && !isHereDocument && !UNFINISHED_LINE.test(part.trim())
     script += part + (isEnd ? '; ' : operator)
   }
   return script.trim()
 }
 
 /** "cat a" of "cat a | head && rm b". */
-export function firstShellCommandSegment(line: string): string {
-  const { parts } = splitAtOperators(line, 'posix', true)
+export function firstShellCommandSegment(commandLine: string): string {
+  const { parts } = splitAtOperators(commandLine, 'posix', true)
   return parts.find(part => part.trim())?.trim() ?? ''
 }
 

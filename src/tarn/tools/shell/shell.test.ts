@@ -1,14 +1,14 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
-import { analyzeShellCommand } from './analysis'
 import {
   deriveCommandReadTargets,
   firstShellCommandSegment,
   resolveCommandVisualKind,
   splitToolAndArgs,
 } from './commandLine'
-import { tokenizeSimpleArgs } from './syntax'
-import { unwrapShell, unwrapShellCommand } from './wrappers'
+import { analyzeShellCommand } from './shellAnalysis'
+import { tokenizeSimpleArgs } from './shellSyntax'
+import { unwrapShellCommand, unwrapShellInvocation } from './unwrapShellCommand'
 
 test.each([
   // Reads
@@ -58,7 +58,7 @@ test.each([
   ['C:\\Windows\\System32\\cmd.exe /d /c dir a\\b', 'dir a\\b'],
   ['cmd /c tools\\lamp.cmd', 'tools\\lamp.cmd'],
   ['pwsh -ExecutionPolicy Bypass -Command Get-Item a\\b', 'Get-Item a\\b'],
-])('%s runs %s', (line, command) => expect(unwrapShell(line).command).toBe(command))
+])('%s runs %s', (line, command) => expect(unwrapShellInvocation(line).command).toBe(command))
 
 test.each([
   // More than the one word that a shell takes, and words in which it does something itself.
@@ -83,7 +83,7 @@ test.each([
   `/tmp/bash -c 'npm test'`,
   'bash script.sh -c x',
   'push -c x',
-])('%s stays as it came', line => expect(unwrapShell(line).command).toBe(line))
+])('%s stays as it came', line => expect(unwrapShellInvocation(line).command).toBe(line))
 
 test.each([
   ['cd "$HOME/a" && export A=$B; npm test', 'npm test'],

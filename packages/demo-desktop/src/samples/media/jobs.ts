@@ -1,10 +1,20 @@
 // What the media service has made before the first phone came.
 import { readFileSync } from 'node:fs'
-import { type Colour, paint } from '../../pictures/paint.ts'
-import { writePng } from '../../pictures/png.ts'
-import { type Coast, chart, coast, lens, poster, type Ridges, ridges, type Scene, waves } from './scenes.ts'
+import { type Colour, paintPicture } from '../../pictures/paint.ts'
+import { encodePng } from '../../pictures/png.ts'
+import {
+  type CoastSceneOptions,
+  createCoastScene,
+  createMountainScene,
+  createWaveScene,
+  lighthouseLensScene,
+  lighthousePosterScene,
+  type MountainSceneOptions,
+  type SceneColourFunction,
+  seaChartScene,
+} from './scenes.ts'
 
-const dusk: Coast = {
+const dusk: CoastSceneOptions = {
   sky: [
     [52, 48, 98],
     [250, 168, 120],
@@ -16,7 +26,7 @@ const dusk: Coast = {
   sun: { x: 0.28, y: 0.5, size: 0.055, colour: [255, 224, 160] },
   rock: [52, 44, 58],
 }
-const noon: Coast = {
+const noon: CoastSceneOptions = {
   sky: [
     [70, 146, 206],
     [196, 226, 238],
@@ -28,7 +38,7 @@ const noon: Coast = {
   sun: { x: 0.2, y: 0.16, size: 0.045, colour: [255, 250, 226] },
   rock: [98, 104, 90],
 }
-const night: Coast = {
+const night: CoastSceneOptions = {
   sky: [
     [10, 14, 36],
     [40, 54, 96],
@@ -41,7 +51,7 @@ const night: Coast = {
   rock: [26, 28, 42],
   night: true,
 }
-const winter: Coast = {
+const winter: CoastSceneOptions = {
   ...noon,
   sky: [
     [140, 160, 184],
@@ -49,7 +59,7 @@ const winter: Coast = {
   ],
   snow: true,
 }
-const morning: Ridges = {
+const morning: MountainSceneOptions = {
   sky: [
     [120, 158, 196],
     [246, 214, 190],
@@ -59,7 +69,7 @@ const morning: Ridges = {
   near: [32, 48, 70],
   seed: 2,
 }
-const evening: Ridges = {
+const evening: MountainSceneOptions = {
   sky: [
     [70, 40, 90],
     [240, 130, 110],
@@ -69,7 +79,7 @@ const evening: Ridges = {
   near: [40, 20, 50],
   seed: 9,
 }
-const forest: Ridges = {
+const forest: MountainSceneOptions = {
   sky: [
     [190, 214, 204],
     [238, 240, 222],
@@ -92,20 +102,20 @@ const SQUARE = [600, 600] as const
 const WIDE = [720, 480] as const
 const TALL = [480, 640] as const
 
-interface Sample {
+interface SampleJob {
   prompt: string
   /** Or the file of a video. */
-  shows: Scene | string
+  content: SceneColourFunction | string
   size?: readonly [width: number, height: number]
   /** The place in this list of the picture that it was made from. */
-  from?: number
+  parentIndex?: number
 }
 
 /** The oldest first. */
-const samples: readonly Sample[] = [
+const samples: readonly SampleJob[] = [
   {
     prompt: 'A sea chart of the bay, with our lighthouse marked',
-    shows: chart(
+    content: seaChartScene(
       land,
       [
         [196, 224, 230],
@@ -114,11 +124,11 @@ const samples: readonly Sample[] = [
       3,
     ),
   },
-  { prompt: 'Mountains behind the coast, first light', shows: ridges(morning), size: WIDE },
-  { prompt: 'Logo: waves like an old print', shows: waves(cream, deep, [206, 74, 54]) },
+  { prompt: 'Mountains behind the coast, first light', content: createMountainScene(morning), size: WIDE },
+  { prompt: 'Logo: waves like an old print', content: createWaveScene(cream, deep, [206, 74, 54]) },
   {
     prompt: 'The same waves, at night',
-    shows: waves(
+    content: createWaveScene(
       [40, 44, 74],
       [
         [16, 30, 62],
@@ -127,11 +137,11 @@ const samples: readonly Sample[] = [
       ],
       [244, 226, 170],
     ),
-    from: 2,
+    parentIndex: 2,
   },
   {
     prompt: 'The great lens, seen from the front',
-    shows: lens(
+    content: lighthouseLensScene(
       [
         [250, 244, 190],
         [70, 150, 170],
@@ -141,7 +151,7 @@ const samples: readonly Sample[] = [
   },
   {
     prompt: 'Poster for the open day',
-    shows: poster(
+    content: lighthousePosterScene(
       [244, 232, 208],
       [
         [204, 66, 50],
@@ -151,11 +161,15 @@ const samples: readonly Sample[] = [
     ),
     size: TALL,
   },
-  { prompt: 'Hills in the fog, calm and green', shows: ridges(forest) },
-  { prompt: 'Harbour at noon with three sails', shows: coast({ ...noon, sails: true }), size: WIDE },
+  { prompt: 'Hills in the fog, calm and green', content: createMountainScene(forest) },
+  {
+    prompt: 'Harbour at noon with three sails',
+    content: createCoastScene({ ...noon, sails: true }),
+    size: WIDE,
+  },
   {
     prompt: 'A lens made of amber',
-    shows: lens(
+    content: lighthouseLensScene(
       [
         [255, 236, 170],
         [206, 112, 40],
@@ -163,10 +177,10 @@ const samples: readonly Sample[] = [
       [44, 24, 18],
     ),
   },
-  { prompt: 'Morning comes over the ridge', shows: 'morning.mp4' },
+  { prompt: 'Morning comes over the ridge', content: 'morning.mp4' },
   {
     prompt: 'A chart of the northern islands',
-    shows: chart(
+    content: seaChartScene(
       [222, 228, 196],
       [
         [206, 232, 222],
@@ -175,17 +189,17 @@ const samples: readonly Sample[] = [
       11,
     ),
   },
-  { prompt: 'Purple mountains for the night log’s cover', shows: ridges(evening), size: TALL },
-  { prompt: 'The lighthouse in winter', shows: coast(winter) },
+  { prompt: 'Purple mountains for the night log’s cover', content: createMountainScene(evening), size: TALL },
+  { prompt: 'The lighthouse in winter', content: createCoastScene(winter) },
   {
     prompt: 'Poster in blue and white',
-    shows: poster([232, 238, 240], [blue, [150, 190, 216], [26, 54, 96]]),
+    content: lighthousePosterScene([232, 238, 240], [blue, [150, 190, 216], [26, 54, 96]]),
     size: TALL,
-    from: 5,
+    parentIndex: 5,
   },
   {
     prompt: 'Wallpaper: soft waves in green',
-    shows: waves(
+    content: createWaveScene(
       [236, 240, 224],
       [
         [40, 98, 88],
@@ -195,10 +209,10 @@ const samples: readonly Sample[] = [
       [240, 180, 90],
     ),
   },
-  { prompt: 'The tower under the stars', shows: coast(night), size: WIDE },
+  { prompt: 'The tower under the stars', content: createCoastScene(night), size: WIDE },
   {
     prompt: 'Desert ridges, as on another planet',
-    shows: ridges({
+    content: createMountainScene({
       ...evening,
       sky: [
         [214, 150, 104],
@@ -211,7 +225,7 @@ const samples: readonly Sample[] = [
   },
   {
     prompt: 'Chart in the dark, for the night watch',
-    shows: chart(
+    content: seaChartScene(
       [74, 70, 66],
       [
         [44, 66, 92],
@@ -222,7 +236,7 @@ const samples: readonly Sample[] = [
   },
   {
     prompt: 'An old photograph of the lighthouse',
-    shows: coast({
+    content: createCoastScene({
       sky: [
         [170, 150, 122],
         [226, 208, 176],
@@ -239,7 +253,7 @@ const samples: readonly Sample[] = [
   },
   {
     prompt: 'A lens of ice',
-    shows: lens(
+    content: lighthouseLensScene(
       [
         [255, 255, 255],
         [120, 170, 220],
@@ -247,11 +261,15 @@ const samples: readonly Sample[] = [
       [30, 44, 80],
     ),
   },
-  { prompt: 'Night falls and the lamp goes on', shows: 'nightfall.mp4' },
-  { prompt: 'Misty hills for the website’s header', shows: ridges({ ...morning, seed: 21 }), size: WIDE },
+  { prompt: 'Night falls and the lamp goes on', content: 'nightfall.mp4' },
+  {
+    prompt: 'Misty hills for the website’s header',
+    content: createMountainScene({ ...morning, seed: 21 }),
+    size: WIDE,
+  },
   {
     prompt: 'Sticker: red sun over the sea',
-    shows: waves(
+    content: createWaveScene(
       [250, 236, 214],
       [
         [180, 60, 54],
@@ -261,13 +279,17 @@ const samples: readonly Sample[] = [
       [150, 34, 44],
     ),
   },
-  { prompt: 'Three sails in the evening', shows: coast({ ...dusk, sails: true }), size: WIDE },
-  { prompt: 'The lighthouse at dusk', shows: coast(dusk) },
-  { prompt: 'Paint the tower blue', shows: coast({ ...dusk, paint: blue }), from: 24 },
-  { prompt: 'Now with snow on the rock', shows: coast({ ...dusk, paint: blue, snow: true }), from: 25 },
+  { prompt: 'Three sails in the evening', content: createCoastScene({ ...dusk, sails: true }), size: WIDE },
+  { prompt: 'The lighthouse at dusk', content: createCoastScene(dusk) },
+  { prompt: 'Paint the tower blue', content: createCoastScene({ ...dusk, paint: blue }), parentIndex: 24 },
+  {
+    prompt: 'Now with snow on the rock',
+    content: createCoastScene({ ...dusk, paint: blue, snow: true }),
+    parentIndex: 25,
+  },
   {
     prompt: 'Poster for the night tour',
-    shows: poster(
+    content: lighthousePosterScene(
       [28, 34, 62],
       [
         [236, 196, 96],
@@ -281,44 +303,47 @@ const samples: readonly Sample[] = [
 
 const HOURS_APART = 7.3
 
-export function sampleJobs(now: number) {
-  return samples.map(({ prompt, shows, from }, place) => ({
-    jobId: jobIdOf(place),
+export function createSampleMediaJobs(now: number) {
+  return samples.map(({ prompt, content, parentIndex }, index) => ({
+    jobId: sampleJobId(index),
     conversationId: 'thread-stopped',
     prompt,
-    kind: typeof shows === 'string' ? ('video' as const) : ('image' as const),
-    parentJobId: from === undefined ? null : jobIdOf(from),
-    createdAt: now - (samples.length - place) * HOURS_APART * 3_600_000,
+    kind: typeof content === 'string' ? ('video' as const) : ('image' as const),
+    parentJobId: parentIndex === undefined ? null : sampleJobId(parentIndex),
+    createdAt: now - (samples.length - index) * HOURS_APART * 3_600_000,
   }))
 }
 
-const jobIdOf = (place: number) => `tarn_sample-${place + 1}`
+const sampleJobId = (index: number) => `tarn_sample-${index + 1}`
 
 /** Each desktop of a process shows the same ones, and all of them take seconds to paint. */
-const painted = new Map<string, Buffer>()
+const paintedPictures = new Map<string, Buffer>()
 
 /** Painted when somebody looks at it. */
-export function sampleResult(jobId: string): Buffer | null {
-  const sample = samples.find((_, place) => jobIdOf(place) === jobId)
+export function readSampleMediaFile(jobId: string): Buffer | null {
+  const sample = samples.find((_, index) => sampleJobId(index) === jobId)
   if (!sample) return null
-  const { shows, size = SQUARE } = sample
-  if (typeof shows === 'string') return readFileSync(new URL(shows, import.meta.url))
-  const result = painted.get(jobId) ?? picture(shows, size)
-  painted.set(jobId, result)
+  const { content, size = SQUARE } = sample
+  if (typeof content === 'string') return readFileSync(new URL(content, import.meta.url))
+  const result = paintedPictures.get(jobId) ?? renderScene(content, size)
+  paintedPictures.set(jobId, result)
   return result
 }
 
-function picture(shows: Scene, [width, height]: readonly [number, number]): Buffer {
-  return writePng(
-    paint(width, height, (x, y) => shows((x + 0.5) / height, (y + 0.5) / height, width / height)),
+function renderScene(shows: SceneColourFunction, [width, height]: readonly [number, number]): Buffer {
+  return encodePng(
+    paintPicture(width, height, (x, y) => shows((x + 0.5) / height, (y + 0.5) / height, width / height)),
   )
 }
 
-const NEW: readonly Coast[] = [dusk, noon, night, winter]
+const GENERATED_SCENES: readonly CoastSceneOptions[] = [dusk, noon, night, winter]
 
 /** A picture that nobody has asked for before. */
-export function newPicture(prompt: string, ratio: number): Buffer {
-  const chance = [...prompt].reduce((sum, each) => sum + each.charCodeAt(0), 0)
-  const height = Math.round(600 / Math.sqrt(ratio))
-  return picture(coast(NEW[chance % NEW.length]!), [Math.round(height * ratio), height])
+export function generatePicture(prompt: string, aspectRatio: number): Buffer {
+  const hash = [...prompt].reduce((sum, each) => sum + each.charCodeAt(0), 0)
+  const height = Math.round(600 / Math.sqrt(aspectRatio))
+  return renderScene(createCoastScene(GENERATED_SCENES[hash % GENERATED_SCENES.length]!), [
+    Math.round(height * aspectRatio),
+    height,
+  ])
 }

@@ -1,37 +1,37 @@
 // What the pictures of the media service show, painted in code: coasts, mountains, waves, charts, lenses and posters.
-import { type Colour, mix, step } from '../../pictures/paint.ts'
+import { type Colour, mixColours, smoothstep } from '../../pictures/paint.ts'
 
 /** `y` goes from 0 at the top to 1, `x` from 0 to the picture's `ratio` of width to height. */
-export type Scene = (x: number, y: number, ratio: number) => Colour
+export type SceneColourFunction = (x: number, y: number, aspectRatio: number) => Colour
 
 const WHITE: Colour = [255, 255, 255]
 const INK: Colour = [24, 28, 44]
 
-const CHANCES = Float64Array.from({ length: 4096 }, (_, n) =>
+const RANDOM_VALUES = Float64Array.from({ length: 4096 }, (_, n) =>
   Math.abs((Math.sin((n + 1) * 127.1) * 43_758.5453) % 1),
 )
 
 /** The same chance for the same whole number. */
-const dice = (n: number) => CHANCES[(n ^ (n >> 12)) & 4095]!
+const randomAt = (n: number) => RANDOM_VALUES[(n ^ (n >> 12)) & 4095]!
 
 /** Hills: smooth chance with finer and finer detail, from 0 to 1. */
-function hills(x: number, seed: number, detail = 4): number {
+function fractalNoise(x: number, seed: number, detail = 4): number {
   let height = 0
   for (let octave = 0, scale = 1, weight = 0.5; octave < detail; octave++, scale *= 2.1, weight /= 2) {
     const at = x * scale + seed * 17
     const from = Math.floor(at)
-    height += weight * (dice(from) + (dice(from + 1) - dice(from)) * step(0, 1, at - from))
+    height += weight * (randomAt(from) + (randomAt(from + 1) - randomAt(from)) * smoothstep(0, 1, at - from))
   }
   return height
 }
 
-function clouds(x: number, y: number, seed: number, detail = 4): number {
+function fractalNoise2d(x: number, y: number, seed: number, detail = 4): number {
   let height = 0
   for (let octave = 0, scale = 1, weight = 0.53; octave < detail; octave++, scale *= 2.1, weight /= 2) {
     const [ax, ay] = [x * scale + seed * 7, y * scale + seed * 3]
     const [fx, fy] = [Math.floor(ax), Math.floor(ay)]
-    const [sx, sy] = [step(0, 1, ax - fx), step(0, 1, ay - fy)]
-    const at = (i: number, j: number) => dice((fx + i) * 57 + (fy + j) * 131)
+    const [sx, sy] = [smoothstep(0, 1, ax - fx), smoothstep(0, 1, ay - fy)]
+    const at = (i: number, j: number) => randomAt((fx + i) * 57 + (fy + j) * 131)
     const top = at(0, 0) + (at(1, 0) - at(0, 0)) * sx
     const bottom = at(0, 1) + (at(1, 1) - at(0, 1)) * sx
     height += weight * (top + (bottom - top) * sy)
@@ -40,16 +40,16 @@ function clouds(x: number, y: number, seed: number, detail = 4): number {
 }
 
 /** What is the same for a whole column of a picture is worked out once for it. */
-function perColumn(make: (x: number) => number): (x: number) => number {
-  let known = Number.NaN
+function memoizeLastX(compute: (x: number) => number): (x: number) => number {
+  let lastX = Number.NaN
   let value = 0
   return x => {
-    if (x !== known) [known, value] = [x, make(x)]
+    if (x !== lastX) [lastX, value] = [x, compute(x)]
     return value
   }
 }
 
-export interface Coast {
+export interface CoastSceneOptions {
   sky: [top: Colour, bottom: Colour]
   sea: [far: Colour, near: Colour]
   sun: { x: number; y: number; size: number; colour: Colour }
@@ -64,10 +64,10 @@ export interface Coast {
 const HORIZON = 0.62
 
 /** A lighthouse on its rock, with the open sea behind it. */
-export function coast(at: Coast): Scene {
-  const { sky, sea, sun, rock, paint = [196, 62, 52], night, snow, sails } = at
-  const farHills = perColumn(x => HORIZON - 0.05 * hills(x * 2.2, 5) - 0.015)
-  const ownHill = perColumn(x => 0.07 * hills(x * 7, 3))
+export function createCoastScene(options: CoastSceneOptions): SceneColourFunction {
+  const { sky, sea, sun, rock, paint = [196, 62, 52], night, snow, sails } = options
+  const farHills = memoizeLastX(x => HORIZON - 0.05 * fractalNoise(x * 2.2, 5) - 0.015)
+  const ownHill = memoizeLastX(x => 0.07 * fractalNoise(x * 7, 3))
   return (x, y, ratio) => {
     const sunX = sun.x * ratio
     const towerX = 0.72 * ratio
@@ -75,22 +75,22 @@ export function coast(at: Coast): Scene {
     const lampX = x - towerX
     let colour: Colour
     if (y < HORIZON) {
-      colour = mix(sky[0], sky[1], (y / HORIZON) ** 1.3)
-      colour = mix(colour, sun.colour, Math.max(0, 1 - fromSun / 0.55) ** 2 * 0.75)
-      const cloud = step(0.5, 0.8, clouds(x * 1.6, y * 5, 4, 3))
-      colour = mix(colour, mix(sky[1], WHITE, night ? 0.05 : 0.45), cloud * 0.55)
-      if (night && dice(Math.floor(x * 170) * 911 + Math.floor(y * 170) * 57) > 0.9965)
-        colour = mix(colour, WHITE, 0.8)
-      colour = mix(sun.colour, colour, step(sun.size - 0.003, sun.size, fromSun))
+      colour = mixColours(sky[0], sky[1], (y / HORIZON) ** 1.3)
+      colour = mixColours(colour, sun.colour, Math.max(0, 1 - fromSun / 0.55) ** 2 * 0.75)
+      const cloud = smoothstep(0.5, 0.8, fractalNoise2d(x * 1.6, y * 5, 4, 3))
+      colour = mixColours(colour, mixColours(sky[1], WHITE, night ? 0.05 : 0.45), cloud * 0.55)
+      if (night && randomAt(Math.floor(x * 170) * 911 + Math.floor(y * 170) * 57) > 0.9965)
+        colour = mixColours(colour, WHITE, 0.8)
+      colour = mixColours(sun.colour, colour, smoothstep(sun.size - 0.003, sun.size, fromSun))
       const far = farHills(x)
-      colour = mix(colour, mix(sky[1], rock, 0.35), step(far, far + 0.003, y))
+      colour = mixColours(colour, mixColours(sky[1], rock, 0.35), smoothstep(far, far + 0.003, y))
     } else {
       const depth = (y - HORIZON) / (1 - HORIZON)
-      colour = mix(sea[0], sea[1], depth ** 0.7)
+      colour = mixColours(sea[0], sea[1], depth ** 0.7)
       const ripple = Math.sin(y * (420 - 260 * depth) + Math.sin(x * 26 + y * 40) * 1.6) * 0.5 + 0.5
       const glint = Math.max(0, 1 - Math.abs(x - sunX) / (0.05 + depth * 0.32))
-      colour = mix(colour, sun.colour, glint * ripple * 0.75)
-      colour = mix(colour, WHITE, ripple ** 8 * 0.07)
+      colour = mixColours(colour, sun.colour, glint * ripple * 0.75)
+      colour = mixColours(colour, WHITE, ripple ** 8 * 0.07)
     }
     if (sails) {
       for (const [boat, size] of [
@@ -107,13 +107,13 @@ export function coast(at: Coast): Scene {
           aside > -0.45 * (1.5 - up) &&
           aside < 0.6 * (1.4 - up)
         )
-          colour = mix(WHITE, sun.colour, aside > 0 ? 0.15 : 0.4)
+          colour = mixColours(WHITE, sun.colour, aside > 0 ? 0.15 : 0.4)
         if (up > -0.08 && up < 0.1 && Math.abs(aside) < 0.55 + up) colour = INK
       }
     }
     if (night) {
       const spread = Math.abs(y - 0.245 - lampX * 0.06) / (0.012 + Math.abs(lampX) * 0.11)
-      colour = mix(
+      colour = mixColours(
         colour,
         [255, 240, 190],
         Math.max(0, 1 - spread) * Math.max(0, 0.62 - Math.abs(lampX) * 0.55),
@@ -121,12 +121,12 @@ export function coast(at: Coast): Scene {
     }
     const ground = 0.6 + Math.abs(lampX) ** 1.6 * 0.75 + ownHill(x)
     if (y > ground) {
-      const lit = hills(x * 22 + y * 9, 8, 3)
-      colour = mix(rock, mix(rock, sun.colour, 0.35), lit * 0.7)
-      colour = mix(colour, sea[1], step(0.93, 1.02, y) * 0.5)
-      if (snow) colour = mix(colour, [238, 243, 250], step(0.075, 0.02, y - ground) * 0.95)
+      const lit = fractalNoise(x * 22 + y * 9, 8, 3)
+      colour = mixColours(rock, mixColours(rock, sun.colour, 0.35), lit * 0.7)
+      colour = mixColours(colour, sea[1], smoothstep(0.93, 1.02, y) * 0.5)
+      if (snow) colour = mixColours(colour, [238, 243, 250], smoothstep(0.075, 0.02, y - ground) * 0.95)
     }
-    return tower(lampX, y, colour, {
+    return paintTower(lampX, y, colour, {
       paint,
       lamp: Boolean(night),
       snow: Boolean(snow),
@@ -135,17 +135,18 @@ export function coast(at: Coast): Scene {
   }
 }
 
-function tower(
+function paintTower(
   x: number,
   y: number,
   behind: Colour,
   { paint, lamp, snow, lightFrom }: { paint: Colour; lamp: boolean; snow: boolean; lightFrom: number },
 ): Colour {
   const glow = Math.max(0, 1 - Math.hypot(x, y - 0.245) / (lamp ? 0.2 : 0.07)) ** 2
-  const colour = mix(behind, [255, 232, 170], glow * 0.9)
+  const colour = mixColours(behind, [255, 232, 170], glow * 0.9)
   const half = 0.036 + (y - 0.28) * 0.055
   const shade = (width: number) => 0.5 + (x / width) * (lightFrom < 0 ? 0.5 : -0.5)
-  const round = (plain: Colour, width: number) => mix(plain, INK, step(0.25, 1, shade(width)) * 0.55)
+  const round = (plain: Colour, width: number) =>
+    mixColours(plain, INK, smoothstep(0.25, 1, shade(width)) * 0.55)
   if (y > 0.28 && y < 0.66 && Math.abs(x) < half) {
     const band = Math.floor((y - 0.28) / 0.076) % 2 === 0
     const isWindow = Math.abs(x) < 0.008 && [0.35, 0.47, 0.585].some(at => Math.abs(y - at) < 0.014)
@@ -153,7 +154,9 @@ function tower(
   }
   if (y > 0.268 && y <= 0.28 && Math.abs(x) < 0.05) return INK
   if (y > 0.215 && y <= 0.268 && Math.abs(x) < 0.026) {
-    return Math.abs(x % 0.0125) < 0.0016 ? INK : mix([255, 246, 206], [255, 214, 130], Math.abs(x) / 0.026)
+    return Math.abs(x % 0.0125) < 0.0016
+      ? INK
+      : mixColours([255, 246, 206], [255, 214, 130], Math.abs(x) / 0.026)
   }
   if (y > 0.17 && y <= 0.215 && Math.abs(x) < (y - 0.17) * 0.75)
     return snow ? [240, 244, 250] : round(paint, 0.034)
@@ -161,7 +164,7 @@ function tower(
   return colour
 }
 
-export interface Ridges {
+export interface MountainSceneOptions {
   sky: [top: Colour, bottom: Colour]
   sun: Colour
   far: Colour
@@ -170,32 +173,40 @@ export interface Ridges {
 }
 
 /** Range behind range, with mist between them. */
-export function ridges({ sky, sun, far, near, seed }: Ridges): Scene {
+export function createMountainScene({
+  sky,
+  sun,
+  far,
+  near,
+  seed,
+}: MountainSceneOptions): SceneColourFunction {
   const ranges = [0, 1, 2, 3, 4, 5].map(range => {
     const share = range / 5
     const top = (x: number) =>
-      0.34 + share * 0.46 - (0.26 - share * 0.1) * (hills(x * (1.3 + share * 1.6), seed + range, 5) - 0.35)
-    return { share, top: perColumn(top), body: mix(far, near, share ** 1.2) }
+      0.34 +
+      share * 0.46 -
+      (0.26 - share * 0.1) * (fractalNoise(x * (1.3 + share * 1.6), seed + range, 5) - 0.35)
+    return { share, top: memoizeLastX(top), body: mixColours(far, near, share ** 1.2) }
   })
   return (x, y, ratio) => {
     const fromSun = Math.hypot(x - ratio * 0.62, y - 0.28)
-    let colour = mix(sky[0], sky[1], Math.min(1, y * 1.5))
-    colour = mix(colour, sun, Math.max(0, 1 - fromSun / 0.5) ** 2 * 0.7)
-    colour = mix(sun, colour, step(0.073, 0.076, fromSun))
+    let colour = mixColours(sky[0], sky[1], Math.min(1, y * 1.5))
+    colour = mixColours(colour, sun, Math.max(0, 1 - fromSun / 0.5) ** 2 * 0.7)
+    colour = mixColours(sun, colour, smoothstep(0.073, 0.076, fromSun))
     for (const { share, top, body } of ranges) {
       const under = y - top(x)
       if (under < 0) continue
-      colour = mix(body, sky[1], Math.min(0.75, under * (3.4 - share * 1.8)) * (1 - share * 0.75))
+      colour = mixColours(body, sky[1], Math.min(0.75, under * (3.4 - share * 1.8)) * (1 - share * 0.75))
     }
     return colour
   }
 }
 
 /** Waves as on an old print. */
-export function waves(paper: Colour, water: readonly Colour[], sun: Colour): Scene {
+export function createWaveScene(paper: Colour, water: readonly Colour[], sun: Colour): SceneColourFunction {
   return (x, y, ratio) => {
     const fromSun = Math.hypot(x - ratio * 0.36, y - 0.3)
-    let colour = mix(sun, paper, step(0.168, 0.172, fromSun))
+    let colour = mixColours(sun, paper, smoothstep(0.168, 0.172, fromSun))
     for (let row = 0; row < 9; row++) {
       const swell = Math.sin(x * (5 + row * 0.35) + row * 2.4)
       const top = 0.36 + row * 0.078 - 0.05 * swell - 0.02 * Math.sin(x * 13 + row * 5)
@@ -203,27 +214,34 @@ export function waves(paper: Colour, water: readonly Colour[], sun: Colour): Sce
       if (under < 0) continue
       const rings = under * 46 - Math.floor(under * 46) < 0.16 && under < 0.085
       const body = water[row % water.length]!
-      colour = under < 0.007 || rings ? mix(paper, WHITE, 0.3) : mix(body, INK, Math.min(0.35, under * 1.6))
+      colour =
+        under < 0.007 || rings
+          ? mixColours(paper, WHITE, 0.3)
+          : mixColours(body, INK, Math.min(0.35, under * 1.6))
     }
-    return mix(colour, paper, 0.06 * dice(Math.floor(x * 700) * 3 + Math.floor(y * 700) * 7))
+    return mixColours(colour, paper, 0.06 * randomAt(Math.floor(x * 700) * 3 + Math.floor(y * 700) * 7))
   }
 }
 
 /** A sea chart with its lines of equal depth. */
-export function chart(land: Colour, water: [shallow: Colour, deep: Colour], seed: number): Scene {
+export function seaChartScene(
+  land: Colour,
+  water: [shallow: Colour, deep: Colour],
+  seed: number,
+): SceneColourFunction {
   return (x, y, ratio) => {
-    const height = clouds(x * 2.3, y * 2.3, seed, 5) + 0.12 * Math.sin(x * 3 + seed)
+    const height = fractalNoise2d(x * 2.3, y * 2.3, seed, 5) + 0.12 * Math.sin(x * 3 + seed)
     const line = height * 26
     const nearLine = Math.abs(line - Math.round(line))
     const shore = 0.52
     let colour =
       height > shore
-        ? mix(land, mix(land, [120, 104, 70], 0.5), step(shore, 0.85, height))
-        : mix(water[1], water[0], step(0.2, shore, height))
-    colour = mix(colour, INK, (1 - step(0.03, 0.09, nearLine)) * (height > shore ? 0.28 : 0.16))
-    colour = mix(colour, INK, (1 - step(0.002, 0.005, Math.abs(height - shore))) * 0.8)
+        ? mixColours(land, mixColours(land, [120, 104, 70], 0.5), smoothstep(shore, 0.85, height))
+        : mixColours(water[1], water[0], smoothstep(0.2, shore, height))
+    colour = mixColours(colour, INK, (1 - smoothstep(0.03, 0.09, nearLine)) * (height > shore ? 0.28 : 0.16))
+    colour = mixColours(colour, INK, (1 - smoothstep(0.002, 0.005, Math.abs(height - shore))) * 0.8)
     const grid = Math.min(Math.abs((x % 0.25) - 0.125), Math.abs((y % 0.25) - 0.125))
-    colour = mix(colour, INK, (1 - step(0.0006, 0.0018, grid)) * 0.3)
+    colour = mixColours(colour, INK, (1 - smoothstep(0.0006, 0.0018, grid)) * 0.3)
     const mark = Math.hypot(x - ratio * 0.5, y - 0.5)
     if (mark < 0.014 || (mark > 0.026 && mark < 0.031)) return [204, 50, 50]
     return colour
@@ -231,39 +249,46 @@ export function chart(land: Colour, water: [shallow: Colour, deep: Colour], seed
 }
 
 /** The great lens of a lighthouse, ring by ring. */
-export function lens(glass: [inner: Colour, outer: Colour], back: Colour): Scene {
+export function lighthouseLensScene(
+  glass: [inner: Colour, outer: Colour],
+  background: Colour,
+): SceneColourFunction {
   return (x, y, ratio) => {
     const [dx, dy] = [x - ratio / 2, y - 0.5]
     const from = Math.hypot(dx, dy)
     const turn = Math.atan2(dy, dx)
-    if (from > 0.46) return mix(back, INK, Math.min(0.6, (from - 0.46) * 1.1))
-    if (from > 0.44) return mix([186, 140, 74], [90, 62, 30], step(-1, 1, Math.sin(turn * 2 + 1)))
-    if (from < 0.085) return mix([255, 252, 232], glass[0], step(0.02, 0.085, from))
+    if (from > 0.46) return mixColours(background, INK, Math.min(0.6, (from - 0.46) * 1.1))
+    if (from > 0.44)
+      return mixColours([186, 140, 74], [90, 62, 30], smoothstep(-1, 1, Math.sin(turn * 2 + 1)))
+    if (from < 0.085) return mixColours([255, 252, 232], glass[0], smoothstep(0.02, 0.085, from))
     const ring = ((from - 0.085) / 0.0355) % 1
     const shine = 0.5 + 0.5 * Math.sin(turn * 3 + from * 26)
-    let colour = mix(mix(glass[0], glass[1], from / 0.44), WHITE, ring ** 3 * 0.6 * shine)
-    colour = mix(colour, INK, (1 - step(0.02, 0.12, ring)) * 0.55)
-    return mix(colour, back, step(0.7, 1, Math.abs(Math.sin(turn * 8))) ** 12 * 0.4)
+    let colour = mixColours(mixColours(glass[0], glass[1], from / 0.44), WHITE, ring ** 3 * 0.6 * shine)
+    colour = mixColours(colour, INK, (1 - smoothstep(0.02, 0.12, ring)) * 0.55)
+    return mixColours(colour, background, smoothstep(0.7, 1, Math.abs(Math.sin(turn * 8))) ** 12 * 0.4)
   }
 }
 
 /** Flat paper shapes. */
-export function poster(paper: Colour, [first, second, third]: [Colour, Colour, Colour]): Scene {
+export function lighthousePosterScene(
+  paper: Colour,
+  [first, second, third]: [Colour, Colour, Colour],
+): SceneColourFunction {
   return (x, y, ratio) => {
     const dx = x - ratio / 2
     let colour = paper
     if (Math.hypot(dx + 0.1, y - 0.36) < 0.25) colour = second
     const beam = Math.abs(y - 0.3) < (Math.abs(dx) - 0.04) * 0.3
-    if (beam) colour = mix(colour, WHITE, 0.55)
+    if (beam) colour = mixColours(colour, WHITE, 0.55)
     if (y > 0.76 + 0.018 * Math.sin(x * 20)) colour = third
-    if (y > 0.84 + 0.018 * Math.sin(x * 20 + 2)) colour = mix(third, INK, 0.3)
-    if (y > 0.92 + 0.018 * Math.sin(x * 20 + 4)) colour = mix(third, INK, 0.55)
+    if (y > 0.84 + 0.018 * Math.sin(x * 20 + 2)) colour = mixColours(third, INK, 0.3)
+    if (y > 0.92 + 0.018 * Math.sin(x * 20 + 4)) colour = mixColours(third, INK, 0.55)
     const half = 0.05 + (y - 0.34) * 0.09
     if (y > 0.34 && y < 0.82 && Math.abs(dx) < half)
       colour = Math.floor((y - 0.34) / 0.08 + dx * 1.4) % 2 ? first : paper
     if (y > 0.325 && y <= 0.34 && Math.abs(dx) < 0.075) colour = INK
     if (y > 0.265 && y <= 0.325 && Math.abs(dx) < 0.035) colour = [255, 214, 110]
     if (y > 0.21 && y <= 0.265 && Math.abs(dx) < (y - 0.21) * 0.9) colour = first
-    return mix(colour, INK, 0.04 * dice(Math.floor(x * 500) * 3 + Math.floor(y * 500) * 11))
+    return mixColours(colour, INK, 0.04 * randomAt(Math.floor(x * 500) * 3 + Math.floor(y * 500) * 11))
   }
 }

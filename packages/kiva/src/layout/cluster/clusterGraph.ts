@@ -1,32 +1,35 @@
 // What the steps of the cluster layout share.
 import type { LayoutOptions } from '../layered/records.ts'
-import type { FlatOrder } from './flatOrder.ts'
-import type { FrameCache } from './frameCache.ts'
-import type { BorderPort, GroupFrame, Levels } from './frames.ts'
-import { portKey } from './links.ts'
+import type { NodeOrderIgnoringGroups } from './flatOrder.ts'
+import type { FrameLayoutCache } from './frameLayoutCache.ts'
+import type { BorderPort, GroupFrame, GroupFrameTree } from './frames.ts'
+import { linkPortKey } from './links.ts'
 import type { LayoutLink, LayoutNode } from './records.ts'
 
-export interface ClusterGraph extends Levels {
+export interface ClusterGraph extends GroupFrameTree {
   nodes: LayoutNode[]
   links: LayoutLink[]
   options: LayoutOptions
   /** Orders the items of every frame, as long as that helps. */
-  flat: FlatOrder | undefined
+  flatOrder: NodeOrderIgnoringGroups | undefined
   /** Only where frames may be laid out more than once. */
-  cache: FrameCache | undefined
+  cache: FrameLayoutCache | undefined
 }
 
 /** The port by which a link crosses the border of the group `item`; none when the link ends there. */
-export function portThrough(
+export function crossedBorderPort(
   { links, frameOf }: ClusterGraph,
-  e: number,
+  link: number,
   item: number,
   out: boolean,
 ): BorderPort | undefined {
-  const end = out ? links[e]!.src : links[e]!.dst
-  return end === item ? undefined : frameOf.get(item)!.portOf.get(portKey(e, out))!
+  const end = out ? links[link]!.src : links[link]!.dst
+  return end === item ? undefined : frameOf.get(item)!.portOf.get(linkPortKey(link, out))!
 }
 
 /** Whether the link of a port ends at the border itself. */
-export const endsAtBorder = ({ links }: ClusterGraph, frame: GroupFrame, { e, out }: BorderPort) =>
-  (out ? links[e]!.dst : links[e]!.src) === frame.id
+export const doesLinkEndAtGroupBorder = (
+  { links }: ClusterGraph,
+  frame: GroupFrame,
+  { e, out }: BorderPort,
+) => (out ? links[e]!.dst : links[e]!.src) === frame.id

@@ -3,47 +3,47 @@
 import { layoutLayered } from '../layered/layoutLayered.ts'
 import { type LayoutEdge, type LayoutOptions, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
 import type { BorderPort, GroupFrame } from './frames.ts'
-import { entrySide, isSideways, oppositeSide } from './geometry.ts'
-import type { Direction, LayoutLink, LayoutNode } from './records.ts'
+import { entrySide, isHorizontalDirection, oppositeSide } from './geometry.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode } from './records.ts'
 
 /** Weighs the rank below a group's last one, where that alone tells links apart. */
 const NEXT_RANK_WEIGHT = 1e-6
 
-export interface FlatOrder {
+export interface NodeOrderIgnoringGroups {
   crossings: number
   /** The place of each node across the flow, of a group that of its middle; NaN for an empty group. */
-  keys: Float64Array
+  positions: Float64Array
   /** The lowest rank that each group reaches. */
   lowestRank: Int32Array
   /** The line of each link as rank and place of every point, for links between nodes. */
-  lines: Map<number, number[]>
+  linkPoints: Map<number, number[]>
 }
 
 export function findFlatOrder(
   nodes: readonly LayoutNode[],
   links: readonly LayoutLink[],
-  direction: Direction,
+  direction: LayoutDirection,
   options: LayoutOptions,
-): FlatOrder {
-  const sideways = isSideways(direction)
+): NodeOrderIgnoringGroups {
+  const sideways = isHorizontalDirection(direction)
   // Nodes and groups are numbered apart, each in their own order.
-  const number = new Int32Array(nodes.length)
+  const indexAmongKind = new Int32Array(nodes.length)
   let boxes = 0
   let groups = 0
-  for (const [at, node] of nodes.entries()) number[at] = node.isGroup ? groups++ : boxes++
-  const of = new Int32Array(boxes)
-  const parent = new Int32Array(groups)
+  for (const [at, node] of nodes.entries()) indexAmongKind[at] = node.isGroup ? groups++ : boxes++
+  const groupOf = new Int32Array(boxes)
+  const parentGroup = new Int32Array(groups)
   const vertices = nodes.flatMap((node, at) => {
-    const outer = node.parent < 0 ? -1 : number[node.parent]!
-    if (node.isGroup) parent[number[at]!] = outer
-    else of[number[at]!] = outer
+    const outer = node.parent < 0 ? -1 : indexAmongKind[node.parent]!
+    if (node.isGroup) parentGroup[indexAmongKind[at]!] = outer
+    else groupOf[indexAmongKind[at]!] = outer
     return node.isGroup ? [] : newGraphNode(sideways ? node.h : node.w, sideways ? node.w : node.h)
   })
 
   const edgeOf = new Map<number, LayoutEdge>()
   for (const [e, link] of links.entries()) {
     if (link.src === link.dst || nodes[link.src]!.isGroup || nodes[link.dst]!.isGroup) continue
-    const edge = makeLayoutEdge(number[link.src]!, number[link.dst]!, link.minlen)
+    const edge = makeLayoutEdge(indexAmongKind[link.src]!, indexAmongKind[link.dst]!, link.minlen)
     edge.labelW = sideways ? link.labelH : link.labelW
     edge.labelH = sideways ? link.labelW : link.labelH
     edgeOf.set(e, edge)
@@ -51,7 +51,7 @@ export function findFlatOrder(
   const { crossings = 0, declared = 0 } = layoutLayered(vertices, [...edgeOf.values()], {
     ...options,
     orderOnly: true,
-    groups: { of, parent },
+    groups: { of: groupOf, parent: parentGroup },
   })
 
   const keys = new Float64Array(nodes.length)
@@ -59,7 +59,7 @@ export function findFlatOrder(
   const members = new Int32Array(nodes.length)
   for (const [at, node] of nodes.entries()) {
     if (node.isGroup) continue
-    const { x, rank } = vertices[number[at]!]!
+    const { x, rank } = vertices[indexAmongKind[at]!]!
     keys[at] = x
     for (let group = node.parent; group >= 0; group = nodes[group]!.parent) {
       keys[group]! += x
@@ -70,25 +70,27 @@ export function findFlatOrder(
   for (const [at, node] of nodes.entries()) if (node.isGroup) keys[at] = keys[at]! / members[at]!
   return {
     crossings: Math.min(crossings, declared),
-    keys,
+    positions: keys,
     lowestRank,
-    lines: new Map([...edgeOf].map(([e, edge]) => [e, edge.points])),
+    linkPoints: new Map([...edgeOf].map(([e, edge]) => [e, edge.points])),
   }
 }
 
 /** Where a link leaves its group in the direction of the flow, NaN when the flat order doesn't know. */
 export function flatExitHint(
-  { keys, lowestRank, lines }: FlatOrder,
+  { positions, lowestRank, linkPoints }: NodeOrderIgnoringGroups,
   links: readonly LayoutLink[],
   frame: GroupFrame,
   port: BorderPort,
 ): number {
-  const line = lines.get(port.e)
+  const line = linkPoints.get(port.e)
   if (!port.out || port.side !== oppositeSide(entrySide(frame.dir)) || !line) return Number.NaN
-  const placeAt = (rank: number) => {
+  const positionAt = (rank: number) => {
     for (let at = 0; at < line.length; at += 2) if (line[at] === rank) return line[at + 1]!
     return undefined
   }
   const lowest = lowestRank[frame.id]!
-  return (placeAt(lowest) ?? keys[links[port.e]!.src]!) + NEXT_RANK_WEIGHT * (placeAt(lowest + 1) ?? 0)
+  return (
+    (positionAt(lowest) ?? positions[links[port.e]!.src]!) + NEXT_RANK_WEIGHT * (positionAt(lowest + 1) ?? 0)
+  )
 }

@@ -1,9 +1,9 @@
 // Turns one frame into the flat graph that `layoutLayered` works on.
 import { type LayoutEdge, type LayoutVertex, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
-import { type ClusterGraph, endsAtBorder, portThrough } from './clusterGraph.ts'
+import { type ClusterGraph, crossedBorderPort, doesLinkEndAtGroupBorder } from './clusterGraph.ts'
 import { flatExitHint } from './flatOrder.ts'
 import type { GroupFrame } from './frames.ts'
-import { entrySide, isSideways, oppositeSide } from './geometry.ts'
+import { entrySide, isHorizontalDirection, oppositeSide } from './geometry.ts'
 import type { LayoutLink } from './records.ts'
 
 /** Its items come first among the vertices, and its edges among the edges, both in the frame's order. */
@@ -15,23 +15,23 @@ interface FrameGraph {
 }
 
 export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGraph {
-  const { nodes, links, flat } = graph
-  const sideways = isSideways(frame.dir)
+  const { nodes, links, flatOrder } = graph
+  const sideways = isHorizontalDirection(frame.dir)
   const entry = entrySide(frame.dir)
   const exit = oppositeSide(entry)
-  const place = new Map<number, number>()
+  const vertexOf = new Map<number, number>()
   const vertices = frame.items.map((item, at) => {
     const node = nodes[item]!
     const vertex = sideways ? newGraphNode(node.h, node.w) : newGraphNode(node.w, node.h)
     vertex.span = node.isGroup ? Math.min(node.span, vertex.w - 2 * node.padX) : node.span
-    if (flat) vertex.key = flat.keys[item]!
-    place.set(item, at)
+    if (flatOrder) vertex.key = flatOrder.positions[item]!
+    vertexOf.set(item, at)
     return vertex
   })
 
   /** An edge ends in front of the port by which its link goes on inside a group. */
   const fixEnd = (edge: LayoutEdge, e: number, item: number, out: boolean) => {
-    const port = portThrough(graph, e, item, out)
+    const port = crossedBorderPort(graph, e, item, out)
     if (!port) return
     const { w, h } = nodes[item]!
     const offset = sideways ? port.py - h / 2 : port.px - w / 2
@@ -48,7 +48,7 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
     edge.labelH = sideways ? labelW : labelH
   }
   const edges = frame.edges.map(({ e, a, b }) => {
-    const edge = makeLayoutEdge(place.get(a)!, place.get(b)!, links[e]!.minlen)
+    const edge = makeLayoutEdge(vertexOf.get(a)!, vertexOf.get(b)!, links[e]!.minlen)
     makeRoomForLabel(edge, links[e]!)
     fixEnd(edge, e, a, true)
     fixEnd(edge, e, b, false)
@@ -57,7 +57,7 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
 
   const portEdges = frame.ports.map(port => {
     const { e, inner, out, side, hint } = port
-    const at = place.get(inner)!
+    const at = vertexOf.get(inner)!
     if (side !== entry && side !== exit) {
       vertices[at]!.pin = side === 0 || side === 3 ? -1 : 1
       return -1
@@ -65,14 +65,14 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
     const vertex = newGraphNode(0, 0)
     vertex.kind = side === entry ? 3 : 4
     vertex.hint = hint
-    if (flat) {
-      vertex.key = flat.keys[out ? links[e]!.dst : links[e]!.src]!
-      if (Number.isNaN(hint)) vertex.hint = flatExitHint(flat, links, frame, port)
+    if (flatOrder) {
+      vertex.key = flatOrder.positions[out ? links[e]!.dst : links[e]!.src]!
+      if (Number.isNaN(hint)) vertex.hint = flatExitHint(flatOrder, links, frame, port)
     }
     const end = vertices.push(vertex) - 1
     const edge = out ? makeLayoutEdge(at, end) : makeLayoutEdge(end, at)
     fixEnd(edge, e, inner, out)
-    if (endsAtBorder(graph, frame, port)) makeRoomForLabel(edge, links[e]!)
+    if (doesLinkEndAtGroupBorder(graph, frame, port)) makeRoomForLabel(edge, links[e]!)
     return edges.push(edge) - 1
   })
   return { vertices, edges, portEdges }

@@ -1,17 +1,17 @@
 // Takes groups within groups apart: a frame for the top level and for each group, to be laid out by itself.
 import { normalizeDirection } from './geometry.ts'
-import type { Direction, LayoutNode, Side } from './records.ts'
+import type { LayoutDirection, LayoutNode, NodeSide } from './records.ts'
 
 /** What lies directly in a group, or at the top level. */
 export interface GroupFrame {
   /** Index of the group, -1 for the top level. */
   id: number
-  dir: Direction
+  dir: LayoutDirection
   /** Nodes and groups, in the order in which they are laid out. */
   items: number[]
   edges: FrameEdge[]
   /** Links between the group itself and what lies in it. */
-  held: FrameEdge[]
+  groupMemberEdges: FrameEdge[]
   ports: BorderPort[]
   /** The port of link e by which it leaves at `2 * e`, that by which it enters at `2 * e + 1`. */
   portOf: Map<number, BorderPort>
@@ -36,7 +36,7 @@ export interface BorderPort {
   inner: number
   /** The link leaves here; otherwise it enters. */
   out: boolean
-  side: Side
+  side: NodeSide
   /** Its order among those on its side, NaN for none. */
   hint: number
   /** From the layout: its place, and the route between it and `inner`. */
@@ -45,7 +45,7 @@ export interface BorderPort {
   route: number[]
 }
 
-export interface Levels {
+export interface GroupFrameTree {
   /** Outer frames come before inner ones, the top level first. */
   frames: GroupFrame[]
   frameOf: Map<number, GroupFrame>
@@ -54,7 +54,7 @@ export interface Levels {
 }
 
 /** Writes `parent` where it names no group or goes round in a circle, and `seq` of groups. */
-export function splitIntoFrames(nodes: LayoutNode[], direction: Direction): Levels {
+export function splitIntoGroupFrames(nodes: LayoutNode[], direction: LayoutDirection): GroupFrameTree {
   const children = new Map<number, number[]>([[-1, []]])
   for (const [at, node] of nodes.entries()) {
     if (node.parent === at || !nodes[node.parent]?.isGroup) node.parent = -1
@@ -65,7 +65,7 @@ export function splitIntoFrames(nodes: LayoutNode[], direction: Direction): Leve
 
   const frames: GroupFrame[] = []
   const depth = new Int32Array(nodes.length).fill(-1)
-  const addFrame = (id: number, dir: Direction) => {
+  const addFrame = (id: number, dir: LayoutDirection) => {
     // A member that was taken out of a circle names another parent by now.
     const items = (children.get(id) ?? []).filter(item => nodes[item]!.parent === id)
     frames.push({
@@ -73,7 +73,7 @@ export function splitIntoFrames(nodes: LayoutNode[], direction: Direction): Leve
       dir,
       items,
       edges: [],
-      held: [],
+      groupMemberEdges: [],
       ports: [],
       portOf: new Map(),
       routes: new Map(),
@@ -81,27 +81,27 @@ export function splitIntoFrames(nodes: LayoutNode[], direction: Direction): Leve
       y: 0,
     })
   }
-  const reach = (item: number, outer: GroupFrame) => {
+  const visitItem = (item: number, outer: GroupFrame) => {
     const { parent, isGroup, dir } = nodes[item]!
     depth[item] = parent < 0 ? 0 : depth[parent]! + 1
     if (isGroup) addFrame(item, dir ? normalizeDirection(dir) : outer.dir)
   }
-  let walked = 0
-  const walk = () => {
-    for (; walked < frames.length; walked++) {
-      for (const item of frames[walked]!.items) reach(item, frames[walked]!)
+  let visitedFrames = 0
+  const visitFrames = () => {
+    for (; visitedFrames < frames.length; visitedFrames++) {
+      for (const item of frames[visitedFrames]!.items) visitItem(item, frames[visitedFrames]!)
     }
   }
   addFrame(-1, direction)
-  walk()
+  visitFrames()
   const top = frames[0]!
   for (const [at, node] of nodes.entries()) {
     if (depth[at]! >= 0) continue
     // Its parents go round in a circle, which opens here.
     node.parent = -1
     top.items.push(at)
-    reach(at, top)
-    walk()
+    visitItem(at, top)
+    visitFrames()
   }
 
   const bySeq = (a: number, b: number) => nodes[a]!.seq - nodes[b]!.seq || a - b

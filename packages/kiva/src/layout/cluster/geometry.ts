@@ -1,25 +1,25 @@
 // Small geometry around finished layouts.
-import type { Direction, LayoutLink, LayoutNode, Side } from './records.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode, NodeSide } from './records.ts'
 
 /** "TD", as some diagrams write it, and anything unknown run from top to bottom. */
-export function normalizeDirection(direction: string | undefined): Direction {
+export function normalizeDirection(direction: string | undefined): LayoutDirection {
   return direction === 'BT' || direction === 'LR' || direction === 'RL' ? direction : 'TB'
 }
 
 /** The side at which edges of this direction enter a node. */
-export function entrySide(direction: Direction): Side {
-  if (direction === 'TB') return 0
-  if (direction === 'BT') return 2
-  return direction === 'LR' ? 3 : 1
+export function entrySide(edgeDirection: LayoutDirection): NodeSide {
+  if (edgeDirection === 'TB') return 0
+  if (edgeDirection === 'BT') return 2
+  return edgeDirection === 'LR' ? 3 : 1
 }
 
 /** Whether edges of this direction run from side to side, which `layoutLayered` knows nothing of. */
-export function isSideways(direction: Direction): boolean {
+export function isHorizontalDirection(direction: LayoutDirection): boolean {
   return direction === 'LR' || direction === 'RL'
 }
 
-export function oppositeSide(side: Side): Side {
-  return ((side + 2) % 4) as Side
+export function oppositeSide(side: NodeSide): NodeSide {
+  return ((side + 2) % 4) as NodeSide
 }
 
 /** The side on which a point of a route lies, -1 for none. A corner counts as top or bottom. */
@@ -27,7 +27,7 @@ export function nodeSideOfPoint(
   route: readonly number[],
   index: number,
   node: { x: number; y: number; w: number; h: number },
-): Side | -1 {
+): NodeSide | -1 {
   const dx = route[index]! - node.x
   const dy = route[index + 1]! - node.y
   if (Math.abs(Math.abs(dy) - node.h / 2) < 0.5) return dy < 0 ? 0 : 2
@@ -76,26 +76,26 @@ export function titleBlockedByEdge(
 }
 
 /** Points nearer than this are one point, and lines that drift less are upright or level. */
-export const SAME_POINT = 0.01
+export const POINT_TOLERANCE = 0.01
 
 /** Whether a route runs upright or level into one of its points. */
-export function isStraightInto(route: readonly number[], point: number): boolean {
-  const at = 3 * point
+export function isSegmentAxisAligned(route: readonly number[], pointIndex: number): boolean {
+  const at = 3 * pointIndex
   return (
-    Math.abs(route[at]! - route[at - 3]!) < SAME_POINT ||
-    Math.abs(route[at + 1]! - route[at - 2]!) < SAME_POINT
+    Math.abs(route[at]! - route[at - 3]!) < POINT_TOLERANCE ||
+    Math.abs(route[at + 1]! - route[at - 2]!) < POINT_TOLERANCE
   )
 }
 
 /** Whether a route turns from upright to level, or the other way, at one of its points. */
-export function isCorner(route: readonly number[], point: number): boolean {
-  const at = 3 * point
-  if (point < 1 || at + 3 >= route.length) return false
-  if (!isStraightInto(route, point) || !isStraightInto(route, point + 1)) return false
+export function isRouteCorner(route: readonly number[], pointIndex: number): boolean {
+  const at = 3 * pointIndex
+  if (pointIndex < 1 || at + 3 >= route.length) return false
+  if (!isSegmentAxisAligned(route, pointIndex) || !isSegmentAxisAligned(route, pointIndex + 1)) return false
   const dx = Math.abs(route[at]! - route[at - 3]!)
   const dy = Math.abs(route[at + 1]! - route[at - 2]!)
   const nextDx = Math.abs(route[at + 3]! - route[at]!)
   const nextDy = Math.abs(route[at + 4]! - route[at + 1]!)
-  if (dx + dy < SAME_POINT || nextDx + nextDy < SAME_POINT) return false
-  return dx < SAME_POINT !== nextDx < SAME_POINT
+  if (dx + dy < POINT_TOLERANCE || nextDx + nextDy < POINT_TOLERANCE) return false
+  return dx < POINT_TOLERANCE !== nextDx < POINT_TOLERANCE
 }

@@ -1,11 +1,11 @@
 // One pass of the cluster layout: every frame by itself, then all of them joined.
 import { breakCycles } from '../layered/ranks.ts'
-import { type ClusterGraph, portThrough } from './clusterGraph.ts'
+import { type ClusterGraph, crossedBorderPort } from './clusterGraph.ts'
 import { buildFrameGraph } from './frameGraph.ts'
 import type { FrameEdge, GroupFrame } from './frames.ts'
-import { entrySide, oppositeSide, SAME_POINT } from './geometry.ts'
+import { entrySide, oppositeSide, POINT_TOLERANCE } from './geometry.ts'
 import { layoutFrame } from './layoutFrame.ts'
-import { portKey } from './links.ts'
+import { linkPortKey } from './links.ts'
 
 /** Writes places, routes and labels, and returns the size of it all. The sides of the ports must be known. */
 export function layoutAllFrames(graph: ClusterGraph): { width: number; height: number } {
@@ -31,7 +31,7 @@ export function layoutAllFrames(graph: ClusterGraph): { width: number; height: n
     }
   }
   for (const frame of frames)
-    for (const edge of [...frame.edges, ...frame.held]) joinRoute(graph, frame, edge)
+    for (const edge of [...frame.edges, ...frame.groupMemberEdges]) joinRoute(graph, frame, edge)
   return size
 }
 
@@ -41,19 +41,19 @@ export function layoutAllFrames(graph: ClusterGraph): { width: number; height: n
  */
 export function assignBorderSides(graph: ClusterGraph, frame: GroupFrame): void {
   for (const { e, inner, out, side } of frame.ports) {
-    const port = portThrough(graph, e, inner, out)
+    const port = crossedBorderPort(graph, e, inner, out)
     if (port) port.side = side
   }
-  const crossing = frame.edges.map(({ e, a, b }) => ({
-    leaving: portThrough(graph, e, a, true),
-    entering: portThrough(graph, e, b, false),
+  const crossedPorts = frame.edges.map(({ e, a, b }) => ({
+    leaving: crossedBorderPort(graph, e, a, true),
+    entering: crossedBorderPort(graph, e, b, false),
   }))
-  if (!crossing.some(({ leaving, entering }) => leaving || entering)) return
+  if (!crossedPorts.some(({ leaving, entering }) => leaving || entering)) return
   const { vertices, edges } = buildFrameGraph(graph, frame)
   breakCycles(vertices, edges)
   const entry = entrySide(frame.dir)
   const exit = oppositeSide(entry)
-  for (const [at, { leaving, entering }] of crossing.entries()) {
+  for (const [at, { leaving, entering }] of crossedPorts.entries()) {
     const { reversed } = edges[at]!
     if (leaving) leaving.side = reversed ? entry : exit
     if (entering) entering.side = reversed ? exit : entry
@@ -71,14 +71,14 @@ function joinRoute({ nodes, links, frameOf }: ClusterGraph, frame: GroupFrame, {
       const last = route.length - 3
       const repeats =
         last >= 0 &&
-        Math.abs(route[last]! - pointX) < SAME_POINT &&
-        Math.abs(route[last + 1]! - pointY) < SAME_POINT
+        Math.abs(route[last]! - pointX) < POINT_TOLERANCE &&
+        Math.abs(route[last + 1]! - pointY) < POINT_TOLERANCE
       if (!repeats) route.push(pointX, pointY, piece[at + 2]!)
     }
   }
   const addPort = (box: number, out: boolean) => {
     const group = frameOf.get(nodes[box]!.parent)!
-    add(group, group.portOf.get(portKey(e, out))!.route)
+    add(group, group.portOf.get(linkPortKey(e, out))!.route)
   }
   for (let box = link.src; box !== a; box = nodes[box]!.parent) addPort(box, true)
   add(frame, frame.routes.get(e) ?? [])

@@ -1,10 +1,16 @@
 import { expect, it } from 'vitest'
-import { randomDiagram } from '../../testing/clusterGraph.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { randomDiagram } from '../../testing/randomDiagram.ts'
 import type { LayoutOptions } from '../layered/records.ts'
-import { countRouteCrossings } from './crossings.ts'
+import { countRouteCrossings } from './countRouteCrossings.ts'
 import { clearCrossingGroupDirections, layoutClusters } from './layoutClusters.ts'
-import { type Direction, type LayoutLink, type LayoutNode, newLayoutLink, newLayoutNode } from './records.ts'
+import {
+  type LayoutDirection,
+  type LayoutLink,
+  type LayoutNode,
+  newLayoutLink,
+  newLayoutNode,
+} from './records.ts'
 
 const gaps: LayoutOptions = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 25, headRoom: 8 }
 
@@ -26,7 +32,7 @@ it('nothing has no size, and an empty group that of its padding', () => {
   ])
 })
 
-it.each<[dir: Direction, places: number[][], size: { width: number; height: number }]>([
+it.each<[dir: LayoutDirection, places: number[][], size: { width: number; height: number }]>([
   [
     'TB',
     [
@@ -268,7 +274,7 @@ it.each(seeds(150))(
       seed % 6,
       Math.floor(random() * 60),
     )
-    const direction = (['TB', 'LR', 'BT', 'RL'] as Direction[])[seed % 4]!
+    const direction = (['TB', 'LR', 'BT', 'RL'] as LayoutDirection[])[seed % 4]!
     if (seed % 3 === 0)
       for (const node of nodes) if (node.isGroup) node.dir = (['TB', 'LR'] as const)[seed % 2]
     const options = { ...gaps, tracks: seed % 5 === 0, straight: seed % 7 === 0 }

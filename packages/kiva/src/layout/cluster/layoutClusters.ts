@@ -1,21 +1,21 @@
 // The layout that every diagram of nodes and links calls: groups within groups, each in its own direction.
 import { type LayoutOptions, routeStyle } from '../layered/records.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
-import { countRouteCrossings } from './crossings.ts'
-import { findExitInversions } from './exitOrder.ts'
+import { countRouteCrossings } from './countRouteCrossings.ts'
 import { findFlatOrder } from './flatOrder.ts'
-import { splitIntoFrames } from './frames.ts'
+import { splitIntoGroupFrames } from './frames.ts'
 import { assignBorderSides, layoutAllFrames } from './layoutAllFrames.ts'
-import { cutLinks } from './links.ts'
-import type { Direction, LayoutLink, LayoutNode } from './records.ts'
+import { splitLinksAtBorders } from './links.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode } from './records.ts'
 import { snapshotPositions } from './snapshot.ts'
+import { updatePortOrderHints } from './updatePortOrderHints.ts'
 
 /** Larger diagrams are laid out once, without looking for fewer crossings. */
-const MOST_BORDERS = 400
-const MOST_LINKS = 500
+const MAX_BORDERS_FOR_PASSES = 400
+const MAX_LINKS_FOR_PASSES = 500
 
 /** So many cross each other at angles that nobody sees, unless those that travel far have levels of their own. */
-export const MANY_LINKS = 20
+export const MIN_CROWDED_LINK_COUNT = 20
 
 const LOOP_LABEL_GAP = 28
 
@@ -23,36 +23,39 @@ const LOOP_LABEL_GAP = 28
 export function layoutClusters(
   nodes: LayoutNode[],
   links: LayoutLink[],
-  direction: Direction,
+  direction: LayoutDirection,
   options: LayoutOptions,
 ): { width: number; height: number } {
-  const levels = splitIntoFrames(nodes, direction)
-  const borders = cutLinks(nodes, links, levels)
-  const mayRepeat = borders > 1 && borders <= MOST_BORDERS && links.length <= MOST_LINKS
+  const levels = splitIntoGroupFrames(nodes, direction)
+  const borders = splitLinksAtBorders(nodes, links, levels)
+  const mayRepeat = borders > 1 && borders <= MAX_BORDERS_FOR_PASSES && links.length <= MAX_LINKS_FOR_PASSES
   const graph: ClusterGraph = {
     ...levels,
     nodes,
     links,
-    options: { ...options, crowded: links.length >= MANY_LINKS },
-    flat: undefined,
+    options: { ...options, crowded: links.length >= MIN_CROWDED_LINK_COUNT },
+    flatOrder: undefined,
     cache: mayRepeat ? new Map() : undefined,
   }
   for (const frame of graph.frames) assignBorderSides(graph, frame)
-  const size = mayRepeat ? layoutInPasses(graph, direction) : layoutAllFrames(graph)
-  for (const link of links) placeSpecialLink(nodes, link)
+  const size = mayRepeat ? layoutWithFewestCrossings(graph, direction) : layoutAllFrames(graph)
+  for (const link of links) placeLinkWithoutFrame(nodes, link)
   return size
 }
 
-function layoutInPasses(graph: ClusterGraph, direction: Direction): { width: number; height: number } {
+function layoutWithFewestCrossings(
+  graph: ClusterGraph,
+  direction: LayoutDirection,
+): { width: number; height: number } {
   const { nodes, links, options, frames } = graph
   const countCrossings = () => countRouteCrossings(nodes, links, routeStyle(options))
   if (frames.length > 1 && frames.every(frame => frame.dir === direction)) {
-    graph.flat = findFlatOrder(nodes, links, direction, options)
+    graph.flatOrder = findFlatOrder(nodes, links, direction, options)
   }
   let size = layoutAllFrames(graph)
   let crossings: number | undefined
   /** Runs another pass and keeps it when it crosses less. */
-  const improve = () => {
+  const tryAnotherPass = () => {
     const restorePositions = snapshotPositions(graph)
     const another = layoutAllFrames(graph)
     const count = countCrossings()
@@ -65,24 +68,24 @@ function layoutInPasses(graph: ClusterGraph, direction: Direction): { width: num
     return true
   }
 
-  const { flat } = graph
-  if (flat) {
+  const { flatOrder } = graph
+  if (flatOrder) {
     crossings = countCrossings()
-    if (crossings > 1.5 * flat.crossings + 4) {
-      graph.flat = undefined
-      if (improve()) return size
-      graph.flat = flat
+    if (crossings > 1.5 * flatOrder.crossings + 4) {
+      graph.flatOrder = undefined
+      if (tryAnotherPass()) return size
+      graph.flatOrder = flatOrder
     }
   }
-  if (findExitInversions(graph)) {
+  if (updatePortOrderHints(graph)) {
     crossings ??= countCrossings()
-    if (crossings > 0) improve()
+    if (crossings > 0) tryAnotherPass()
   }
   return size
 }
 
 /** Links that no frame holds: from a node to itself, and those between groups and their members that were too many. */
-function placeSpecialLink(nodes: readonly LayoutNode[], link: LayoutLink): void {
+function placeLinkWithoutFrame(nodes: readonly LayoutNode[], link: LayoutLink): void {
   const src = nodes[link.src]!
   const dst = nodes[link.dst]!
   if (src === dst) {

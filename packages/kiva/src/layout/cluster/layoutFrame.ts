@@ -1,12 +1,12 @@
 // Lays out one frame and turns the result into the direction of its group.
 import type { LayoutEdge } from '../layered/records.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
-import { endsAtBorder, portThrough } from './clusterGraph.ts'
-import { layoutFrameCached } from './frameCache.ts'
+import { crossedBorderPort, doesLinkEndAtGroupBorder } from './clusterGraph.ts'
 import { buildFrameGraph } from './frameGraph.ts'
+import { layoutFrameCached } from './frameLayoutCache.ts'
 import type { BorderPort, GroupFrame } from './frames.ts'
-import { isSideways } from './geometry.ts'
-import type { LayoutLink, LayoutNode, Side } from './records.ts'
+import { isHorizontalDirection } from './geometry.ts'
+import type { LayoutLink, LayoutNode, NodeSide } from './records.ts'
 
 /**
  * Writes the places of the frame's items, ports, routes and labels relative to its upper left corner, and returns
@@ -16,7 +16,7 @@ export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: nu
   const { nodes, links, options, cache } = graph
   const built = buildFrameGraph(graph, frame)
   const { size, vertices, edges } = layoutFrameCached(cache, frame.id, built.vertices, built.edges, options)
-  const sideways = isSideways(frame.dir)
+  const sideways = isHorizontalDirection(frame.dir)
   const group = nodes[frame.id] ?? { padX: 0, padTop: 0, padBottom: 0, minW: 0 }
   const contentWidth = sideways ? size.height : size.width
   const width = Math.max(contentWidth + 2 * group.padX, group.minW)
@@ -25,9 +25,9 @@ export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: nu
   const left = (width - contentWidth) / 2
   const backwards = frame.dir === 'BT' || frame.dir === 'RL'
   const axis = sideways ? 1 : 0
-  const flow = (along: number) => (backwards ? size.height - along : along)
-  const placeX = (across: number, along: number) => left + (sideways ? flow(along) : across)
-  const placeY = (across: number, along: number) => group.padTop + (sideways ? across : flow(along))
+  const alongFlow = (along: number) => (backwards ? size.height - along : along)
+  const placeX = (across: number, along: number) => left + (sideways ? alongFlow(along) : across)
+  const placeY = (across: number, along: number) => group.padTop + (sideways ? across : alongFlow(along))
   const routeOf = (points: readonly number[]) => {
     const route: number[] = []
     for (let at = 0; at < points.length; at += 2) {
@@ -57,29 +57,29 @@ export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: nu
     const edge = edges[built.portEdges[at]!]
     if (edge) {
       port.route = routeOf(edge.points)
-      if (endsAtBorder(graph, frame, port)) placeLabel(links[port.e]!, edge)
+      if (doesLinkEndAtGroupBorder(graph, frame, port)) placeLabel(links[port.e]!, edge)
       const end = port.out ? port.route.length - 3 : 0
       setBorderPoint(port, port.route[end]!, port.route[end + 1]!, width, height)
       if (port.out) port.route.push(port.px, port.py, axis)
       else port.route.unshift(port.px, port.py, axis)
-    } else leaveSideways(graph, port, width, height)
+    } else routeSidePort(graph, port, width, height)
   }
   return { width, height }
 }
 
 /** A port beside the flow: its link runs straight from the item to the border. */
-function leaveSideways(graph: ClusterGraph, port: BorderPort, width: number, height: number): void {
+function routeSidePort(graph: ClusterGraph, port: BorderPort, width: number, height: number): void {
   const node = graph.nodes[port.inner]!
-  const through = portThrough(graph, port.e, port.inner, port.out)
-  const [x, y] = through
-    ? [node.x + through.px - node.w / 2, node.y + through.py - node.h / 2]
+  const innerPort = crossedBorderPort(graph, port.e, port.inner, port.out)
+  const [x, y] = innerPort
+    ? [node.x + innerPort.px - node.w / 2, node.y + innerPort.py - node.h / 2]
     : middleOfSide(node, port.side)
   setBorderPoint(port, x, y, width, height)
   const axis = port.side === 0 || port.side === 2 ? 0 : 1
   port.route = port.out ? [x, y, axis, port.px, port.py, axis] : [port.px, port.py, axis, x, y, axis]
 }
 
-function middleOfSide({ x, y, w, h }: LayoutNode, side: Side): [x: number, y: number] {
+function middleOfSide({ x, y, w, h }: LayoutNode, side: NodeSide): [x: number, y: number] {
   if (side === 0) return [x, y - h / 2]
   if (side === 2) return [x, y + h / 2]
   return [side === 1 ? x + w / 2 : x - w / 2, y]

@@ -1,27 +1,31 @@
 // Cuts links at the borders of the groups that they cross.
-import type { BorderPort, Levels } from './frames.ts'
+import type { BorderPort, GroupFrameTree } from './frames.ts'
 import { entrySide, oppositeSide } from './geometry.ts'
 import type { LayoutLink, LayoutNode } from './records.ts'
 
 /** All borders that links may cross. Those that cross more end at the groups themselves. */
-const BORDER_BUDGET = 40_000
+const MAX_CROSSED_BORDERS = 40_000
 
 /** Fills the frames with what lies of each link in them. Returns how many borders links cross. */
-export function cutLinks(nodes: readonly LayoutNode[], links: LayoutLink[], levels: Levels): number {
+export function splitLinksAtBorders(
+  nodes: readonly LayoutNode[],
+  links: LayoutLink[],
+  levels: GroupFrameTree,
+): number {
   const { frameOf, depth } = levels
   let borders = 0
   for (const [e, link] of links.entries()) {
     link.route = []
     const { a, b, cost } = liftToSiblings(nodes, depth, link)
-    const isHeld = a === b
-    const isOverBudget = borders + cost > BORDER_BUDGET
-    if (link.src === link.dst || (isHeld && isOverBudget)) continue
+    const isGroupMemberLink = a === b
+    const isOverBudget = borders + cost > MAX_CROSSED_BORDERS
+    if (link.src === link.dst || (isGroupMemberLink && isOverBudget)) continue
     if (isOverBudget) {
       link.src = a
       link.dst = b
     } else borders += cost
-    const frame = frameOf.get(isHeld ? a : nodes[a]!.parent)!
-    const pieces = isHeld ? frame.held : frame.edges
+    const frame = frameOf.get(isGroupMemberLink ? a : nodes[a]!.parent)!
+    const pieces = isGroupMemberLink ? frame.groupMemberEdges : frame.edges
     pieces.push({ e, a, b })
     for (let box = link.src; box !== a; box = nodes[box]!.parent) addPort(nodes, levels, e, box, true)
     for (let box = link.dst; box !== b; box = nodes[box]!.parent) addPort(nodes, levels, e, box, false)
@@ -43,15 +47,21 @@ function liftToSiblings(nodes: readonly LayoutNode[], depth: Int32Array, { src, 
   return { a, b, cost }
 }
 
-function addPort(nodes: readonly LayoutNode[], { frameOf }: Levels, e: number, inner: number, out: boolean) {
+function addPort(
+  nodes: readonly LayoutNode[],
+  { frameOf }: GroupFrameTree,
+  e: number,
+  inner: number,
+  out: boolean,
+) {
   const frame = frameOf.get(nodes[inner]!.parent)!
   const entry = entrySide(frame.dir)
   const side = out ? oppositeSide(entry) : entry
   const port: BorderPort = { e, inner, out, side, hint: Number.NaN, px: 0, py: 0, route: [] }
   frame.ports.push(port)
-  frame.portOf.set(portKey(e, out), port)
+  frame.portOf.set(linkPortKey(e, out), port)
 }
 
-export function portKey(e: number, out: boolean): number {
-  return 2 * e + (out ? 0 : 1)
+export function linkPortKey(linkIndex: number, isOutgoing: boolean): number {
+  return 2 * linkIndex + (isOutgoing ? 0 : 1)
 }

@@ -1,8 +1,8 @@
 // What diagrams of nodes and links hand to `layoutClusters`. Lengths are pixels; x and y are centres.
-export type Direction = 'TB' | 'BT' | 'LR' | 'RL'
+export type LayoutDirection = 'TB' | 'BT' | 'LR' | 'RL'
 
 /** 0 top, 1 right, 2 bottom, 3 left. */
-export type Side = 0 | 1 | 2 | 3
+export type NodeSide = 0 | 1 | 2 | 3
 
 /** A node, or a group of nodes. */
 export interface LayoutNode {
@@ -13,7 +13,7 @@ export interface LayoutNode {
   parent: number
   isGroup: boolean
   /** A group's own direction; that of its surroundings when absent. */
-  dir: Direction | undefined
+  dir: LayoutDirection | undefined
   /** A group's inner padding. The title's place belongs to `padTop`. */
   padX: number
   padTop: number
@@ -52,7 +52,7 @@ export interface LayoutLink {
   /** Least distance in ranks, 1 when absent. */
   minlen?: number
   /** It points at its source, too. */
-  pointsBack?: boolean
+  hasSourceMarker?: boolean
   /** 0 for no label. */
   labelW: number
   labelH: number

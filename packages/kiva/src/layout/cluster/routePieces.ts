@@ -1,6 +1,6 @@
 // Cuts routes into straight pieces that run close to the lines that will be drawn.
 import type { RouteStyle } from '../layered/records.ts'
-import { isCorner, isStraightInto } from './geometry.ts'
+import { isRouteCorner, isSegmentAxisAligned } from './geometry.ts'
 import type { LayoutLink } from './records.ts'
 
 /** Where the middle of a corner's curve lies, from the corner towards the middle between both its ends. */
@@ -8,14 +8,14 @@ const CORNER_CUT = (1 + 3 * 0.38) / 8
 const CURVE_PIECES = 3
 
 /** Set on pieces of a route's first stretch and of its last. */
-export const FIRST = 1
-export const LAST = 2
+export const FIRST_SEGMENT_FLAG = 1
+export const LAST_SEGMENT_FLAG = 2
 
 /** Piece p belongs to `link[p]` and runs from its left end (x1, y1) to its right end (x2, y2). */
-export class RoutePieces {
+export class FlattenedRoutes {
   count = 0
   readonly link: Int32Array
-  readonly ends: Uint8Array
+  readonly segmentFlags: Uint8Array
   readonly x1: Float64Array
   readonly y1: Float64Array
   readonly x2: Float64Array
@@ -30,7 +30,7 @@ export class RoutePieces {
     // A stretch gives at most three pieces, and each of its points has three numbers.
     const room = links.reduce((sum, { route }) => sum + route.length, 0)
     this.link = new Int32Array(room)
-    this.ends = new Uint8Array(room)
+    this.segmentFlags = new Uint8Array(room)
     this.x1 = new Float64Array(room)
     this.y1 = new Float64Array(room)
     this.x2 = new Float64Array(room)
@@ -39,21 +39,21 @@ export class RoutePieces {
       if (src !== dst) this.flattenRoute(at, route, style)
   }
 
-  private flattenRoute(link: number, route: readonly number[], style: RouteStyle): void {
+  private flattenRoute(linkIndex: number, route: readonly number[], style: RouteStyle): void {
     const last = route.length / 3 - 1
     this.penX = route[0]!
     this.penY = route[1]!
     for (let point = 1; point <= last; point++) {
-      const ends = (point === 1 ? FIRST : 0) | (point === last ? LAST : 0)
-      if (style === 0 && isCorner(route, point)) {
-        this.addCorner(link, point + 1 === last ? ends | LAST : ends, ends, route, point)
+      const ends = (point === 1 ? FIRST_SEGMENT_FLAG : 0) | (point === last ? LAST_SEGMENT_FLAG : 0)
+      if (style === 0 && isRouteCorner(route, point)) {
+        this.addCorner(linkIndex, point + 1 === last ? ends | LAST_SEGMENT_FLAG : ends, ends, route, point)
         continue
       }
-      if (style !== 2 && !isStraightInto(route, point)) {
-        if (style === 1) this.addStep(link, ends, route, point)
-        else this.addCurve(link, ends, route, point)
+      if (style !== 2 && !isSegmentAxisAligned(route, point)) {
+        if (style === 1) this.addStepTurns(linkIndex, ends, route, point)
+        else this.addCurve(linkIndex, ends, route, point)
       }
-      this.addCrossingPiece(link, ends, route[3 * point]!, route[3 * point + 1]!)
+      this.addCrossingPiece(linkIndex, ends, route[3 * point]!, route[3 * point + 1]!)
     }
   }
 
@@ -68,8 +68,8 @@ export class RoutePieces {
     const at = 3 * point
     const x = route[at]!
     const y = route[at + 1]!
-    const into = isCorner(route, point - 1) ? 0.5 : 1
-    const out = isCorner(route, point + 1) ? 0.5 : 1
+    const into = isRouteCorner(route, point - 1) ? 0.5 : 1
+    const out = isRouteCorner(route, point + 1) ? 0.5 : 1
     const startX = (route[at - 3]! - x) * into
     const startY = (route[at - 2]! - y) * into
     const endX = (route[at + 3]! - x) * out
@@ -80,18 +80,33 @@ export class RoutePieces {
   }
 
   /** Both turns of a step; the caller draws its end. */
-  private addStep(link: number, ends: number, route: readonly number[], point: number): void {
-    const at = 3 * point
+  private addStepTurns(
+    link: number,
+    segmentFlags: number,
+    route: readonly number[],
+    pointIndex: number,
+  ): void {
+    const at = 3 * pointIndex
     const middleX = (route[at - 3]! + route[at]!) / 2
     const middleY = (route[at - 2]! + route[at + 1]!) / 2
     const upright = route[at + 2] === 0
-    this.addCrossingPiece(link, ends, upright ? route[at - 3]! : middleX, upright ? middleY : route[at - 2]!)
-    this.addCrossingPiece(link, ends, upright ? route[at]! : middleX, upright ? middleY : route[at + 1]!)
+    this.addCrossingPiece(
+      link,
+      segmentFlags,
+      upright ? route[at - 3]! : middleX,
+      upright ? middleY : route[at - 2]!,
+    )
+    this.addCrossingPiece(
+      link,
+      segmentFlags,
+      upright ? route[at]! : middleX,
+      upright ? middleY : route[at + 1]!,
+    )
   }
 
   /** An S-curve along the axis of the point; the caller draws its end. */
-  private addCurve(link: number, ends: number, route: readonly number[], point: number): void {
-    const at = 3 * point
+  private addCurve(link: number, segmentFlags: number, route: readonly number[], pointIndex: number): void {
+    const at = 3 * pointIndex
     const dx = route[at]! - route[at - 3]!
     const dy = route[at + 1]! - route[at - 2]!
     const upright = route[at + 2] === 0
@@ -104,18 +119,18 @@ export class RoutePieces {
       const sideways = t * t * (3 - 2 * t)
       const onward = 3 * bend * t * rest * rest + 3 * (1 - bend) * t * t * rest + t * t * t
       const x = route[at - 3]! + dx * (upright ? sideways : onward)
-      this.addCrossingPiece(link, ends, x, route[at - 2]! + dy * (upright ? onward : sideways))
+      this.addCrossingPiece(link, segmentFlags, x, route[at - 2]! + dy * (upright ? onward : sideways))
     }
   }
 
   /** Draws on to a point. What continues the last piece upright or level makes it longer. */
-  private addCrossingPiece(link: number, ends: number, x: number, y: number): void {
+  private addCrossingPiece(link: number, segmentFlags: number, x: number, y: number): void {
     const { fromX, fromY, penX, penY } = this
     const last = this.count - 1
     const continues =
       last >= 0 &&
       this.link[last] === link &&
-      this.ends[last] === ends &&
+      this.segmentFlags[last] === segmentFlags &&
       ((fromX === penX && penX === x) || (fromY === penY && penY === y)) &&
       (penX - fromX) * (x - penX) + (penY - fromY) * (y - penY) > 0
     if (!continues) {
@@ -126,7 +141,7 @@ export class RoutePieces {
     const piece = this.count - 1
     const backwards = x < this.fromX
     this.link[piece] = link
-    this.ends[piece] = ends
+    this.segmentFlags[piece] = segmentFlags
     this.x1[piece] = backwards ? x : this.fromX
     this.y1[piece] = backwards ? y : this.fromY
     this.x2[piece] = backwards ? this.fromX : x

@@ -1,13 +1,13 @@
 // Cuts edges that cross ranks into segments, and puts all of it into the arrays that every step works on.
-import { listByOwner } from './lists.ts'
-import { startOrder } from './order/startOrder.ts'
+import { groupByOwner } from './compactLists.ts'
+import { initialOrder } from './order/initialOrder.ts'
 import type { LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 
 /** Vertices made for long edges. When they would be more, the longest edges are drawn straight over everything. */
 const DUMMY_BUDGET = 20_000
 
 /** Where to find each edge in the graph. */
-export interface EdgeChains {
+export interface SegmentsByEdge {
   /** How many ranks the edge runs down. */
   span: Int32Array
   /** Its first and last segment from above, -1 for an edge that isn't in the graph. */
@@ -18,7 +18,7 @@ export interface EdgeChains {
   /** The vertex that holds its label, -1 for none. */
   labelVertex: Int32Array
   /** Of each rank: 1 when it holds labels of edges that run down, 2 of edges that run up, 3 of both. */
-  labelWays: Uint8Array
+  labelDirections: Uint8Array
   /** The height of each rank's tallest vertex. */
   rankHeight: Float64Array
   /** Whose free end each segment carries: 1 an edge's tail, 2 its head, 0 nobody's. Only with the port stage. */
@@ -30,12 +30,12 @@ export function buildLayerGraph(
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
   options: LayoutOptions,
-): { graph: LayerGraph; chains: EdgeChains } {
+): { graph: LayerGraph; chains: SegmentsByEdge } {
   const span = new Int32Array(edges.length)
   for (let e = 0; e < edges.length; e++) {
     span[e] = Math.abs(vertices[edges[e]!.head]!.rank - vertices[edges[e]!.tail]!.rank)
   }
-  const kept = keepWithinBudget(span)
+  const kept = findEdgesWithinBudget(span)
   const real = vertices.length
   let n = real
   let segments = 0
@@ -67,13 +67,13 @@ export function buildLayerGraph(
   const ET = new Int32Array(segments)
   const EFD = new Float64Array(segments)
   const ETD = new Float64Array(segments)
-  const chains: EdgeChains = {
+  const chains: SegmentsByEdge = {
     span,
     firstSegment: new Int32Array(edges.length).fill(-1),
     lastSegment: new Int32Array(edges.length).fill(-1),
     firstDummy: new Int32Array(edges.length).fill(-1),
     labelVertex: new Int32Array(edges.length).fill(-1),
-    labelWays: new Uint8Array(maxRank + 1),
+    labelDirections: new Uint8Array(maxRank + 1),
     rankHeight,
     ports: vertices.some(vertex => vertex.kind === 0 && vertex.span > 0)
       ? { upperEnds: new Uint8Array(segments), lowerEnds: new Uint8Array(segments) }
@@ -105,7 +105,7 @@ export function buildLayerGraph(
         W[dummy] = edge.labelW
         rankHeight[rank] = Math.max(rankHeight[rank]!, edge.labelH)
         chains.labelVertex[e] = dummy
-        chains.labelWays[rank]! |= edge.reversed ? 2 : 1
+        chains.labelDirections[rank]! |= edge.reversed ? 2 : 1
       }
       EF[segment] = previous
       ET[segment] = dummy
@@ -127,8 +127,8 @@ export function buildLayerGraph(
     segment++
   }
 
-  const below = listByOwner(n, EF)
-  const above = listByOwner(n, ET)
+  const below = groupByOwner(n, EF)
+  const above = groupByOwner(n, ET)
   const graph: LayerGraph = {
     n,
     real,
@@ -145,14 +145,14 @@ export function buildLayerGraph(
     predStart: above.start,
     predE: above.items,
     offsets,
-    ...startOrder(vertices, RANK, maxRank, keys, below, ET),
+    ...initialOrder(vertices, RANK, maxRank, keys, below, ET),
     ...(options.groups && { GRP: GRP!, groupParent: options.groups.parent }),
   }
   return { graph, chains }
 }
 
 /** Tells which edges get vertices on the ranks that they cross. */
-function keepWithinBudget(span: Int32Array): Uint8Array {
+function findEdgesWithinBudget(span: Int32Array): Uint8Array {
   const kept = new Uint8Array(span.length).fill(1)
   let dummies = 0
   for (const ranks of span) dummies += ranks - 1

@@ -10,7 +10,7 @@ import {
   makeLayoutEdge,
   newGraphNode,
 } from './records.ts'
-import { sharesStretch } from './routes/sharedStretches.ts'
+import { hasMergedEdges } from './routes/mergedEdges.ts'
 
 const gaps: LayoutOptions = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 30 }
 
@@ -175,5 +175,5 @@ it.each(seeds(60))('no two edges read as one (seed %i)', seed => {
   ).filter(([tail, head]) => tail !== head)
   const edges = pairs.map(([tail, head]) => edge(tail!, head!, random() < 0.6 ? label : {}))
   layoutLayered(all, edges, { ...gaps, headRoom: 7 })
-  expect(sharesStretch(edges, [...edges.keys()], 14)).toBe(false)
+  expect(hasMergedEdges(edges, [...edges.keys()], 14)).toBe(false)
 })

@@ -1,7 +1,7 @@
 // Lays out one flat graph in ranks from top to bottom.
-import { buildLayerGraph, type EdgeChains } from './chains.ts'
-import { drawRanks } from './drawRanks.ts'
+import { buildLayerGraph, type SegmentsByEdge } from './chains.ts'
 import { minimizeCrossings } from './order/minimizeCrossings.ts'
+import { placeAndRoute } from './placeAndRoute.ts'
 import { assignRanks, breakCycles } from './ranks.ts'
 import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
@@ -20,21 +20,21 @@ export function layoutLayered(
     first.y = first.h / 2
     return { width: first.w, height: first.h }
   }
-  const step = needsRanksBetween(edges) ? 2 : 1
+  const step = needsIntermediateRanks(edges) ? 2 : 1
   breakCycles(vertices, edges)
   assignRanks(vertices, edges, step)
   const { graph, chains } = buildLayerGraph(vertices, edges, options)
   const [crossings, declared] = graph.EF.length > 0 ? minimizeCrossings(graph, vertices) : [0, 0]
-  if (!options.orderOnly) return drawRanks(graph, chains, vertices, edges, step, options)
+  if (!options.orderOnly) return placeAndRoute(graph, chains, vertices, edges, step, options)
 
   const xs = assignXCoordinates(graph, options)
   for (const [at, vertex] of vertices.entries()) vertex.x = xs[at]!
-  for (const [e, edge] of edges.entries()) edge.points = listPlaces(graph, chains, xs, e, edge)
+  for (const [e, edge] of edges.entries()) edge.points = listRankPositions(graph, chains, xs, e, edge)
   return { width: 0, height: 0, crossings, declared }
 }
 
 /** Labels and parallel edges get a rank of their own between those of the vertices. */
-function needsRanksBetween(edges: readonly LayoutEdge[]): boolean {
+function needsIntermediateRanks(edges: readonly LayoutEdge[]): boolean {
   const joined = new Map<number, Set<number>>()
   for (const { tail, head, labelW } of edges) {
     if (labelW > 0) return true
@@ -49,9 +49,9 @@ function needsRanksBetween(edges: readonly LayoutEdge[]): boolean {
 }
 
 /** The rank and the x of all that an edge passes, from above. */
-function listPlaces(
+function listRankPositions(
   { RANK }: LayerGraph,
-  chains: EdgeChains,
+  chains: SegmentsByEdge,
   xs: Float64Array,
   e: number,
   { tail, head, reversed }: LayoutEdge,

@@ -1,15 +1,15 @@
 // The first two steps of the layout: which edges run upward, and on which rank each vertex lies.
-import { type Lists, listByOwner } from './lists.ts'
+import { groupByOwner, type ItemsByOwner } from './compactLists.ts'
 import type { LayoutEdge, LayoutVertex } from './records.ts'
 
-const BALANCE_SWEEPS = 8
+const MAX_BALANCE_SWEEPS = 8
 
 /** Says in `reversed` which edges run upward, so that all of them, taken downward, form no cycle. */
 export function breakCycles(vertices: readonly LayoutVertex[], edges: readonly LayoutEdge[]): void {
   for (const edge of edges) {
     edge.reversed = vertices[edge.head]!.kind === 3 || vertices[edge.tail]!.kind === 4
   }
-  const { start, items } = listByOwner(
+  const { start, items } = groupByOwner(
     vertices.length,
     edges.map(edge => (edge.reversed ? -1 : edge.tail)),
   )
@@ -47,8 +47,8 @@ interface DownwardEdges {
   /** Least distance in ranks. */
   length: Int32Array
   /** The edges below and above each vertex. */
-  below: Lists
-  above: Lists
+  below: ItemsByOwner
+  above: ItemsByOwner
 }
 
 /**
@@ -60,10 +60,10 @@ export function assignRanks(
   edges: readonly LayoutEdge[],
   step: 1 | 2,
 ): void {
-  const downward = takeDownward(vertices.length, edges, step)
+  const downward = toDownwardEdges(vertices.length, edges, step)
   const rank = Int32Array.from(vertices, vertex => (vertex.kind === 3 ? -step : 0))
   const sorted = rankByLongestPath(rank, downward)
-  for (let sweep = 0; sweep < BALANCE_SWEEPS; sweep++) if (!balance(rank, downward, sorted)) break
+  for (let sweep = 0; sweep < MAX_BALANCE_SWEEPS; sweep++) if (!balanceRanks(rank, downward, sorted)) break
 
   let lo = Number.POSITIVE_INFINITY
   let hi = Number.NEGATIVE_INFINITY
@@ -82,7 +82,7 @@ export function assignRanks(
   }
 }
 
-function takeDownward(count: number, edges: readonly LayoutEdge[], step: number): DownwardEdges {
+function toDownwardEdges(count: number, edges: readonly LayoutEdge[], step: number): DownwardEdges {
   const upper = new Int32Array(edges.length)
   const lower = new Int32Array(edges.length)
   const length = new Int32Array(edges.length)
@@ -92,7 +92,7 @@ function takeDownward(count: number, edges: readonly LayoutEdge[], step: number)
     lower[e] = reversed ? tail : head
     length[e] = Math.max(1, minlen) * step
   }
-  return { upper, lower, length, below: listByOwner(count, upper), above: listByOwner(count, lower) }
+  return { upper, lower, length, below: groupByOwner(count, upper), above: groupByOwner(count, lower) }
 }
 
 /** Moves each vertex as far down as the edges above it ask, and returns the vertices from top to bottom. */
@@ -117,7 +117,7 @@ function rankByLongestPath(rank: Int32Array, { lower, length, below, above }: Do
 }
 
 /** Moves each vertex to the side where most of its edges go, as far as they allow. Returns whether any moved. */
-function balance(
+function balanceRanks(
   rank: Int32Array,
   { upper, lower, length, below, above }: DownwardEdges,
   sorted: Int32Array,

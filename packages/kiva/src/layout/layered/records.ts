@@ -31,8 +31,8 @@ export function newGraphNode(w: number, h: number): LayoutVertex {
 }
 
 /** A place that the layout made to carry an edge across a rank. */
-export function isChainKind(kind: VertexKind): boolean {
-  return kind === 1 || kind === 2
+export function isChainKind(vertexKind: VertexKind): boolean {
+  return vertexKind === 1 || vertexKind === 2
 }
 
 /** Joins two different vertices, and never two border ends of the same kind. */

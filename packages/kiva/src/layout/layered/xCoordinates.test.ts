@@ -1,17 +1,22 @@
 import { expect, it } from 'vitest'
-import { layerGraph, randomLayerGraph, rowsOf, type WrittenGraph } from '../../testing/layerGraph.ts'
+import {
+  createLayerGraph,
+  type LayerGraphSpec,
+  randomLayerGraph,
+  verticesByRank,
+} from '../../testing/layerGraph.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import type { VertexKind } from './records.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
 const gaps = { nodeSep: 20, edgeSep: 6 }
 
-function place(written: WrittenGraph): number[] {
-  const xs = assignXCoordinates(layerGraph(written), gaps)
+function place(written: LayerGraphSpec): number[] {
+  const xs = assignXCoordinates(createLayerGraph(written), gaps)
   return Array.from(xs, x => x - xs[0]!)
 }
 
-it.each<[name: string, graph: WrittenGraph, xs: number[]]>([
+it.each<[name: string, graph: LayerGraphSpec, xs: number[]]>([
   ['one rank', { rows: [[0, 1]], segments: [], widths: [40, 60] }, [0, 70]],
   [
     'edges that cross the rank',
@@ -59,10 +64,10 @@ it.each(seeds(60))('neighbours of a random graph keep their distance, seed %i', 
     const below = written.segments.filter(segment => segment[0] === vertex).length
     return above === 1 && below === 1 ? 1 : 0
   })
-  const graph = layerGraph({ ...written, kinds })
+  const graph = createLayerGraph({ ...written, kinds })
   const xs = assignXCoordinates(graph, gaps)
   const room = (vertex: number) => (graph.W[vertex]! + (kinds[vertex] ? gaps.edgeSep : gaps.nodeSep)) / 2
-  for (const row of rowsOf(graph)) {
+  for (const row of verticesByRank(graph)) {
     for (let at = 1; at < row.length; at++) {
       const [left, right] = [row[at - 1]!, row[at]!]
       expect(xs[right]! - xs[left]!).toBeGreaterThanOrEqual(room(left) + room(right) - 1e-6)

@@ -1,6 +1,6 @@
 // Finds the x of each vertex once the order within the ranks is settled. Vertices that can stand exactly below each
 // other form blocks; that is done in four ways, and each vertex takes the middle of what they say.
-import { listByOwner, sortByKey } from './lists.ts'
+import { groupByOwner, sortByKey } from './compactLists.ts'
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './records.ts'
 
 /** Returns the centres. Sorts the lists of `succE` and `predE`, which are in order of index, by their other ends. */
@@ -17,21 +17,21 @@ export function assignXCoordinates(
     if (predStart[vertex + 1]! - predStart[vertex]! > 1)
       sortByKey(predE, upperPlaces, predStart[vertex], predStart[vertex + 1])
   }
-  const barred = barChainCrossings(graph)
+  const marked = markChainCrossings(graph)
   const room = W.map((width, at) => width / 2 + (KIND[at] === 0 ? options.nodeSep : options.edgeSep) / 2)
-  const ways = [0, 1, 2, 3].map(way => {
+  const alignments = [0, 1, 2, 3].map(way => {
     const fromRight = way % 2 === 1
-    return placeBlocks(graph, alignBlocks(graph, barred, way < 2, fromRight), room, fromRight)
+    return placeBlocks(graph, alignBlocks(graph, marked, way < 2, fromRight), room, fromRight)
   })
-  lineUp(ways, W)
-  return middleOf(ways)
+  alignWithNarrowest(alignments, W)
+  return medianPositions(alignments)
 }
 
 /** Marks the segments that cross a long edge between two ranks: it stays straight, and they give way. */
-function barChainCrossings(graph: LayerGraph): Uint8Array {
+function markChainCrossings(graph: LayerGraph): Uint8Array {
   const { maxRank, KIND, EF, layerStart, order, pos, predStart, predE } = graph
   const isChain = (vertex: number) => isChainKind(KIND[vertex] as VertexKind)
-  const barred = new Uint8Array(EF.length)
+  const marked = new Uint8Array(EF.length)
   for (let rank = 1; rank <= maxRank; rank++) {
     const end = layerStart[rank + 1]!
     let left = 0
@@ -47,13 +47,13 @@ function barChainCrossings(graph: LayerGraph): Uint8Array {
         for (let next = predStart[checked]!; next < predStart[checked + 1]!; next++) {
           const from = EF[predE[next]!]!
           if (pos[from]! >= left && pos[from]! <= right) continue
-          if (!isChain(checked) || !isChain(from)) barred[predE[next]!] = 1
+          if (!isChain(checked) || !isChain(from)) marked[predE[next]!] = 1
         }
       }
       left = right
     }
   }
-  return barred
+  return marked
 }
 
 interface Blocks {
@@ -63,7 +63,7 @@ interface Blocks {
 }
 
 /** Joins each vertex to the middle one of its neighbours above or below, so that their segment runs straight down. */
-function alignBlocks(graph: LayerGraph, barred: Uint8Array, above: boolean, fromRight: boolean): Blocks {
+function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, fromRight: boolean): Blocks {
   const { n, maxRank, EFD, ETD, layerStart, order, pos } = graph
   const [start, segments, ends] = above
     ? [graph.predStart, graph.predE, graph.EF]
@@ -88,7 +88,7 @@ function alignBlocks(graph: LayerGraph, barred: Uint8Array, above: boolean, from
         const segment = segments[fromRight ? upper - attempt : lower + attempt]!
         const other = ends[segment]!
         const place = fromRight ? lastPlace - pos[other]! : pos[other]!
-        if (place <= taken || barred[segment]) continue
+        if (place <= taken || marked[segment]) continue
         const drift = above ? EFD[segment]! - ETD[segment]! : ETD[segment]! - EFD[segment]!
         root[vertex] = root[other]!
         shift[vertex] = shift[other]! + drift
@@ -118,7 +118,7 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
       waiting[next[at]!]!++
     }
   }
-  const gaps = listByOwner(n, before)
+  const gaps = groupByOwner(n, before)
 
   const place = new Float64Array(n)
   const queue = new Int32Array(n)
@@ -152,8 +152,8 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
 }
 
 /** Moves the four to the left or right end of the narrowest, the side from which each was built. */
-function lineUp(ways: readonly Float64Array[], widths: Float64Array): void {
-  const extents = ways.map(xs => {
+function alignWithNarrowest(alignments: readonly Float64Array[], widths: Float64Array): void {
+  const extents = alignments.map(xs => {
     let left = Number.POSITIVE_INFINITY
     let right = Number.NEGATIVE_INFINITY
     for (let vertex = 0; vertex < xs.length; vertex++) {
@@ -165,7 +165,7 @@ function lineUp(ways: readonly Float64Array[], widths: Float64Array): void {
   const narrowest = extents.reduce((best, one) =>
     one.right - one.left < best.right - best.left ? one : best,
   )
-  for (const [way, xs] of ways.entries()) {
+  for (const [way, xs] of alignments.entries()) {
     const { left, right } = extents[way]!
     const move = way % 2 === 0 ? narrowest.left - left : narrowest.right - right
     for (let vertex = 0; vertex < xs.length; vertex++) xs[vertex]! += move
@@ -173,7 +173,7 @@ function lineUp(ways: readonly Float64Array[], widths: Float64Array): void {
 }
 
 /** The mean of the two middle values of each vertex. */
-function middleOf([a, b, c, d]: readonly Float64Array[]): Float64Array {
+function medianPositions([a, b, c, d]: readonly Float64Array[]): Float64Array {
   const xs = new Float64Array(a!.length)
   for (let at = 0; at < xs.length; at++) {
     const first = a![at]!

@@ -4,12 +4,12 @@ import { KivaError, parse, render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { lexAgentflow } from './lexAgentflow.ts'
-import { destructAgentflowLink } from './links.ts'
-import { dropTrailingCommas } from './metadata.ts'
 import type { AgentflowModel } from './model.ts'
+import { parseAgentflowLink } from './parseAgentflowLink.ts'
+import { dropTrailingCommas } from './parseAgentflowMetadata.ts'
 
 const textOf = (lines: string[]) => ['agentflow-beta', ...lines].join('\n')
-const read = (...lines: string[]) => parse(textOf(lines)) as unknown as AgentflowModel
+const modelOf = (...lines: string[]) => parse(textOf(lines)) as unknown as AgentflowModel
 const draw = (...lines: string[]) => render(textOf(lines), { measurer: fallbackMeasurer }).svg
 const errorOf = (text: string): KivaError | undefined => {
   try {
@@ -50,13 +50,13 @@ it.each([
   ['---', undefined, 'arrow_open normal 2 undefined'],
   ['-->', '-.', 'INVALID INVALID undefined undefined'],
 ])('%s after %s is %s', (link, opening, expected) => {
-  const { type, stroke, length, edgeSemantic } = destructAgentflowLink(link, opening)
+  const { type, stroke, length, edgeSemantic } = parseAgentflowLink(link, opening)
   expect(`${type} ${stroke} ${length} ${edgeSemantic}`).toBe(expected)
 })
 
 describe('a text says', () => {
   it('what its vertices are, and what belongs to them', () => {
-    const { vertices, connectors, subGraphs, edges } = read(
+    const { vertices, connectors, subGraphs, edges } = modelOf(
       'A@{ shape: tool, label: "Search", cost: 3 }',
       'B[/In/] & C{Which?} e1@--> D',
       'flow F [First] %% the first one',
@@ -81,12 +81,12 @@ describe('a text says', () => {
   })
 
   it('where its elements stand', () => {
-    const { mappings } = read('flow F [x]', '  A[Read]@{ a: 1 } --> B', 'end')
-    const places = mappings.map(({ id, type, position: at }) => [
+    const { mappings } = modelOf('flow F [x]', '  A[Read]@{ a: 1 } --> B', 'end')
+    const positions = mappings.map(({ id, type, position: at }) => [
       `${type} ${id}`,
       `${at.startLine}:${at.startColumn}-${at.endLine}:${at.endColumn}`,
     ])
-    expect(places).toEqual([
+    expect(positions).toEqual([
       ['vertex A', '3:2-3:17'],
       ['vertex B', '3:23-3:24'],
       ['edge B', '3:2-3:24'],
@@ -95,7 +95,7 @@ describe('a text says', () => {
   })
 
   it('data on several lines, with commas as in JSON', () => {
-    const { nodes } = read(
+    const { nodes } = modelOf(
       'A@{',
       '  shape: action,',
       '  tags: [a,',
@@ -109,7 +109,7 @@ describe('a text says', () => {
   })
 
   it('once what can not be drawn as written, also when it is drawn again', () => {
-    const model = read(
+    const model = modelOf(
       'A((Round))',
       'flow B',
       ' flow A1',

@@ -1,28 +1,28 @@
 // The nodes and edges of an agent flow as they are drawn. On the way, what can't be drawn as written is told to the
 // model.
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configSection, configValue } from '../../reading/config.ts'
+import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { type FlowGraph, type FlowGraphNode, flowchartToGraph } from '../flowchart/flowGraph.ts'
 import type { FlowSubgraph } from '../flowchart/flowModel.ts'
 import {
+  AGENTFLOW_GROUP_COLOR_INDEX,
   agentflowShapeForType,
-  DEFAULT_SHAPE,
-  GROUP_SLOT,
-  REMOVED_SHAPES,
-  SHAPES,
+  DEFAULT_AGENTFLOW_SHAPE,
+  NO_LONGER_SUPPORTED_SHAPES,
+  SUPPORTED_AGENTFLOW_SHAPES,
   vertexKind,
 } from './kinds.ts'
 import type { AgentflowModel } from './model.ts'
 
-const graphs = new WeakMap<AgentflowModel, FlowGraph>()
+const graphByModel = new WeakMap<AgentflowModel, FlowGraph>()
 
 /** Made once for each model: nobody may change it. */
 export function agentflowGraphOf(model: AgentflowModel, config: DiagramConfig): FlowGraph {
-  let graph = graphs.get(model)
+  let graph = graphByModel.get(model)
   if (!graph) {
-    const curve = configValue(configSection(config, 'flowchart'), 'curve')
+    const curve = readConfigValue(readConfigSection(config, 'flowchart'), 'curve')
     graph = agentflowToGraph(model, typeof curve === 'string' ? curve : undefined)
-    graphs.set(model, graph)
+    graphByModel.set(model, graph)
   }
   return graph
 }
@@ -32,11 +32,11 @@ function agentflowToGraph(model: AgentflowModel, curve: string | undefined): Flo
     groupShape: 'flowGroup',
     shapeOf: ({ type }) =>
       type === undefined || type === 'square' ? 'squareRect' : agentflowShapeForType(type),
-    parentsOf: groups => parentsWithoutLoops(model, groups),
+    parentsOf: groups => parentsWithoutCycles(model, groups),
     showsHiddenLoops: true,
   })
   for (const node of graph.nodes) {
-    if (node.isGroup || node.shape === 'collapsedGroup') node.colorIndex = GROUP_SLOT
+    if (node.isGroup || node.shape === 'collapsedGroup') node.colorIndex = AGENTFLOW_GROUP_COLOR_INDEX
     else {
       const vertex = model.nodes.get(node.id)
       node.kind = vertex && !vertex.isConnector ? vertexKind(vertex) : 'connector'
@@ -47,24 +47,24 @@ function agentflowToGraph(model: AgentflowModel, curve: string | undefined): Flo
 }
 
 /** Flows may list each other. The nesting that would close the circle is dropped. */
-function parentsWithoutLoops(
+function parentsWithoutCycles(
   model: AgentflowModel,
   groups: readonly FlowSubgraph[],
 ): ReadonlyMap<string, string> {
   const parents = new Map<string, string>()
-  const places = new Map(groups.map(({ id }, place) => [id, place]))
-  const isAround = (id: string, inner: string) => {
-    let at = parents.get(inner)
-    for (let steps = 0; at !== undefined && steps <= groups.length; steps++) {
-      if (at === id) return true
-      at = parents.get(at)
+  const indexById = new Map(groups.map(({ id }, index) => [id, index]))
+  const containsGroup = (id: string, inner: string) => {
+    let ancestor = parents.get(inner)
+    for (let steps = 0; ancestor !== undefined && steps <= groups.length; steps++) {
+      if (ancestor === id) return true
+      ancestor = parents.get(ancestor)
     }
     return false
   }
-  groups.forEach(({ id, nodes }, place) => {
+  groups.forEach(({ id, nodes }, index) => {
     for (const member of nodes) {
-      const memberPlace = places.get(member)
-      if (memberPlace !== undefined && memberPlace <= place && isAround(member, id)) {
+      const memberIndex = indexById.get(member)
+      if (memberIndex !== undefined && memberIndex <= index && containsGroup(member, id)) {
         const message = `Container "${id}" cannot contain "${member}" because "${member}" already contains it. The nesting that would close the loop is dropped.`
         model.emit('CONTAINMENT_VIOLATION', 'warning', message, member)
       } else parents.set(member, id)
@@ -75,11 +75,11 @@ function parentsWithoutLoops(
 
 function normalizeShape(node: FlowGraphNode, model: AgentflowModel): void {
   const { shape, id } = node
-  if (SHAPES.has(shape)) return
-  node.shape = DEFAULT_SHAPE
+  if (SUPPORTED_AGENTFLOW_SHAPES.has(shape)) return
+  node.shape = DEFAULT_AGENTFLOW_SHAPE
   if (shape === 'squareRect' || shape === 'rect') return
-  const [code, severity, problem] = REMOVED_SHAPES.has(shape)
+  const [code, severity, problem] = NO_LONGER_SUPPORTED_SHAPES.has(shape)
     ? (['SHAPE_REMOVED', 'error', 'was removed in v0.8.1'] as const)
     : (['SHAPE_UNSUPPORTED', 'warning', 'is not supported'] as const)
-  model.emit(code, severity, `shape "${shape}" ${problem}, using "${DEFAULT_SHAPE}"`, id)
+  model.emit(code, severity, `shape "${shape}" ${problem}, using "${DEFAULT_AGENTFLOW_SHAPE}"`, id)
 }

@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/definition.ts'
-import { renderAgentflow } from './drawAgentflow.ts'
 import type { AgentflowModel } from './model.ts'
 import { parseAgentflow } from './parseAgentflow.ts'
+import { renderAgentflow } from './renderAgentflow.ts'
 
 export const agentflowDiagram: DiagramDefinition<AgentflowModel> = {
   type: 'agentflow',

@@ -2,12 +2,20 @@
 import type { FlowNode } from '../flowchart/flowModel.ts'
 
 /** The place of each kind is its place in the series' colours. */
-export const AGENTFLOW_KINDS = ['tool', 'task', 'decision', 'input', 'refdoc', 'connector', 'action'] as const
-export type AgentflowKind = (typeof AGENTFLOW_KINDS)[number]
+export const AGENTFLOW_NODE_KINDS = [
+  'tool',
+  'task',
+  'decision',
+  'input',
+  'refdoc',
+  'connector',
+  'action',
+] as const
+export type AgentflowNodeKind = (typeof AGENTFLOW_NODE_KINDS)[number]
 /** All groups share the colour after those of the kinds. */
-export const GROUP_SLOT = AGENTFLOW_KINDS.length
+export const AGENTFLOW_GROUP_COLOR_INDEX = AGENTFLOW_NODE_KINDS.length
 
-const SHAPES_OF_TYPES = new Map([
+const SHAPE_BY_TYPE = new Map([
   ['task', 'roundedRect'],
   ['tool', 'subroutine'],
   ['input', 'lean-right'],
@@ -18,26 +26,26 @@ const SHAPES_OF_TYPES = new Map([
 ])
 
 export function agentflowShapeForType(type: string): string {
-  return SHAPES_OF_TYPES.get(type) ?? type
+  return SHAPE_BY_TYPE.get(type) ?? type
 }
 
-export const DEFAULT_SHAPE = 'roundedRect'
+export const DEFAULT_AGENTFLOW_SHAPE = 'roundedRect'
 
-const words = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/))
+const splitWords = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/))
 
-export const SHAPES = words(`
+export const SUPPORTED_AGENTFLOW_SHAPES = splitWords(`
   roundedRect subroutine subprocess subproc framed-rectangle lean-right diamond lin-doc lined-document hexagon hex
   connector collapsedGroup
 `)
 
 /** Earlier versions of the language drew them. */
-export const REMOVED_SHAPES = words(`
+export const NO_LONGER_SUPPORTED_SHAPES = splitWords(`
   doc stadium terminal circle trapezoid inv_trapezoid inv-trapezoid doublecircle double-circle typeDeclaration procs
   lean_left lean-left in-out cylinder ellipse odd tag-rect tagged-rectangle delay half-rounded-rectangle lin-rect
   lined-rectangle win-pane window-pane curv-trap curved-trapezoid
 `)
 
-const KINDS_OF_SHAPES = new Map<string, AgentflowKind>([
+const KIND_BY_SHAPE = new Map<string, AgentflowNodeKind>([
   ...['subroutine', 'subprocess', 'subproc', 'framed-rectangle'].map(shape => [shape, 'tool'] as const),
   ...['hexagon', 'hex'].map(shape => [shape, 'action'] as const),
   ...['lean-right', 'lean_right'].map(shape => [shape, 'input'] as const),
@@ -45,6 +53,6 @@ const KINDS_OF_SHAPES = new Map<string, AgentflowKind>([
   ['diamond', 'decision'],
 ])
 
-export function vertexKind({ type = '' }: FlowNode): AgentflowKind {
-  return KINDS_OF_SHAPES.get(agentflowShapeForType(type)) ?? 'task'
+export function vertexKind({ type = '' }: FlowNode): AgentflowNodeKind {
+  return KIND_BY_SHAPE.get(agentflowShapeForType(type)) ?? 'task'
 }

@@ -1,8 +1,13 @@
 // The words and links of agent flows. A dotted link has no head, and "=" and "~" draw nothing.
-import { type FlowDialect, type FlowTokens, keywordsOf, lexFlow } from '../flowchart/flowLexer.ts'
+import {
+  type FlowDialect,
+  type FlowTokens,
+  groupKeywordsByFirstLetter,
+  lexFlow,
+} from '../flowchart/flowLexer.ts'
 
-const AGENTFLOW: FlowDialect = {
-  keywords: keywordsOf(
+const AGENTFLOW_DIALECT: FlowDialect = {
+  keywords: groupKeywordsByFirstLetter(
     ['agentflow-beta', 'GRAPH'],
     ['flow', 'flow'],
     ['connector', 'connector'],
@@ -17,5 +22,5 @@ const AGENTFLOW: FlowDialect = {
 }
 
 export function lexAgentflow(text: string): FlowTokens {
-  return lexFlow(text, AGENTFLOW)
+  return lexFlow(text, AGENTFLOW_DIALECT)
 }

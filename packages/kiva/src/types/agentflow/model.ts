@@ -1,19 +1,19 @@
 // An agent flow as its text describes it: tools, tasks and decisions in flows, and what is odd about them.
 import { KivaError } from '../../contract/error.ts'
-import { emptyRecord, isPlainObject, textOf } from '../../reading/config.ts'
+import { configValueToText, createRecordWithoutPrototype, isPlainObject } from '../../reading/config.ts'
 import { normalizeLabelType } from '../../reading/labelType.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
-import { isAgentflowShapeName } from '../../shapes/names.ts'
+import { isAgentflowShapeName } from '../../shapes/shapeNames.ts'
 import {
   FlowModel,
+  type FlowModelOptions,
   type FlowNode,
-  type FlowOptions,
   type FlowSubgraph,
   type LabelText,
-  type SubgraphItem,
+  type VertexIdsOrDirection,
 } from '../flowchart/flowModel.ts'
-import { type AgentflowKind, agentflowShapeForType, vertexKind } from './kinds.ts'
-import { readAgentflowData } from './metadata.ts'
+import { type AgentflowNodeKind, agentflowShapeForType, vertexKind } from './kinds.ts'
+import { parseAgentflowMetadata } from './parseAgentflowMetadata.ts'
 import { SourceMap, type SourceMapping, type SourceSpan, type TextRange } from './sourceMap.ts'
 
 export interface AgentflowDiagnostic {
@@ -25,7 +25,7 @@ export interface AgentflowDiagnostic {
   position?: SourceSpan
 }
 
-interface AgentflowOptions extends FlowOptions {
+interface AgentflowOptions extends FlowModelOptions {
   /** The text that the parser got, and how many lines stood before it. */
   source: string
   lineOffset: number
@@ -44,7 +44,7 @@ export interface AgentflowSummary {
     id: string
     label?: string
     shape?: string
-    vertexKind: AgentflowKind
+    vertexKind: AgentflowNodeKind
     metadata?: Metadata
   }[]
   edges: {
@@ -78,60 +78,60 @@ export class AgentflowModel extends FlowModel {
   /** They stand in no group, wherever they are written. */
   readonly globalNodes = new Set<string>()
   readonly diagnostics: AgentflowDiagnostic[] = []
-  private readonly told = new Set<string>()
-  readonly source: SourceMap
-  private readonly text: string
+  private readonly emittedKeys = new Set<string>()
+  readonly sourceMap: SourceMap
+  private readonly sourceText: string
 
   constructor(options: AgentflowOptions) {
     super(options)
-    this.text = options.source
-    this.source = new SourceMap(options.source, options.lineOffset)
+    this.sourceText = options.source
+    this.sourceMap = new SourceMap(options.source, options.lineOffset)
   }
 
   get mappings(): SourceMapping[] {
-    return this.source.mappings
+    return this.sourceMap.mappings
   }
 
   // ---- Vertices
 
   addVertex(id: string, label?: LabelText, shape?: string, props?: Record<string, string>): void {
     if (!this.canBeVertex(id)) return
-    const node = this.vertex(id, label)
+    const node = this.findOrCreateVertex(id, label)
     if (shape) node.type = shape
     if (props) node.props = { ...node.props, ...props }
   }
 
   addStyles(id: string, styles: readonly string[]): void {
     if (!this.canBeVertex(id)) return
-    const node = this.vertex(id, undefined)
+    const node = this.findOrCreateVertex(id, undefined)
     for (const style of styles) node.styles.push(style)
   }
 
   /** Data belongs to the group, the connector, the link or the vertex of this id. */
-  addMetadata(id: string, text: string, range: TextRange): void {
+  addMetadata(id: string, metadataText: string, range: TextRange): void {
     if (!id.trim()) return
-    const metadata = this.readMetadata(id, text, range)
+    const metadata = this.parseMetadata(id, metadataText, range)
     const { shape } = metadata
     if (typeof shape === 'string') metadata.shape = agentflowShapeForType(shape)
     const owner = this.subgraph(id) ?? this.connectors.get(id)
     if (owner) {
-      owner.metadata = Object.assign(owner.metadata ?? emptyRecord(), metadata)
+      owner.metadata = Object.assign(owner.metadata ?? createRecordWithoutPrototype(), metadata)
       return
     }
     const edge = this.edge(id)
     if (edge) {
       if (metadata.animate !== undefined) edge.animate = metadata.animate
       if (metadata.animation !== undefined) edge.animation = metadata.animation
-      if (metadata.curve !== undefined) edge.interpolate = textOf(metadata.curve)
-      edge.metadata = Object.assign(edge.metadata ?? emptyRecord(), metadata)
+      if (metadata.curve !== undefined) edge.interpolate = configValueToText(metadata.curve)
+      edge.metadata = Object.assign(edge.metadata ?? createRecordWithoutPrototype(), metadata)
       return
     }
     if (!this.canBeVertex(id)) return
-    const node = this.vertex(id, undefined)
-    if (shape) node.type = this.shapeNamed(shape, range)
-    node.metadata = Object.assign(node.metadata ?? emptyRecord(), metadata)
+    const node = this.findOrCreateVertex(id, undefined)
+    if (shape) node.type = this.resolveShape(shape, range)
+    node.metadata = Object.assign(node.metadata ?? createRecordWithoutPrototype(), metadata)
     if (metadata.label) {
-      node.text = textOf(metadata.label)
+      node.text = configValueToText(metadata.label)
       node.labelType = normalizeLabelType(metadata.labelType)
     }
   }
@@ -140,33 +140,33 @@ export class AgentflowModel extends FlowModel {
     return id.trim() !== '' && id !== 'connectors' && !this.edge(id)
   }
 
-  private readMetadata(id: string, text: string, range: TextRange): Metadata {
+  private parseMetadata(id: string, metadataText: string, range: TextRange): Metadata {
     try {
-      const data = readAgentflowData(text)
-      return isPlainObject(data) ? data : emptyRecord()
+      const data = parseAgentflowMetadata(metadataText)
+      return isPlainObject(data) ? data : createRecordWithoutPrototype()
     } catch (error) {
-      const reason = error instanceof Error ? error.message : textOf(error)
-      const { line, column } = this.placeOf(range)
+      const reason = error instanceof Error ? error.message : configValueToText(error)
+      const { line, column } = this.errorPosition(range)
       const message = `Metadata of "${id}" is not valid YAML. ${reason} (${line}:${column})`
       throw new KivaError(message, 'syntax', { type: this.type, line, column })
     }
   }
 
-  private shapeNamed(written: unknown, range: TextRange): string {
-    const refuse = (name: string, hint = '') => {
-      const { line, column } = this.placeOf(range)
+  private resolveShape(writtenShape: unknown, range: TextRange): string {
+    const shapeError = (name: string, hint = '') => {
+      const { line, column } = this.errorPosition(range)
       return new KivaError(`No such shape: ${name}.${hint}`, 'semantic', { type: this.type, line, column })
     }
-    if (typeof written !== 'string') throw refuse(JSON.stringify(written))
-    if (written !== written.toLowerCase() || written.includes('_'))
-      throw refuse(written, ' Shape names should be lowercase.')
-    const shape = agentflowShapeForType(written)
-    if (!isAgentflowShapeName(shape)) throw refuse(shape)
+    if (typeof writtenShape !== 'string') throw shapeError(JSON.stringify(writtenShape))
+    if (writtenShape !== writtenShape.toLowerCase() || writtenShape.includes('_'))
+      throw shapeError(writtenShape, ' Shape names should be lowercase.')
+    const shape = agentflowShapeForType(writtenShape)
+    if (!isAgentflowShapeName(shape)) throw shapeError(shape)
     return shape
   }
 
-  private placeOf({ start }: TextRange): { line: number; column: number } {
-    return locateSourcePosition(this.text, start)
+  private errorPosition({ start }: TextRange): { line: number; column: number } {
+    return locateSourcePosition(this.sourceText, start)
   }
 
   // ---- Flows, connectors and global nodes
@@ -174,24 +174,28 @@ export class AgentflowModel extends FlowModel {
   /** A flow without a title is called by its id, unless it had a title before. */
   override addSubGraph(
     given: LabelText | undefined,
-    items: readonly SubgraphItem[],
+    items: readonly VertexIdsOrDirection[],
     title: LabelText | undefined,
   ): string {
     const isNamed = !given || title?.text || this.subgraph(given.text.trim())
     return super.addSubGraph(given, items, isNamed ? title : { ...given })
   }
 
-  protected override reopen(group: FlowSubgraph, title: string, dir: string | undefined): void {
+  protected override updateRedeclaredSubgraph(
+    group: FlowSubgraph,
+    title: string,
+    dir: string | undefined,
+  ): void {
     if (title) group.title = title
     if (dir !== undefined) group.dir = dir
   }
 
-  protected override isFree(id: string): boolean {
-    return super.isFree(id) && !this.globalNodes.has(id)
+  protected override canJoinSubgraph(id: string): boolean {
+    return super.canJoinSubgraph(id) && !this.globalNodes.has(id)
   }
 
-  addGlobal(items: readonly SubgraphItem[]): void {
-    const ids = items.flatMap(item => {
+  addGlobal(topLevelItems: readonly VertexIdsOrDirection[]): void {
+    const ids = topLevelItems.flatMap(item => {
       if (typeof item === 'string') return [item.trim()]
       return 'dir' in item ? [] : item.map(id => id.trim())
     })
@@ -206,13 +210,13 @@ export class AgentflowModel extends FlowModel {
   }
 
   /** Returns its id. A connector that is written again only takes a new title. */
-  addConnector(given: LabelText, title: LabelText | undefined): string {
-    const id = given.text.trim()
+  addConnector(idToken: LabelText, title: LabelText | undefined): string {
+    const id = idToken.text.trim()
     if (!id) return ''
     const text = title?.text.trim() ?? ''
-    const known = this.connectors.get(id)
-    if (known) {
-      if (text) known.text = text
+    const existing = this.connectors.get(id)
+    if (existing) {
+      if (text) existing.text = text
       return id
     }
     const connector: FlowNode = {
@@ -233,9 +237,9 @@ export class AgentflowModel extends FlowModel {
   /** Told once, however often the diagram is drawn. */
   emit(id: string, severity: AgentflowDiagnostic['severity'], message: string, nodeId: string): void {
     const key = `${id}\0${nodeId}\0${message}`
-    if (this.told.has(key)) return
-    this.told.add(key)
-    const position = this.source.positionOf(nodeId)
+    if (this.emittedKeys.has(key)) return
+    this.emittedKeys.add(key)
+    const position = this.sourceMap.sourceSpanOf(nodeId)
     this.diagnostics.push({ id, severity, message, nodeId, ...(position && { position }) })
   }
 
@@ -249,7 +253,7 @@ export class AgentflowModel extends FlowModel {
           ...(node.text && { label: node.text }),
           ...(node.type && { shape: agentflowShapeForType(node.type) }),
           vertexKind: vertexKind(node),
-          ...ownMetadata(node.metadata),
+          ...customNodeMetadata(node.metadata),
         })),
       edges: this.edges.map(({ start, end, id, text, type, stroke, edgeSemantic, length, metadata }) => ({
         start,
@@ -268,14 +272,14 @@ export class AgentflowModel extends FlowModel {
         type: 'flow',
         title,
         ...(dir !== undefined && { direction: dir }),
-        ...ownMetadata(metadata),
+        ...customNodeMetadata(metadata),
       })),
       connectors: nodes
         .filter(({ isConnector }) => isConnector)
         .map(({ id, text, metadata }) => ({
           id,
           ...(text !== id && { title: text }),
-          ...ownMetadata(metadata),
+          ...customNodeMetadata(metadata),
         })),
       diagnostics: this.diagnostics,
       ...(this.direction !== undefined && { direction: this.direction }),
@@ -283,7 +287,7 @@ export class AgentflowModel extends FlowModel {
   }
 }
 
-function ownMetadata(metadata: Metadata | undefined): { metadata?: Metadata } {
-  const own = Object.entries(metadata ?? {}).filter(([key]) => !RESERVED_KEYS.has(key))
-  return own.length > 0 ? { metadata: Object.fromEntries(own) } : {}
+function customNodeMetadata(metadata: Metadata | undefined): { metadata?: Metadata } {
+  const customEntries = Object.entries(metadata ?? {}).filter(([key]) => !RESERVED_KEYS.has(key))
+  return customEntries.length > 0 ? { metadata: Object.fromEntries(customEntries) } : {}
 }

@@ -1,16 +1,16 @@
 // From the text of an agent flow to its model.
 import type { ParseLimits } from '../../contract/definition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configSection, configValue } from '../../reading/config.ts'
-import { type EditCollector, mapOffsetThroughEdits, replaceRecorded } from '../../reading/edits.ts'
+import { readConfigSection, readConfigValue } from '../../reading/config.ts'
+import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import type { FlowToken, FlowTokens } from '../flowchart/flowLexer.ts'
-import type { LabelText, LinkSpec, SubgraphItem } from '../flowchart/flowModel.ts'
-import { FlowParser, type ShapeData, type WrittenVertex } from '../flowchart/flowParser.ts'
+import type { LabelText, LinkSpec, VertexIdsOrDirection } from '../flowchart/flowModel.ts'
+import { FlowParser, type MetadataBlock, type ParsedVertex } from '../flowchart/flowParser.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
 import { lexAgentflow } from './lexAgentflow.ts'
-import { destructAgentflowLink } from './links.ts'
 import { AgentflowModel } from './model.ts'
+import { parseAgentflowLink } from './parseAgentflowLink.ts'
 import type { TextRange } from './sourceMap.ts'
 
 export function parseAgentflow(
@@ -20,39 +20,39 @@ export function parseAgentflow(
   lineOffset: number,
   { maxEdges }: ParseLimits,
 ): AgentflowModel {
-  const direction = configValue(config, 'direction')
+  const direction = readConfigValue(config, 'direction')
   const model = new AgentflowModel({
-    inheritDir: configValue(configSection(config, 'flowchart'), 'inheritDir') === true,
+    inheritDir: readConfigValue(readConfigSection(config, 'flowchart'), 'inheritDir') === true,
     ...(typeof direction === 'string' && { direction }),
     maxEdges,
     source: text,
     lineOffset,
   })
   if (title) model.title = title
-  const edits: EditCollector = []
+  const edits: EditsByStep = []
   // Node data may end its line with blanks.
-  const normalised = replaceRecorded(text, /\}([^\S\n]+)\n/g, edits, () => '}\n')
+  const normalised = replaceAndRecord(text, /\}([^\S\n]+)\n/g, edits, () => '}\n')
   const tokens = lexAgentflow(normalised)
-  const placeOf = (offset: number) => mapOffsetThroughEdits(edits[0]!, offset)
+  const toSourceOffset = (offset: number) => mapOffsetThroughEdits(edits[0]!, offset)
   const cursor: TokenCursor<FlowToken> = new TokenCursor<FlowToken>('agentflow', text, tokens, {
-    placeOf: () => placeOf(faultAt(normalised, tokens, cursor.index)),
+    toSourceOffset: () => toSourceOffset(errorOffset(normalised, tokens, cursor.index)),
   })
   new AgentflowParser(cursor, model, (first, last) => ({
-    start: placeOf(tokens.starts[first]!),
-    end: placeOf(tokens.ends[last]!),
-  })).document()
+    start: toSourceOffset(tokens.starts[first]!),
+    end: toSourceOffset(tokens.ends[last]!),
+  })).parseDocument()
   // Whoever only reads the text learns of its odd shapes too.
   agentflowGraphOf(model, config)
   return model
 }
 
-const FILLERS: ReadonlySet<FlowToken> = new Set<FlowToken>(['COMMENT', 'NEWLINE', 'SPACE', 'EOF'])
+const FILLER_TOKENS: ReadonlySet<FlowToken> = new Set<FlowToken>(['COMMENT', 'NEWLINE', 'SPACE', 'EOF'])
 
 /** A text that ends too early is short of something right after its last word, not after the comments below. */
-function faultAt(text: string, { kinds, starts }: FlowTokens, index: number): number {
+function errorOffset(text: string, { kinds, starts }: FlowTokens, index: number): number {
   if (kinds[index] !== 'EOF' && kinds[index] !== '$end') return starts[index]!
   let at = index
-  while (at > 0 && FILLERS.has(kinds[at - 1]!)) at--
+  while (at > 0 && FILLER_TOKENS.has(kinds[at - 1]!)) at--
   return text.slice(0, starts[at]).trimEnd().length
 }
 
@@ -60,18 +60,18 @@ function faultAt(text: string, { kinds, starts }: FlowTokens, index: number): nu
 interface OpenBlock extends BlockHeader {
   isGlobal: boolean
   /** Its first word, by its place among the tokens. */
-  keyword: number
-  around: SubgraphItem[] | null
+  keywordIndex: number
+  outerItems: VertexIdsOrDirection[] | null
 }
 
 interface BlockHeader {
   id?: LabelText
   title?: LabelText
-  data?: ShapeData
+  data?: MetadataBlock
 }
 
 class AgentflowParser extends FlowParser<AgentflowModel> {
-  private readonly open: OpenBlock[] = []
+  private readonly openBlocks: OpenBlock[] = []
   private readonly rangeOf: (first: number, last: number) => TextRange
 
   protected readonly expected = {
@@ -93,94 +93,99 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
   }
 
   protected hasOpenGroup(): boolean {
-    return this.open.length > 0
+    return this.openBlocks.length > 0
   }
 
-  protected ownStatement(): boolean {
-    if (this.kind === 'connector') this.connector()
-    else if (this.kind === 'flow' || this.kind === 'global') this.openBlock()
+  protected parseOwnStatement(): boolean {
+    if (this.tokenKind === 'connector') this.parseConnector()
+    else if (this.tokenKind === 'flow' || this.tokenKind === 'global') this.parseBlockStart()
     else return false
     return true
   }
 
-  private openBlock(): void {
+  private parseBlockStart(): void {
     const { cursor } = this
-    const keyword = cursor.index
+    const keywordIndex = cursor.index
     const isGlobal = cursor.take().startsWith('global')
     const header =
-      isGlobal || this.endsStatement() ? {} : this.blockHeader(`'SPACE', ${this.expected.statementEnd}`)
-    this.endStatement()
-    this.open.push({ ...header, isGlobal, keyword, around: this.items })
+      isGlobal || this.isAtStatementEnd()
+        ? {}
+        : this.parseBlockHeader(`'SPACE', ${this.expected.statementEnd}`)
+    this.expectStatementEnd()
+    this.openBlocks.push({ ...header, isGlobal, keywordIndex, outerItems: this.items })
     this.items = []
   }
 
   /** Up to the end of its statement. */
-  private blockHeader(expected: string): BlockHeader {
+  private parseBlockHeader(expected: string): BlockHeader {
     this.cursor.expect('SPACE', expected)
-    const id = this.groupName()
-    const title = this.groupTitle() ?? { text: '', type: 'text' }
-    const data = this.shapeData()
-    if (!this.endsStatement()) this.cursor.fail(`${this.expected.statementEnd}, 'SHAPE_DATA'`)
+    const id = this.parseSubgraphName()
+    const title = this.parseSubgraphTitle() ?? { text: '', type: 'text' }
+    const data = this.parseMetadataBlock()
+    if (!this.isAtStatementEnd()) this.cursor.fail(`${this.expected.statementEnd}, 'SHAPE_DATA'`)
     return { id, title, ...(data && { data }) }
   }
 
   protected closeGroup(): boolean {
     const { cursor, model } = this
-    const closed = this.open.pop()
+    const closed = this.openBlocks.pop()
     if (!closed) return false
     const end = cursor.index
     cursor.take()
     const items = this.items ?? []
-    this.items = closed.around
+    this.items = closed.outerItems
     if (closed.isGlobal) {
       model.addGlobal(items)
       return true
     }
     const id = model.addSubGraph(closed.id, items, closed.title)
-    this.attach(id, closed.data)
-    const { start } = this.rangeOf(closed.keyword, closed.keyword)
-    model.source.add(closed.id?.text.trim() ?? '', 'subgraph', { start, end: this.rangeOf(end, end).end })
+    this.addMetadata(id, closed.data)
+    const { start } = this.rangeOf(closed.keywordIndex, closed.keywordIndex)
+    model.sourceMap.addMapping(closed.id?.text.trim() ?? '', 'subgraph', {
+      start,
+      end: this.rangeOf(end, end).end,
+    })
     this.items?.push(id)
     return true
   }
 
-  private connector(): void {
+  private parseConnector(): void {
     const { cursor, model } = this
-    const keyword = cursor.index
+    const keywordIndex = cursor.index
     cursor.take()
-    const { id: given, title, data } = this.blockHeader("'SPACE'")
+    const { id: given, title, data } = this.parseBlockHeader("'SPACE'")
     const end = cursor.index
-    this.endStatement()
+    this.expectStatementEnd()
     const id = model.addConnector(given!, title)
-    this.attach(id, data)
-    model.source.add(id, 'connector', this.rangeOf(keyword, end))
+    this.addMetadata(id, data)
+    model.sourceMap.addMapping(id, 'connector', this.rangeOf(keywordIndex, end))
     this.items?.push(id)
   }
 
-  private attach(id: string, data: ShapeData | undefined): TextRange | undefined {
+  private addMetadata(id: string, data: MetadataBlock | undefined): TextRange | undefined {
     if (!data) return undefined
     const range = this.rangeOf(data.first, data.last)
     this.model.addMetadata(id, data.text, range)
     return range
   }
 
-  protected addVertex({ id, label, shape, props }: WrittenVertex, first: number): void {
+  protected addVertex({ id, label, shape, props }: ParsedVertex, first: number): void {
     this.model.addVertex(id, label, shape, props)
-    this.model.source.addVertex(id, shape, this.rangeOf(first, this.cursor.index - 1))
+    this.model.sourceMap.addVertexMapping(id, shape, this.rangeOf(first, this.cursor.index - 1))
   }
 
-  protected addShapeData(id: string, data: ShapeData): void {
-    const range = this.attach(id, data)
-    if (range) this.model.source.extendVertex(id, range)
+  protected addMetadataBlock(id: string, data: MetadataBlock): void {
+    const range = this.addMetadata(id, data)
+    if (range) this.model.sourceMap.extendVertexMapping(id, range)
   }
 
   protected addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void {
     this.model.addLink(starts, ends, spec)
     const id = ends.filter(Boolean).join('>') || 'edge'
-    this.model.source.add(id, 'edge', this.rangeOf(first, this.cursor.index - 1))
+    this.model.sourceMap.addMapping(id, 'edge', this.rangeOf(first, this.cursor.index - 1))
   }
 
   protected destructLink(written: string, opening?: string) {
-    return destructAgentflowLink(written, opening)
+    return parseAgentflowLink(written, opening)
   }
 }

@@ -24,9 +24,9 @@ export interface SourceMapping {
 
 export class SourceMap {
   readonly mappings: SourceMapping[] = []
-  private readonly first = new Map<string, SourceMapping>()
+  private readonly firstMappingById = new Map<string, SourceMapping>()
   /** The last mapping of each vertex, until data is attached to a vertex that had no shape. */
-  private readonly vertices = new Map<string, { mapping: SourceMapping; isBare: boolean }>()
+  private readonly vertexMappings = new Map<string, { mapping: SourceMapping; isBare: boolean }>()
   private readonly lineStarts: number[] = [0]
   private readonly lineOffset: number
 
@@ -36,49 +36,49 @@ export class SourceMap {
     for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) this.lineStarts.push(at + 1)
   }
 
-  positionOf(id: string): SourceSpan | undefined {
-    return this.first.get(id)?.position
+  sourceSpanOf(nodeId: string): SourceSpan | undefined {
+    return this.firstMappingById.get(nodeId)?.position
   }
 
-  add(id: string, type: SourceMapping['type'], range: TextRange): SourceMapping | undefined {
+  addMapping(id: string, type: SourceMapping['type'], range: TextRange): SourceMapping | undefined {
     if (!id) return undefined
-    const mapping = { id, type, position: this.span(range) }
+    const mapping = { id, type, position: this.toSourceSpan(range) }
     this.mappings.push(mapping)
-    if (!this.first.has(id)) this.first.set(id, mapping)
+    if (!this.firstMappingById.has(id)) this.firstMappingById.set(id, mapping)
     return mapping
   }
 
-  addVertex(id: string, shape: string | undefined, range: TextRange): void {
-    const mapping = this.add(id, 'vertex', range)
-    if (mapping) this.vertices.set(id, { mapping, isBare: shape === undefined })
+  addVertexMapping(id: string, shape: string | undefined, range: TextRange): void {
+    const mapping = this.addMapping(id, 'vertex', range)
+    if (mapping) this.vertexMappings.set(id, { mapping, isBare: shape === undefined })
   }
 
   /** For data that follows a vertex. */
-  extendVertex(id: string, range: TextRange): void {
-    const known = this.vertices.get(id)
+  extendVertexMapping(id: string, metadataRange: TextRange): void {
+    const known = this.vertexMappings.get(id)
     if (!known) {
-      this.add(id, 'attachment', range)
+      this.addMapping(id, 'attachment', metadataRange)
       return
     }
     const { position } = known.mapping
     if (known.isBare) {
       known.mapping.type = 'attachment'
-      this.vertices.delete(id)
+      this.vertexMappings.delete(id)
     }
-    const { endLine, endColumn } = this.span(range)
+    const { endLine, endColumn } = this.toSourceSpan(metadataRange)
     if (endLine < position.endLine || (endLine === position.endLine && endColumn <= position.endColumn))
       return
     position.endLine = endLine
     position.endColumn = endColumn
   }
 
-  private span({ start, end }: TextRange): SourceSpan {
-    const [startLine, startColumn] = this.placeOf(start)
-    const [endLine, endColumn] = this.placeOf(end)
+  private toSourceSpan({ start, end }: TextRange): SourceSpan {
+    const [startLine, startColumn] = this.lineAndColumnAt(start)
+    const [endLine, endColumn] = this.lineAndColumnAt(end)
     return { startLine, startColumn, endLine, endColumn, startIndex: 0, endIndex: 0 }
   }
 
-  private placeOf(offset: number): [line: number, column: number] {
+  private lineAndColumnAt(offset: number): [line: number, column: number] {
     let low = 0
     let high = this.lineStarts.length - 1
     while (low < high) {

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { layoutArchitecture } from './layoutArchitecture.ts'
@@ -13,7 +13,7 @@ import { roundedRoutePath } from './routes.ts'
 
 const textOf = (...lines: string[]) => ['architecture-beta', ...lines].join('\n')
 const modelOf = (...lines: string[]) => parseArchitecture(textOf(...lines))
-const draw = (...lines: string[]) => drawText(textOf(...lines)).svg
+const draw = (...lines: string[]) => renderDiagram(textOf(...lines)).svg
 
 describe('reading', () => {
   it('takes services before their groups, icons, titles and both kinds of edges', () => {
@@ -106,7 +106,7 @@ describe('the grid', () => {
 
 describe('the drawing', () => {
   it('of nothing is empty', () => {
-    expect(drawText('architecture-beta')).toMatchObject({ width: 16, height: 16, links: [] })
+    expect(renderDiagram('architecture-beta')).toMatchObject({ width: 16, height: 16, links: [] })
     expect(draw()).toMatch(/aria-roledescription="architecture"><\/svg>$/)
   })
 
@@ -124,10 +124,10 @@ describe('the drawing', () => {
 
   it('shows icons of its own, those of the host instead, and an empty place for others', () => {
     const lines = textOf('service a(server)', 'service b(odd:name)')
-    expect(drawText(lines).svg).toContain('<path d="M3 4h18v7H3z')
-    expect(drawText(lines).svg).toMatch(/data-icon="odd:name"[^>]*><\/svg>/)
+    expect(renderDiagram(lines).svg).toContain('<path d="M3 4h18v7H3z')
+    expect(renderDiagram(lines).svg).toMatch(/data-icon="odd:name"[^>]*><\/svg>/)
     const icons = (name: string) => (name === 'server' ? '<circle r="9"/>' : null)
-    expect(drawText(lines, { icons }).svg).toMatch(/data-icon="server"[^>]*><circle r="9"\/><\/svg>/)
+    expect(renderDiagram(lines, { icons }).svg).toMatch(/data-icon="server"[^>]*><circle r="9"\/><\/svg>/)
   })
 
   it('cuts the text in place of an icon', () => {
@@ -221,9 +221,9 @@ describe('the drawing', () => {
 
   it('is drawn closer together where it is too wide', () => {
     const text = textOf('group g[Group]', ...[...'abcd'].map(id => `service ${id}[Service ${id}] in g`))
-    const wide = drawText(text)
-    expect(drawText(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
-    expect(drawText(text, { maxWidth: wide.width - 1 }).width).toBeLessThan(wide.width)
+    const wide = renderDiagram(text)
+    expect(renderDiagram(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
+    expect(renderDiagram(text, { maxWidth: wide.width - 1 }).width).toBeLessThan(wide.width)
   })
 })
 
@@ -234,7 +234,7 @@ const PIECES = [
 
 it.each(seeds(200))('any statements are drawn or refused (seed %i)', seed => {
   const text = randomText(seed, 'architecture-beta\n', PIECES)
-  if (!errorOf(text)) expect(faultsOf(drawText(text).svg)).toEqual([])
+  if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg)).toEqual([])
 })
 
 it.each(seeds(40))('services never overlap, and groups hold what is theirs (seed %i)', seed => {
@@ -271,5 +271,5 @@ it.each(seeds(40))('services never overlap, and groups hold what is theirs (seed
       expect(group.bottom).toBeGreaterThan(a.bottom)
     }
   })
-  expect(faultsOf(renderArchitecture(model, {}, { measurer: fallbackMeasurer }).svg)).toEqual([])
+  expect(svgFaults(renderArchitecture(model, {}, { measurer: fallbackMeasurer }).svg)).toEqual([])
 })

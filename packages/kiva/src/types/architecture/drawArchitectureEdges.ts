@@ -1,29 +1,29 @@
 // Writes the edges and their labels, and notes what else has to know where they run.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { addGround, groundAt, noGrounds } from '../../scene/grounds.ts'
+import { addBackground, backgroundAt, createGroupBackgrounds } from '../../scene/backgrounds.ts'
 import { markerLength, writeEdgeLabel, writeMarker } from '../../svg/edges.ts'
-import { CASING_INK, writeCasings, writeEdgeStroke } from '../../svg/regions.ts'
-import { makeHeaderRoom, type VerticalSegment, verticalsOf } from './groupHeaders.ts'
-import type { ArchitectureLayout, Box } from './layoutArchitecture.ts'
+import { EDGE_CASING_COLOR, writeCasings, writeEdgeStroke } from '../../svg/regions.ts'
+import { makeRoomForHeaders, type VerticalSegment, verticalSegmentsOf } from './groupHeaders.ts'
+import type { ArchitectureBounds, ArchitectureLayout } from './layoutArchitecture.ts'
 import type { ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
 import { placeEdgeLabels } from './placeEdgeLabels.ts'
 import { routeEdges } from './routeEdges.ts'
-import { type ArchitecturePort, type Route, roundedRoutePath } from './routes.ts'
+import { type ArchitecturePort, type RouteCoordinates, roundedRoutePath } from './routes.ts'
 
-const ARROW = 'arrow_point'
+const ARROW_TYPE = 'arrow_point'
 
-export interface DrawnEdges {
+export interface DrawnArchitectureEdges {
   edges: string
   /** Those that found no way past services, and run above them. */
-  passing: { lines: string; routes: Route[] }
+  edgesOverServices: { lines: string; routes: RouteCoordinates[] }
   labels: string
   /** Of edges and around their labels: the titles of groups keep clear of these. */
   verticals: VerticalSegment[]
-  routes: Route[]
+  routes: RouteCoordinates[]
   /** Of the whole drawing. */
-  bounds: Box
+  bounds: ArchitectureBounds
 }
 
 export function drawArchitectureEdges(
@@ -31,60 +31,63 @@ export function drawArchitectureEdges(
   layout: ArchitectureLayout,
   grid: GridPlacement,
   icons?: IconResolver,
-): DrawnEdges {
-  const routed = routeEdges(model, layout, grid)
-  const labels = placeEdgeLabels(routed, layout)
-  makeHeaderRoom(layout, routed, labels)
-  const drawn: DrawnEdges = {
+): DrawnArchitectureEdges {
+  const routedEdges = routeEdges(model, layout, grid)
+  const labels = placeEdgeLabels(routedEdges, layout)
+  makeRoomForHeaders(layout, routedEdges, labels)
+  const drawn: DrawnArchitectureEdges = {
     edges: '',
-    passing: { lines: '', routes: [] },
+    edgesOverServices: { lines: '', routes: [] },
     labels: '',
     verticals: [],
     routes: [],
     bounds: { left: 0, top: 0, right: layout.width, bottom: layout.height },
   }
-  for (const { id, edge, route, ports, isPassing } of routed) {
+  for (const { id, edge, route, ports, crossesServices } of routedEdges) {
     const { lhsInto, rhsInto } = edge
-    const [pa, pb] = ports
-    const insetOf = ({ wire, gap }: ArchitecturePort, into: boolean) =>
-      into && !wire ? markerLength(ARROW) + gap : 0
-    const d = roundedRoutePath(route, insetOf(pa, lhsInto), insetOf(pb, rhsInto))
-    const heads = (ink: string) => (lhsInto ? writeHead(pa, ink) : '') + (rhsInto ? writeHead(pb, ink) : '')
-    const line = `<g class="kiva-edge" data-id="${decodeAndEscape(id)}"><path d="${d}"/>${heads('var(--_l)')}</g>`
-    if (isPassing) {
-      drawn.passing.lines += writeCasings(writeEdgeStroke(d, heads(CASING_INK))) + line
-      drawn.passing.routes.push(route)
+    const [startPort, endPort] = ports
+    const arrowInset = ({ wire, gap }: ArchitecturePort, hasArrow: boolean) =>
+      hasArrow && !wire ? markerLength(ARROW_TYPE) + gap : 0
+    const d = roundedRoutePath(route, arrowInset(startPort, lhsInto), arrowInset(endPort, rhsInto))
+    const writeArrowheads = (ink: string) =>
+      (lhsInto ? writeArrowhead(startPort, ink) : '') + (rhsInto ? writeArrowhead(endPort, ink) : '')
+    const line = `<g class="kiva-edge" data-id="${decodeAndEscape(id)}"><path d="${d}"/>${writeArrowheads('var(--_l)')}</g>`
+    if (crossesServices) {
+      drawn.edgesOverServices.lines +=
+        writeCasings(writeEdgeStroke(d, writeArrowheads(EDGE_CASING_COLOR))) + line
+      drawn.edgesOverServices.routes.push(route)
     } else drawn.edges += line
-    noteRoute(route, drawn)
+    recordRoute(route, drawn)
     drawn.routes.push(route)
   }
-  const grounds = noGrounds()
-  for (const { box } of layout.groups) addGround(grounds, [box.left, box.top, box.right, box.bottom], '')
+  const backgrounds = createGroupBackgrounds()
+  for (const { box } of layout.groups)
+    addBackground(backgrounds, [box.left, box.top, box.right, box.bottom], '')
   for (const { edge, label, x, y, w, h } of labels) {
     const box = { left: x - w / 2, top: y - h / 2, right: x + w / 2, bottom: y + h / 2 }
-    extend(drawn.bounds, box)
+    expandBounds(drawn.bounds, box)
     for (const side of [box.left, x, box.right])
       drawn.verticals.push({ x: side, top: box.top, bottom: box.bottom })
-    drawn.labels += writeEdgeLabel(edge.id, label, x, y, '', icons, groundAt(x, y, grounds))
+    drawn.labels += writeEdgeLabel(edge.id, label, x, y, '', icons, backgroundAt(x, y, backgrounds))
   }
   return drawn
 }
 
-function writeHead({ x, y, dx, dy, gap }: ArchitecturePort, ink: string): string {
-  return writeMarker(ARROW, x + gap * dx, y + gap * dy, -dx, -dy, ink)
+function writeArrowhead({ x, y, dx, dy, gap }: ArchitecturePort, ink: string): string {
+  return writeMarker(ARROW_TYPE, x + gap * dx, y + gap * dy, -dx, -dy, ink)
 }
 
-function extend(bounds: Box, { left, top, right, bottom }: Box): void {
+function expandBounds(bounds: ArchitectureBounds, { left, top, right, bottom }: ArchitectureBounds): void {
   bounds.left = Math.min(bounds.left, left)
   bounds.top = Math.min(bounds.top, top)
   bounds.right = Math.max(bounds.right, right)
   bounds.bottom = Math.max(bounds.bottom, bottom)
 }
 
-function noteRoute(route: Route, { bounds, verticals }: DrawnEdges): void {
+function recordRoute(route: RouteCoordinates, { bounds, verticals }: DrawnArchitectureEdges): void {
   for (let at = 0; at < route.length; at += 2) {
     const [x, y] = [route[at]!, route[at + 1]!]
-    extend(bounds, { left: x - 4, top: y - 4, right: x + 4, bottom: y + 4 })
+    expandBounds(bounds, { left: x - 4, top: y - 4, right: x + 4, bottom: y + 4 })
   }
-  verticals.push(...verticalsOf(route))
+  verticals.push(...verticalSegmentsOf(route))
 }

@@ -1,9 +1,9 @@
 // Where the headers of groups stand: between the edges that cross them, and above those that run along.
-import { movedAll } from '../../scene/labelRoom.ts'
-import type { ArchitectureLayout, PlacedGroup } from './layoutArchitecture.ts'
-import { type EdgeLabel, servicesIn, stretch } from './placeEdgeLabels.ts'
-import type { RoutedEdge } from './routeEdges.ts'
-import type { Route } from './routes.ts'
+import { shiftPointsByAddedSpace } from '../../scene/placeLabelsAndMakeSpace.ts'
+import type { ArchitectureLayout, PlacedArchitectureGroup } from './layoutArchitecture.ts'
+import { insertSpace, type PlacedEdgeLabel, serviceAndJunctionRects } from './placeEdgeLabels.ts'
+import type { RoutedArchitectureEdge } from './routeEdges.ts'
+import type { RouteCoordinates } from './routes.ts'
 
 export interface VerticalSegment {
   x: number
@@ -11,34 +11,34 @@ export interface VerticalSegment {
   bottom: number
 }
 
-const BELOW_HEADER = 12
+const HEADER_GAP = 12
 
-type LevelSegment = readonly [y: number, left: number, right: number]
+type HorizontalSegment = readonly [y: number, left: number, right: number]
 
-function levelsOf(route: Route): LevelSegment[] {
-  const levels: LevelSegment[] = []
+function horizontalSegments(route: RouteCoordinates): HorizontalSegment[] {
+  const segments: HorizontalSegment[] = []
   for (let at = 0; at + 3 < route.length; at += 2) {
     const [x, y, toX] = [route[at]!, route[at + 1]!, route[at + 2]!]
-    if (y === route[at + 3]) levels.push([y, Math.min(x, toX), Math.max(x, toX)])
+    if (y === route[at + 3]) segments.push([y, Math.min(x, toX), Math.max(x, toX)])
   }
-  return levels
+  return segments
 }
 
-export function verticalsOf(route: Route): VerticalSegment[] {
-  const verticals: VerticalSegment[] = []
+export function verticalSegmentsOf(route: RouteCoordinates): VerticalSegment[] {
+  const segments: VerticalSegment[] = []
   for (let at = 0; at + 3 < route.length; at += 2) {
     const [x, y, toY] = [route[at]!, route[at + 1]!, route[at + 3]!]
-    if (Math.abs(toY - y) >= 0.01) verticals.push({ x, top: Math.min(y, toY), bottom: Math.max(y, toY) })
+    if (Math.abs(toY - y) >= 0.01) segments.push({ x, top: Math.min(y, toY), bottom: Math.max(y, toY) })
   }
-  return verticals
+  return segments
 }
 
 /** The first place between the edges that cross the header, where there is one that is wide enough. */
-export function placeHeader(
-  { box: { left, top, right }, headerWidth, headerHeight }: PlacedGroup,
+export function findHeaderX(
+  { box: { left, top, right }, headerWidth, headerHeight }: PlacedArchitectureGroup,
   verticals: readonly VerticalSegment[],
 ): number {
-  const below = top + headerHeight + BELOW_HEADER
+  const below = top + headerHeight + HEADER_GAP
   const crossing = verticals
     .filter(each => each.top < below && each.bottom > top && each.x > left && each.x < right)
     .map(({ x }) => x)
@@ -53,35 +53,35 @@ export function placeHeader(
 }
 
 /** Where an edge runs along a header, everything below the group's upper border moves down. */
-export function makeHeaderRoom(
+export function makeRoomForHeaders(
   layout: ArchitectureLayout,
-  routed: readonly RoutedEdge[],
-  labels: readonly EdgeLabel[],
+  routedEdges: readonly RoutedArchitectureEdge[],
+  labels: readonly PlacedEdgeLabel[],
 ): void {
   let verticals: VerticalSegment[] | undefined
-  let levels: LevelSegment[] = []
+  let horizontals: HorizontalSegment[] = []
   for (const group of layout.groups) {
     const { box, headerWidth, headerHeight } = group
     if (headerWidth === 0) continue
     if (!verticals) {
-      verticals = routed.flatMap(({ route }) => verticalsOf(route))
-      levels = routed.flatMap(({ route }) => levelsOf(route))
+      verticals = routedEdges.flatMap(({ route }) => verticalSegmentsOf(route))
+      horizontals = routedEdges.flatMap(({ route }) => horizontalSegments(route))
     }
-    const start = placeHeader(group, verticals)
+    const start = findHeaderX(group, verticals)
     const bottom = box.top + 6 + headerHeight
-    const runsAlong = ([y, left, right]: LevelSegment) =>
+    const overlapsHeader = ([y, left, right]: HorizontalSegment) =>
       y > box.top + 1 && y < bottom && left < start + headerWidth && right > start
     const at = box.top + 1
     const isCut = (top: number, bottom: number) => top < at && bottom > at
     if (
-      !levels.some(runsAlong) ||
-      servicesIn(layout).some(([, top, , bottom]) => isCut(top, bottom)) ||
+      !horizontals.some(overlapsHeader) ||
+      serviceAndJunctionRects(layout).some(([, top, , bottom]) => isCut(top, bottom)) ||
       labels.some(({ y, h }) => isCut(y - h / 2, y + h / 2))
     )
       continue
-    const cuts = [{ axis: 1, at, by: headerHeight + BELOW_HEADER }] as const
-    stretch(layout, routed, cuts)
+    const cuts = [{ axis: 1, at, by: headerHeight + HEADER_GAP }] as const
+    insertSpace(layout, routedEdges, cuts)
     verticals = undefined
-    for (const label of labels) label.y = movedAll(cuts, [label.x, label.y])[1]!
+    for (const label of labels) label.y = shiftPointsByAddedSpace(cuts, [label.x, label.y])[1]!
   }
 }

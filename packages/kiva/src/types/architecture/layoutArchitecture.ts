@@ -2,22 +2,22 @@
 // labels of edges and the borders of groups.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { TRACK } from '../../layout/ways.ts'
-import { clampToRange, configSection, configValue } from '../../reading/config.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import { LINE_SPACING } from '../../layout/routes.ts'
+import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
+import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
 import type { ArchitectureGroup, ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
 
-export const LABEL_GAP = 4
+export const ICON_TO_LABEL_GAP = 4
 const EDGE_LABEL_WIDTH = 160
 const NARROW_LABEL_WIDTH = 80
 /** Of so many edges, one more runs through the same gap. */
-const EDGES_PER_TRACK = 40
+const EDGES_PER_GAP_LINE = 40
 /** What gaps have room for anyway. */
-const USUAL_TRACKS = 2
-const MOST_MORE_TRACKS = 10
+const DEFAULT_GAP_LINES = 2
+const MAX_EXTRA_GAP_LINES = 10
 
 /** A column or a row in use. */
 interface Track {
@@ -30,7 +30,7 @@ interface Track {
   after: number
 }
 
-export interface PlacedNode {
+export interface PlacedArchitectureNode {
   isJunction: boolean
   label: LabelBlock
   /** Its centre, and the top of its row. */
@@ -40,19 +40,19 @@ export interface PlacedNode {
   h: number
 }
 
-export interface Box {
+export interface ArchitectureBounds {
   left: number
   top: number
   right: number
   bottom: number
 }
 
-export interface PlacedGroup {
+export interface PlacedArchitectureGroup {
   title: LabelBlock
   iconSize: number
   headerWidth: number
   headerHeight: number
-  box: Box
+  box: ArchitectureBounds
 }
 
 export interface ArchitectureLayout {
@@ -60,11 +60,11 @@ export interface ArchitectureLayout {
   fontSize: number
   smallSize: number
   /** In the model's order, as the others. */
-  nodes: PlacedNode[]
-  groups: PlacedGroup[]
+  nodes: PlacedArchitectureNode[]
+  groups: PlacedArchitectureGroup[]
   edgeLabels: LabelBlock[]
   /** For an edge beside which its label has no room. */
-  narrowLabel(title: string | undefined): LabelBlock
+  layoutNarrowLabel(title: string | undefined): LabelBlock
   width: number
   height: number
 }
@@ -76,58 +76,59 @@ export function layoutArchitecture(
   compact: boolean,
   grid: GridPlacement,
 ): ArchitectureLayout {
-  const { measurer, fontSize: defaultSize } = drawingBasics(options)
+  const { measurer, fontSize: defaultSize } = resolveDrawingSettings(options)
   const iconSize = architectureConfigNumber(config, 'iconSize', 48, 8, 512)
   const fontSize = architectureConfigNumber(config, 'fontSize', defaultSize, 4, 128)
-  const written = architectureConfigNumber(config, 'padding', 20, 0, 256)
-  const padding = compact ? Math.min(written, 12) : written
+  const configuredPadding = architectureConfigNumber(config, 'padding', 20, 0, 256)
+  const padding = compact ? Math.min(configuredPadding, 12) : configuredPadding
   const smallSize = Math.round(0.875 * fontSize)
   const labelWidth = compact ? Math.max(iconSize, 64) : Math.max(iconSize * 2.25, 96)
-  const moreTracks = Math.floor(model.edges.length / EDGES_PER_TRACK) - USUAL_TRACKS
-  const usualGap = compact ? 24 : Math.max(40, Math.round(iconSize * 0.75))
-  const gap = usualGap + TRACK * Math.max(0, Math.min(MOST_MORE_TRACKS, moreTracks))
-  const label = (text: string | undefined, size: number, width: number) =>
+  const extraLines = Math.floor(model.edges.length / EDGES_PER_GAP_LINE) - DEFAULT_GAP_LINES
+  const defaultGap = compact ? 24 : Math.max(40, Math.round(iconSize * 0.75))
+  const gap = defaultGap + LINE_SPACING * Math.max(0, Math.min(MAX_EXTRA_GAP_LINES, extraLines))
+  const layoutText = (text: string | undefined, size: number, width: number) =>
     layoutLabel(text, true, measurer, size, width)
 
   const isEmpty = (_: number, group: number) => grid.groupEmpty[group]
   const colRanks = rankMap([...grid.col, ...grid.groupCol.filter(isEmpty)])
   const rowRanks = rankMap([...grid.row, ...grid.groupRow.filter(isEmpty)])
-  const newTrack = (): Track => ({ start: 0, size: 0, gap, before: 0, after: 0 })
-  const cols = Array.from(colRanks, newTrack)
-  const rows = Array.from(rowRanks, newTrack)
+  const createTrack = (): Track => ({ start: 0, size: 0, gap, before: 0, after: 0 })
+  const cols = Array.from(colRanks, createTrack)
+  const rows = Array.from(rowRanks, createTrack)
 
   const boxes = Array.from(model.nodes.values(), (node, index) => {
     const isJunction = node.type === 'junction'
-    const title = isJunction ? NO_LABEL : label(node.title, fontSize, labelWidth)
+    const title = isJunction ? EMPTY_LABEL : layoutText(node.title, fontSize, labelWidth)
     const w = Math.max(iconSize, 2 * Math.ceil(title.width / 2))
-    const h = iconSize + (title.height > 0 ? LABEL_GAP + title.height : 0)
+    const h = iconSize + (title.height > 0 ? ICON_TO_LABEL_GAP + title.height : 0)
     const [col, row] = [colRanks.get(grid.col[index]!)!, rowRanks.get(grid.row[index]!)!]
-    widen(cols[col]!, 'size', w)
-    widen(rows[row]!, 'size', h)
+    raiseToMin(cols[col]!, 'size', w)
+    raiseToMin(rows[row]!, 'size', h)
     return { isJunction, label: title, w, h, col, row }
   })
   grid.groupEmpty.forEach((empty, group) => {
     if (!empty) return
-    widen(cols[colRanks.get(grid.groupCol[group]!)!]!, 'size', iconSize)
-    widen(rows[rowRanks.get(grid.groupRow[group]!)!]!, 'size', iconSize / 2)
+    raiseToMin(cols[colRanks.get(grid.groupCol[group]!)!]!, 'size', iconSize)
+    raiseToMin(rows[rowRanks.get(grid.groupRow[group]!)!]!, 'size', iconSize / 2)
   })
 
   const boxOf = new Map([...model.nodes.keys()].map((id, index) => [id, boxes[index]!]))
   const edgeLabels = model.edges.map(({ title, lhsId, rhsId }) => {
-    const text = label(title, smallSize, EDGE_LABEL_WIDTH)
+    const text = layoutText(title, smallSize, EDGE_LABEL_WIDTH)
     const [from, to] = [boxOf.get(lhsId)!, boxOf.get(rhsId)!]
     if (text.width === 0) return text
-    if (from.col !== to.col) widen(cols[Math.min(from.col, to.col)]!, 'gap', Math.ceil(text.width) + 28)
+    if (from.col !== to.col) raiseToMin(cols[Math.min(from.col, to.col)]!, 'gap', Math.ceil(text.width) + 28)
     else {
-      widen(cols[from.col]!, 'size', 2 * Math.ceil(text.width / 2) + 8)
-      if (from.row !== to.row) widen(rows[Math.min(from.row, to.row)]!, 'gap', Math.ceil(text.height) + 24)
+      raiseToMin(cols[from.col]!, 'size', 2 * Math.ceil(text.width / 2) + 8)
+      if (from.row !== to.row)
+        raiseToMin(rows[Math.min(from.row, to.row)]!, 'gap', Math.ceil(text.height) + 24)
     }
     return text
   })
 
-  const titleWidth = compact ? Math.max(80, contentWidthBudget(options) / 2) : 320
+  const maxTitleWidth = compact ? Math.max(80, contentWidthBudget(options) / 2) : 320
   const headers = Array.from(model.groups.values(), group =>
-    headerOf(group, label(group.title, fontSize, titleWidth), Math.round(1.25 * fontSize)),
+    measureHeader(group, layoutText(group.title, fontSize, maxTitleWidth), Math.round(1.25 * fontSize)),
   )
   const frames = headers.map((header, group) => {
     const [col, row] = [grid.groupCol[group]!, grid.groupRow[group]!]
@@ -144,7 +145,7 @@ export function layoutArchitecture(
       bottom: 0,
     }
   })
-  padGroups(frames, cols, rows, padding)
+  addGroupPadding(frames, cols, rows, padding)
 
   const [width, height] = [placeTracks(cols), placeTracks(rows)]
   return {
@@ -169,7 +170,7 @@ export function layoutArchitecture(
       },
     })),
     edgeLabels,
-    narrowLabel: title => label(title, smallSize, NARROW_LABEL_WIDTH),
+    layoutNarrowLabel: title => layoutText(title, smallSize, NARROW_LABEL_WIDTH),
     width,
     height,
   }
@@ -182,7 +183,7 @@ export function architectureConfigNumber(
   low: number,
   high: number,
 ): number {
-  const value = configValue(configSection(config, 'architecture'), key)
+  const value = readConfigValue(readConfigSection(config, 'architecture'), key)
   return typeof value === 'number' && Number.isFinite(value) ? clampToRange(value, low, high) : fallback
 }
 
@@ -192,8 +193,8 @@ export function rankMap(numbers: readonly number[]): Map<number, number> {
   return new Map(distinct.map((value, rank) => [value, rank]))
 }
 
-function widen<Key extends string>(record: Record<Key, number>, key: Key, least: number): void {
-  record[key] = Math.max(record[key], least)
+function raiseToMin<Key extends string>(record: Record<Key, number>, key: Key, min: number): void {
+  record[key] = Math.max(record[key], min)
 }
 
 interface Header {
@@ -203,10 +204,10 @@ interface Header {
   headerHeight: number
 }
 
-function headerOf({ icon }: ArchitectureGroup, title: LabelBlock, size: number): Header {
+function measureHeader({ icon }: ArchitectureGroup, title: LabelBlock, size: number): Header {
   const iconSize = icon ? size : 0
-  const between = iconSize > 0 && title.width > 0 ? 6 : 0
-  const headerWidth = title.width + iconSize + between
+  const gap = iconSize > 0 && title.width > 0 ? 6 : 0
+  const headerWidth = title.width + iconSize + gap
   return { title, iconSize, headerWidth, headerHeight: Math.max(title.height, iconSize) }
 }
 
@@ -224,7 +225,7 @@ interface Frame extends Header {
 }
 
 /** From the inside out: where a group shares a border with the one around it, both need their room there. */
-function padGroups(
+function addGroupPadding(
   frames: readonly Frame[],
   cols: readonly Track[],
   rows: readonly Track[],
@@ -244,25 +245,25 @@ function padGroups(
       }
       if (headerWidth + 20 > span) frame.right += Math.ceil(headerWidth + 20 - span)
     }
-    widen(cols[firstCol]!, 'before', frame.left)
-    widen(cols[lastCol]!, 'after', frame.right)
-    widen(rows[firstRow]!, 'before', frame.top)
-    widen(rows[lastRow]!, 'after', frame.bottom)
+    raiseToMin(cols[firstCol]!, 'before', frame.left)
+    raiseToMin(cols[lastCol]!, 'after', frame.right)
+    raiseToMin(rows[firstRow]!, 'before', frame.top)
+    raiseToMin(rows[lastRow]!, 'after', frame.bottom)
     const parent = frames[frame.parent]
     if (!parent) continue
-    if (parent.firstCol === firstCol) widen(parent, 'left', frame.left)
-    if (parent.lastCol === lastCol) widen(parent, 'right', frame.right)
-    if (parent.firstRow === firstRow) widen(parent, 'top', frame.top)
-    if (parent.lastRow === lastRow) widen(parent, 'bottom', frame.bottom)
+    if (parent.firstCol === firstCol) raiseToMin(parent, 'left', frame.left)
+    if (parent.lastCol === lastCol) raiseToMin(parent, 'right', frame.right)
+    if (parent.firstRow === firstRow) raiseToMin(parent, 'top', frame.top)
+    if (parent.lastRow === lastRow) raiseToMin(parent, 'bottom', frame.bottom)
   }
 }
 
 /** Returns the length of all. */
 function placeTracks(tracks: readonly Track[]): number {
-  let at = 0
+  let position = 0
   tracks.forEach((track, index) => {
-    track.start = at + track.before
-    at = track.start + track.size + track.after + (index < tracks.length - 1 ? track.gap : 0)
+    track.start = position + track.before
+    position = track.start + track.size + track.after + (index < tracks.length - 1 ? track.gap : 0)
   })
-  return at
+  return position
 }

@@ -1,6 +1,6 @@
 // Services, junctions and groups, and the checks that keep their ids, parents and edges in order.
 import { KivaError } from '../../contract/error.ts'
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export type SideLetter = 'L' | 'R' | 'T' | 'B'
 
@@ -44,14 +44,14 @@ export interface ArchitectureEdge {
   title?: string
 }
 
-export interface LayoutHint {
+export interface RowOrColumnHint {
   direction: 'row' | 'column'
   members: string[]
 }
 
 type Kind = 'service' | 'junction' | 'group'
 
-export class ArchitectureModel implements OwnTexts {
+export class ArchitectureModel implements DiagramTexts {
   readonly type = 'architecture'
   title?: string
   accTitle?: string
@@ -59,16 +59,17 @@ export class ArchitectureModel implements OwnTexts {
   readonly nodes = new Map<string, ArchitectureNode>()
   readonly groups = new Map<string, ArchitectureGroup>()
   readonly edges: ArchitectureEdge[] = []
-  readonly layoutHints: LayoutHint[] = []
+  readonly layoutHints: RowOrColumnHint[] = []
   readonly registered = new Map<string, 'node' | 'group'>()
 
   /** A parent has to be there first, so no group ever stands within itself. */
-  register(kind: Kind, id: string, parent?: string): void {
-    const holder = this.registered.get(id)
-    if (holder) throw architectureError(`The ${kind} id [${id}] is already in use by another ${holder}`)
-    if (parent !== undefined) {
-      const parentKind = this.registered.get(parent)
-      if (parent === id) throw architectureError(`The ${kind} [${id}] cannot be placed within itself`)
+  register(kind: Kind, id: string, parentId?: string): void {
+    const existingKind = this.registered.get(id)
+    if (existingKind)
+      throw architectureError(`The ${kind} id [${id}] is already in use by another ${existingKind}`)
+    if (parentId !== undefined) {
+      const parentKind = this.registered.get(parentId)
+      if (parentId === id) throw architectureError(`The ${kind} [${id}] cannot be placed within itself`)
       if (!parentKind)
         throw architectureError(
           `The ${kind} [${id}]'s parent does not exist. Please make sure the parent is created before this ${kind}`,
@@ -119,7 +120,7 @@ export class ArchitectureModel implements OwnTexts {
     this.edges.push(edge)
   }
 
-  addLayoutHint({ direction, members }: LayoutHint): void {
+  addLayoutHint({ direction, members }: RowOrColumnHint): void {
     if (members.length < 2)
       throw architectureError(`An align directive requires at least two members; got ${members.length}`)
     const seen = new Set<string>()

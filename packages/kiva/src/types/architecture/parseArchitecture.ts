@@ -1,5 +1,5 @@
 // Reads the statements of an architecture diagram. Groups are added first, so a service may stand above its group.
-import { readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import { readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import { unquoteString } from '../../reading/sharedTokens.ts'
 import { tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
@@ -9,12 +9,12 @@ import {
   type ArchitectureJunction,
   ArchitectureModel,
   type ArchitectureService,
-  type LayoutHint,
+  type RowOrColumnHint,
   type SideLetter,
 } from './model.ts'
-import { ARCHITECTURE_TOKENS, type ArchitectureToken, kindOf } from './tokens.ts'
+import { ARCHITECTURE_TOKENS, type ArchitectureToken, architectureTokenIndex } from './tokens.ts'
 
-const STATEMENT = 'a group, a service, a junction, an edge, an alignment, a title, or a line break'
+const EXPECTED_STATEMENT = 'a group, a service, a junction, an edge, an alignment, a title, or a line break'
 
 export function parseArchitecture(text: string, frontMatterTitle?: string): ArchitectureModel {
   return new ArchitectureReader(text).read(frontMatterTitle)
@@ -26,7 +26,7 @@ class ArchitectureReader {
   private readonly services: Omit<ArchitectureService, 'type'>[] = []
   private readonly junctions: Omit<ArchitectureJunction, 'type'>[] = []
   private readonly edges: ArchitectureEdge[] = []
-  private readonly alignments: LayoutHint[] = []
+  private readonly alignments: RowOrColumnHint[] = []
 
   constructor(text: string) {
     const tokens = tokenize(text, ARCHITECTURE_TOKENS, 'architecture')
@@ -36,7 +36,12 @@ class ArchitectureReader {
   read(frontMatterTitle?: string): ArchitectureModel {
     skipLineBreaks(this.parser)
     this.expect('architecture-beta')
-    const texts = readStatements(this.parser, () => this.readStatement(), STATEMENT, frontMatterTitle)
+    const texts = readStatements(
+      this.parser,
+      () => this.readStatement(),
+      EXPECTED_STATEMENT,
+      frontMatterTitle,
+    )
     const model = Object.assign(new ArchitectureModel(), texts)
     for (const group of this.groups) model.addGroup(group)
     for (const service of this.services) model.addService(service)
@@ -47,11 +52,12 @@ class ArchitectureReader {
   }
 
   private readStatement(): boolean {
-    if (this.accept('group')) this.groups.push({ id: this.readId(), ...this.readIcon(), ...this.readPlace() })
+    if (this.accept('group'))
+      this.groups.push({ id: this.readId(), ...this.readIcon(), ...this.readTitleAndParent() })
     else if (this.accept('service')) {
       const id = this.readId()
-      const look = this.is('STRING') ? { iconText: unquoteString(this.parser.take()) } : this.readIcon()
-      this.services.push({ id, ...look, ...this.readPlace() })
+      const iconOrText = this.is('STRING') ? { iconText: unquoteString(this.parser.take()) } : this.readIcon()
+      this.services.push({ id, ...iconOrText, ...this.readTitleAndParent() })
     } else if (this.accept('junction')) this.junctions.push({ id: this.readId(), ...this.readParent() })
     else if (this.accept('align')) this.alignments.push(this.readAlignment())
     else if (this.is('ID')) this.edges.push(this.readEdge())
@@ -60,15 +66,15 @@ class ArchitectureReader {
   }
 
   private is(token: ArchitectureToken): boolean {
-    return this.parser.kind === kindOf(token)
+    return this.parser.kind === architectureTokenIndex(token)
   }
 
   private accept(token: ArchitectureToken): boolean {
-    return this.parser.accept(kindOf(token))
+    return this.parser.accept(architectureTokenIndex(token))
   }
 
   private expect(token: ArchitectureToken): string {
-    return this.parser.expect(kindOf(token))
+    return this.parser.expect(architectureTokenIndex(token))
   }
 
   private readId(): string {
@@ -79,7 +85,7 @@ class ArchitectureReader {
     return this.is('ARCH_ICON') ? { icon: this.parser.take().slice(1, -1) } : {}
   }
 
-  private readPlace(): { title?: string; in?: string } {
+  private readTitleAndParent(): { title?: string; in?: string } {
     const title = this.is('ARCH_TITLE') ? { title: unquoteBracketTitle(this.parser.take()) } : {}
     return { ...title, ...this.readParent() }
   }
@@ -112,7 +118,7 @@ class ArchitectureReader {
     return title === undefined ? ends : { ...ends, title }
   }
 
-  private readAlignment(): LayoutHint {
+  private readAlignment(): RowOrColumnHint {
     const direction = this.accept('row') ? 'row' : 'column'
     if (direction === 'column' && !this.accept('column')) this.parser.fail("'row' or 'column'")
     const members = [this.readId(), this.readId()]

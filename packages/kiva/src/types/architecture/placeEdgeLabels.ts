@@ -1,74 +1,81 @@
 // Puts the labels of edges on their lines, off all names and each other, and moves services apart where there is no room.
-import type { Area } from '../../layout/ways.ts'
-import { LabelGround } from '../../scene/labelGround.ts'
-import { type Cut, movedAll, placeWithRoom } from '../../scene/labelRoom.ts'
-import { middleOf, type PlacedLabel } from '../../scene/placeLabels.ts'
+import type { Rect } from '../../layout/routes.ts'
+import { LabelObstacles } from '../../scene/labelObstacles.ts'
+import { middleOfLongestSegment, type PlacedLabel } from '../../scene/placeLabels.ts'
+import {
+  type AddedSpace,
+  placeLabelsAndMakeSpace,
+  shiftPointsByAddedSpace,
+} from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import type { ArchitectureLayout } from './layoutArchitecture.ts'
-import { headerArea, type RoutedEdge } from './routeEdges.ts'
+import { groupHeaderRect, type RoutedArchitectureEdge } from './routeEdges.ts'
 
-const AROUND_LABEL = 8
+const LABEL_PADDING = 8
 /** Of labels against edges: beyond it, labels stay in the middle. */
-const MOST_TESTS = 500_000
+const MAX_LABEL_TESTS = 500_000
 
-export interface EdgeLabel extends PlacedLabel {
-  edge: RoutedEdge
+export interface PlacedEdgeLabel extends PlacedLabel {
+  edge: RoutedArchitectureEdge
   label: LabelBlock
 }
 
 /** Changes the layout and the routes where these have to make room. */
-export function placeEdgeLabels(routed: readonly RoutedEdge[], layout: ArchitectureLayout): EdgeLabel[] {
-  const labels = routed.flatMap((edge): EdgeLabel[] => {
+export function placeEdgeLabels(
+  routedEdges: readonly RoutedArchitectureEdge[],
+  layout: ArchitectureLayout,
+): PlacedEdgeLabel[] {
+  const labels = routedEdges.flatMap((edge): PlacedEdgeLabel[] => {
     const { label, route, edge: written } = edge
     if (label.width === 0) return []
-    const narrow = function (this: EdgeLabel) {
-      Object.assign(this, sized(layout.narrowLabel(written.title)))
+    const narrow = function (this: PlacedEdgeLabel) {
+      Object.assign(this, withSize(layout.layoutNarrowLabel(written.title)))
     }
-    return [{ edge, ...sized(label), ...middleOf(route), line: route, narrow }]
+    return [{ edge, ...withSize(label), ...middleOfLongestSegment(route), line: route, narrow }]
   })
-  const groundOf = () =>
-    new LabelGround(
-      [...servicesIn(layout), ...layout.groups.map(headerArea)],
-      routed.map(({ route }) => route),
+  const createObstacles = () =>
+    new LabelObstacles(
+      [...serviceAndJunctionRects(layout), ...layout.groups.map(groupHeaderRect)],
+      routedEdges.map(({ route }) => route),
     )
-  if (labels.length > 0 && routed.length * (routed.length + layout.nodes.length) <= MOST_TESTS)
-    placeWithRoom(
+  if (labels.length > 0 && routedEdges.length * (routedEdges.length + layout.nodes.length) <= MAX_LABEL_TESTS)
+    placeLabelsAndMakeSpace(
       labels,
-      groundOf(),
-      () => servicesIn(layout),
+      createObstacles(),
+      () => serviceAndJunctionRects(layout),
       cuts => {
-        stretch(layout, routed, cuts)
+        insertSpace(layout, routedEdges, cuts)
         for (const label of labels)
-          Object.assign(label, { line: label.edge.route, ...middleOf(label.edge.route) })
-        return groundOf()
+          Object.assign(label, { line: label.edge.route, ...middleOfLongestSegment(label.edge.route) })
+        return createObstacles()
       },
     )
   return labels
 }
 
-const sized = (label: LabelBlock) => ({ label, w: label.width + AROUND_LABEL, h: label.height })
+const withSize = (label: LabelBlock) => ({ label, w: label.width + LABEL_PADDING, h: label.height })
 
 /** Moves all that was placed. */
-export function stretch(
+export function insertSpace(
   layout: ArchitectureLayout,
-  routed: readonly RoutedEdge[],
-  cuts: readonly Cut[],
+  routedEdges: readonly RoutedArchitectureEdge[],
+  cuts: readonly AddedSpace[],
 ): void {
-  const moved = (x: number, y: number) => movedAll(cuts, [x, y]) as [number, number]
+  const moved = (x: number, y: number) => shiftPointsByAddedSpace(cuts, [x, y]) as [number, number]
   ;[layout.width, layout.height] = moved(layout.width, layout.height)
   for (const node of layout.nodes) [node.x, node.top] = moved(node.x, node.top)
   for (const { box } of layout.groups) {
     ;[box.left, box.top] = moved(box.left, box.top)
     ;[box.right, box.bottom] = moved(box.right, box.bottom)
   }
-  for (const edge of routed) {
-    edge.route = movedAll(cuts, edge.route)
+  for (const edge of routedEdges) {
+    edge.route = shiftPointsByAddedSpace(cuts, edge.route)
     for (const port of edge.ports) [port.x, port.y] = moved(port.x, port.y)
   }
 }
 
 /** With their names. */
-export const servicesIn = ({ nodes, iconSize }: ArchitectureLayout): Area[] =>
+export const serviceAndJunctionRects = ({ nodes, iconSize }: ArchitectureLayout): Rect[] =>
   nodes.map(({ x, top, w, h, isJunction }) =>
     isJunction ? [x, top + iconSize / 2, x, top + iconSize / 2] : [x - w / 2, top, x + w / 2, top + h],
   )

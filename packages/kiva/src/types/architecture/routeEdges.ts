@@ -1,33 +1,38 @@
 // Routes all edges: each as if it were alone, or around the services, groups and edges in its way.
 
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
-import type { Area, Door } from '../../layout/ways.ts'
-import { leadAround } from '../../scene/leadAround.ts'
+import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
+import type { BoxPort, Rect } from '../../layout/routes.ts'
+import { routeAround } from '../../scene/routeAround.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import type { ArchitectureLayout, Box, PlacedGroup, PlacedNode } from './layoutArchitecture.ts'
-import { LABEL_GAP } from './layoutArchitecture.ts'
+import type {
+  ArchitectureBounds,
+  ArchitectureLayout,
+  PlacedArchitectureGroup,
+  PlacedArchitectureNode,
+} from './layoutArchitecture.ts'
+import { ICON_TO_LABEL_GAP } from './layoutArchitecture.ts'
 import type { ArchitectureEdge, ArchitectureModel } from './model.ts'
-import { type GridPlacement, SIDE_STEPS, sideIndex } from './placeArchitectureGrid.ts'
+import { type GridPlacement, SIDE_DIRECTION_VECTORS, sideIndex } from './placeArchitectureGrid.ts'
 import {
   type ArchitecturePort,
   connectPorts,
-  leaveBorders,
   mergeCollinearPoints,
-  type Route,
+  moveRouteOffGroupBorders,
+  type RouteCoordinates,
 } from './routes.ts'
 
 export const JUNCTION_RADIUS = 3
 /** Between the ends of an edge that leaves and enters at one place. */
-const APART = 8
+const SHARED_POINT_OFFSET = 8
 /** Beside the middle of a side, where another edge took that. */
-const BESIDE = 12
+const PORT_OFFSET = 12
 
-export interface RoutedEdge {
+export interface RoutedArchitectureEdge {
   id: string
   edge: ArchitectureEdge
   label: LabelBlock
-  route: Route
-  isPassing: boolean
+  route: RouteCoordinates
+  crossesServices: boolean
   ports: readonly [ArchitecturePort, ArchitecturePort]
 }
 
@@ -35,7 +40,7 @@ export function routeEdges(
   model: ArchitectureModel,
   layout: ArchitectureLayout,
   grid: GridPlacement,
-): RoutedEdge[] {
+): RoutedArchitectureEdge[] {
   const { nodes, groups, iconSize, edgeLabels } = layout
   const indexOf = new Map([...model.nodes.keys()].map((id, index) => [id, index]))
   const borders = groups.map(({ box }) => box)
@@ -50,57 +55,74 @@ export function routeEdges(
     const pb = edgePort(layout, grid, to, sideIndex(rhsDir), rhsGroup)
     return { edge, from, to, pa, pb }
   })
-  partPorts(ends, nodes.length >= MANY_BOXES)
+  separateArrows(ends, nodes.length >= MIN_CROWDED_BOX_COUNT)
   const planned = ends.map(({ edge, from, to, pa, pb }) => {
-    if (pa.x === pb.x && pa.y === pb.y && pa.dx === pb.dx) pullApart(pa, pb)
+    if (pa.x === pb.x && pa.y === pb.y && pa.dx === pb.dx) moveApart(pa, pb)
     const merged = mergeCollinearPoints([
       ...(pa.wire ? centreOf(from) : []),
       ...connectPorts(pa, pb),
       ...(pb.wire ? centreOf(to) : []),
     ])
-    return { edge, from, to, pa, pb, route: leaveBorders(merged, borders) }
+    return { edge, from, to, pa, pb, route: moveRouteOffGroupBorders(merged, borders) }
   })
-  const led = leadAround(
+  const rerouted = routeAround(
     planned.map(({ from, to, pa, pb, route }) => {
-      return { from, to, route, doors: () => [doorsOf(pa), doorsOf(pb)] as const }
+      return { from, to, route, ports: () => [boxPortsOf(pa), boxPortsOf(pb)] as const }
     }),
-    nodes.flatMap((node, id) => standingsOf(node, iconSize).map(area => ({ id, area }))),
-    borders.map((box, index) => ({ id: nodes.length + index, area: areaOf(box) })),
-    groups.map(headerArea),
+    nodes.flatMap((node, id) => nodeRects(node, iconSize).map(area => ({ id, area }))),
+    borders.map((box, index) => ({ id: nodes.length + index, area: toRect(box) })),
+    groups.map(groupHeaderRect),
   )
   return planned.flatMap(({ edge, from, to, pa, pb }, index) => {
-    const { route: way, isLed, isPassing } = led[index]!
-    const route = isLed ? [...(pa.wire ? centreOf(from) : []), ...way, ...(pb.wire ? centreOf(to) : [])] : way
+    const { route: foundRoute, isRerouted, crossesBoxes } = rerouted[index]!
+    const route = isRerouted
+      ? [...(pa.wire ? centreOf(from) : []), ...foundRoute, ...(pb.wire ? centreOf(to) : [])]
+      : foundRoute
     if (route.length < 4) return []
-    const ports = isLed
-      ? ([movedTo(pa, way, 0), movedTo(pb, way, way.length - 2)] as const)
+    const ports = isRerouted
+      ? ([movePort(pa, foundRoute, 0), movePort(pb, foundRoute, foundRoute.length - 2)] as const)
       : ([pa, pb] as const)
-    return [{ id: `${edge.lhsId}-${edge.rhsId}`, edge, label: edgeLabels[index]!, route, isPassing, ports }]
+    return [
+      {
+        id: `${edge.lhsId}-${edge.rhsId}`,
+        edge,
+        label: edgeLabels[index]!,
+        route,
+        crossesServices: crossesBoxes,
+        ports,
+      },
+    ]
   })
 }
 
-const areaOf = ({ left, top, right, bottom }: Box): Area => [left, top, right, bottom]
-const movedTo = (port: ArchitecturePort, route: Route, at: number) => ({
+const toRect = ({ left, top, right, bottom }: ArchitectureBounds): Rect => [left, top, right, bottom]
+const movePort = (port: ArchitecturePort, route: RouteCoordinates, at: number) => ({
   ...port,
   x: route[at]!,
   y: route[at + 1]!,
 })
 
 /** An icon, and the name below it, which may be wider. */
-function standingsOf({ x, top, w, h, isJunction, label }: PlacedNode, iconSize: number): Area[] {
+function nodeRects({ x, top, w, h, isJunction, label }: PlacedArchitectureNode, iconSize: number): Rect[] {
   const half = iconSize / 2
   if (isJunction) return [[x - 1, top + half - 1, x + 1, top + half + 1]]
-  const icon: Area = [x - half, top, x + half, top + iconSize]
-  return label.height > 0 ? [icon, [x - w / 2, top + iconSize + LABEL_GAP, x + w / 2, top + h]] : [icon]
+  const icon: Rect = [x - half, top, x + half, top + iconSize]
+  return label.height > 0
+    ? [icon, [x - w / 2, top + iconSize + ICON_TO_LABEL_GAP, x + w / 2, top + h]]
+    : [icon]
 }
 
 /** Where a group's title stands as long as no edge moves it. */
-export function headerArea({ box: { left, top }, headerWidth, headerHeight }: PlacedGroup): Area {
+export function groupHeaderRect({
+  box: { left, top },
+  headerWidth,
+  headerHeight,
+}: PlacedArchitectureGroup): Rect {
   return [left + 10, top + 6, left + 10 + headerWidth, top + 6 + headerHeight]
 }
 
-function doorsOf({ x, y, dx, dy, gap, parted }: ArchitecturePort): Door[] {
-  const shifts = gap > 0 ? [0] : parted ? [0, parted] : [0, BESIDE, -BESIDE]
+function boxPortsOf({ x, y, dx, dy, gap, allowedShift }: ArchitecturePort): BoxPort[] {
+  const shifts = gap > 0 ? [0] : allowedShift ? [0, allowedShift] : [0, PORT_OFFSET, -PORT_OFFSET]
   return shifts.map(shift => {
     return { x: x + shift * Math.abs(dy), y: y + shift * Math.abs(dx), dx, dy, cost: Math.abs(shift) }
   })
@@ -114,7 +136,7 @@ export function edgePort(
   isGroup: boolean,
 ): ArchitecturePort {
   const { x, top, w, h, label, isJunction } = nodes[node]!
-  const [dx, dy] = SIDE_STEPS[side]!
+  const [dx, dy] = SIDE_DIRECTION_VECTORS[side]!
   const middle = top + iconSize / 2
   const group = isGroup ? groups[grid.nodeParent[node]!] : undefined
   if (group) {
@@ -132,7 +154,7 @@ export function edgePort(
   return { x: x + (dx * iconSize) / 2, y, dx, dy, box, gap: 0, wire: false }
 }
 
-interface PortEnd {
+interface EdgeEnd {
   port: ArchitecturePort
   /** Where its edge leads to. */
   other: ArchitecturePort
@@ -140,58 +162,58 @@ interface PortEnd {
 }
 
 /** An edge without an arrow would seem to have one where it shares the port of another. */
-function partPorts(
+function separateArrows(
   edges: readonly { edge: ArchitectureEdge; pa: ArchitecturePort; pb: ArchitecturePort }[],
-  isMany: boolean,
+  hasManyNodes: boolean,
 ): void {
-  const shared: PortEnd[][] = []
+  const endsByPort: EdgeEnd[][] = []
   /** To write numbers as a key takes longer than all the rest. */
-  const sharedAt = new Map<number, PortEnd[][]>()
-  const add = (end: PortEnd) => {
+  const endsByX = new Map<number, EdgeEnd[][]>()
+  const add = (end: EdgeEnd) => {
     const { x, y, dx, dy, gap } = end.port
     if (gap > 0) return
-    const near = sharedAt.get(x) ?? []
-    const known = near.find(ends => {
+    const near = endsByX.get(x) ?? []
+    const endsHere = near.find(ends => {
       const { port } = ends[0]!
       return port.y === y && port.dx === dx && port.dy === dy
     })
-    if (known) {
-      known.push(end)
+    if (endsHere) {
+      endsHere.push(end)
       return
     }
-    shared.push([end])
-    sharedAt.set(x, [...near, shared.at(-1)!])
+    endsByPort.push([end])
+    endsByX.set(x, [...near, endsByPort.at(-1)!])
   }
   for (const { edge, pa, pb } of edges) {
     add({ port: pa, other: pb, hasArrow: edge.lhsInto })
     add({ port: pb, other: pa, hasArrow: edge.rhsInto })
   }
-  for (const ends of shared) {
+  for (const ends of endsByPort) {
     const groups = [false, true].map(hasArrow => ends.filter(end => end.hasArrow === hasArrow))
     if (groups.some(group => group.length === 0)) continue
     // Straight edges stay so.
     const moved = groups.find(group => !group.some(isStraight)) ?? groups[0]!
     const others = moved === groups[0] ? groups[1]! : groups[0]!
-    const way = meanTurn(moved) < meanTurn(others) ? -1 : 1
-    for (const { port } of others) port.parted = -way * BESIDE
+    const direction = meanTurn(moved) < meanTurn(others) ? -1 : 1
+    for (const { port } of others) port.allowedShift = -direction * PORT_OFFSET
     for (const { port } of moved) {
-      port.parted = way * BESIDE
+      port.allowedShift = direction * PORT_OFFSET
       // Around many services, ends are spread once all ways are known.
-      if (isMany) continue
-      port.x += way * BESIDE * Math.abs(port.dy)
-      port.y += way * BESIDE * Math.abs(port.dx)
+      if (hasManyNodes) continue
+      port.x += direction * PORT_OFFSET * Math.abs(port.dy)
+      port.y += direction * PORT_OFFSET * Math.abs(port.dx)
     }
   }
 }
 
-const isStraight = ({ port, other }: PortEnd) => (port.dx === 0 ? port.x === other.x : port.y === other.y)
+const isStraight = ({ port, other }: EdgeEnd) => (port.dx === 0 ? port.x === other.x : port.y === other.y)
 
-const meanTurn = (ends: readonly PortEnd[]) =>
+const meanTurn = (ends: readonly EdgeEnd[]) =>
   ends.reduce((sum, { port, other }) => sum + (port.dx === 0 ? other.x - port.x : other.y - port.y), 0) /
   ends.length
 
-function pullApart(pa: ArchitecturePort, pb: ArchitecturePort): void {
-  const [x, y] = [APART * Math.abs(pa.dy), APART * Math.abs(pa.dx)]
+function moveApart(pa: ArchitecturePort, pb: ArchitecturePort): void {
+  const [x, y] = [SHARED_POINT_OFFSET * Math.abs(pa.dy), SHARED_POINT_OFFSET * Math.abs(pa.dx)]
   pa.x -= x
   pa.y -= y
   pb.x += x

@@ -1,6 +1,6 @@
 // The way of an edge from one port to another: level and upright legs, out of each box on the side that the edge names.
-import { path } from '../../shapes/outlines.ts'
-import type { Box } from './layoutArchitecture.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import type { ArchitectureBounds } from './layoutArchitecture.ts'
 
 export interface ArchitecturePort {
   x: number
@@ -9,74 +9,86 @@ export interface ArchitecturePort {
   dx: number
   dy: number
   /** What the route has to leave. */
-  box: Box
+  box: ArchitectureBounds
   /** From the port to the tip of an arrow. */
   gap: number
   /** A junction's port on its group's border: the line runs on to the junction. */
   wire: boolean
   /** Where others end that don't end alike, it may only move away from these, and so far. */
-  parted?: number
+  allowedShift?: number
 }
 
 /** Coordinates, x and y in turn. */
-export type Route = readonly number[]
+export type RouteCoordinates = readonly number[]
 
-const STUB = 12
-const RADIUS = 6
-const SAME = 0.01
+const STUB_LENGTH = 12
+const CORNER_RADIUS = 6
+const TOLERANCE = 0.01
 
-const same = (a: number, b: number) => Math.abs(a - b) < SAME
+const isSame = (a: number, b: number) => Math.abs(a - b) < TOLERANCE
 
-export function connectPorts(p: ArchitecturePort, q: ArchitecturePort): Route {
-  const isLevel = p.dx !== 0
-  const [px, py] = endOfStub(p)
-  const [qx, qy] = endOfStub(q)
-  if (isLevel !== (q.dx !== 0)) {
-    const [x, y] = isLevel ? [q.x, p.y] : [p.x, q.y]
+export function connectPorts(startPort: ArchitecturePort, endPort: ArchitecturePort): RouteCoordinates {
+  const isHorizontal = startPort.dx !== 0
+  const [px, py] = endOfStub(startPort)
+  const [qx, qy] = endOfStub(endPort)
+  if (isHorizontal !== (endPort.dx !== 0)) {
+    const [x, y] = isHorizontal ? [endPort.x, startPort.y] : [startPort.x, endPort.y]
     const isAhead = (port: ArchitecturePort) => (x - port.x) * port.dx + (y - port.y) * port.dy > 0
-    if (isAhead(p) && isAhead(q)) return [p.x, p.y, x, y, q.x, q.y]
-    return [p.x, p.y, px, py, ...(isLevel ? [px, qy] : [qx, py]), qx, qy, q.x, q.y]
+    if (isAhead(startPort) && isAhead(endPort)) return [startPort.x, startPort.y, x, y, endPort.x, endPort.y]
+    return [
+      startPort.x,
+      startPort.y,
+      px,
+      py,
+      ...(isHorizontal ? [px, qy] : [qx, py]),
+      qx,
+      qy,
+      endPort.x,
+      endPort.y,
+    ]
   }
-  const offset = Math.abs(isLevel ? q.y - p.y : q.x - p.x)
-  const facesSameWay = p.dx === q.dx && p.dy === q.dy
+  const offset = Math.abs(isHorizontal ? endPort.y - startPort.y : endPort.x - startPort.x)
+  const hasSameDirection = startPort.dx === endPort.dx && startPort.dy === endPort.dy
   /** Two legs that a third one joins at `at`. */
-  const across = (at: number) =>
-    isLevel ? [p.x, p.y, at, p.y, at, q.y, q.x, q.y] : [p.x, p.y, p.x, at, q.x, at, q.x, q.y]
-  if (facesSameWay) {
+  const routeVia = (at: number) =>
+    isHorizontal
+      ? [startPort.x, startPort.y, at, startPort.y, at, endPort.y, endPort.x, endPort.y]
+      : [startPort.x, startPort.y, startPort.x, at, endPort.x, at, endPort.x, endPort.y]
+  if (hasSameDirection) {
     if (offset >= 1) {
-      const [a, b] = isLevel ? [px, qx] : [py, qy]
-      return across(p.dx + p.dy > 0 ? Math.max(a, b) : Math.min(a, b))
+      const [a, b] = isHorizontal ? [px, qx] : [py, qy]
+      return routeVia(startPort.dx + startPort.dy > 0 ? Math.max(a, b) : Math.min(a, b))
     }
-  } else if ((q.x - p.x) * p.dx + (q.y - p.y) * p.dy > 0) {
-    if (offset < 0.5) return [p.x, p.y, q.x, q.y]
-    const [first, second] = p.dx + p.dy > 0 ? [p, q] : [q, p]
-    const [a, b] = isLevel ? [first.box.right, second.box.left] : [first.box.bottom, second.box.top]
-    const between = isLevel ? (p.x + q.x) / 2 : (p.y + q.y) / 2
-    return across(a < b ? (a + b) / 2 : between)
+  } else if ((endPort.x - startPort.x) * startPort.dx + (endPort.y - startPort.y) * startPort.dy > 0) {
+    if (offset < 0.5) return [startPort.x, startPort.y, endPort.x, endPort.y]
+    const [first, second] = startPort.dx + startPort.dy > 0 ? [startPort, endPort] : [endPort, startPort]
+    const [a, b] = isHorizontal ? [first.box.right, second.box.left] : [first.box.bottom, second.box.top]
+    const between = isHorizontal ? (startPort.x + endPort.x) / 2 : (startPort.y + endPort.y) / 2
+    return routeVia(a < b ? (a + b) / 2 : between)
   }
-  if (isLevel) {
-    const y = detour(p.box.top, p.box.bottom, q.box.top, q.box.bottom)
-    return [p.x, p.y, px, py, px, y, qx, y, qx, qy, q.x, q.y]
+  if (isHorizontal) {
+    const y = detourPosition(startPort.box.top, startPort.box.bottom, endPort.box.top, endPort.box.bottom)
+    return [startPort.x, startPort.y, px, py, px, y, qx, y, qx, qy, endPort.x, endPort.y]
   }
-  const x = detour(p.box.left, p.box.right, q.box.left, q.box.right)
-  return [p.x, p.y, px, py, x, py, x, qy, qx, qy, q.x, q.y]
+  const x = detourPosition(startPort.box.left, startPort.box.right, endPort.box.left, endPort.box.right)
+  return [startPort.x, startPort.y, px, py, x, py, x, qy, qx, qy, endPort.x, endPort.y]
 }
 
 /** Where a route may turn. A name may be wider than the icon above it, and no line runs through names. */
 function endOfStub({ x, y, dx, dy, box }: ArchitecturePort): readonly [number, number] {
   const toEdge = dx === 0 ? 0 : Math.max(0, dx > 0 ? box.right - x : x - box.left)
-  return [x + (STUB + toEdge) * dx, y + STUB * dy]
+  return [x + (STUB_LENGTH + toEdge) * dx, y + STUB_LENGTH * dy]
 }
 
 /** Between two boxes where they leave room, else behind both. */
-function detour(pStart: number, pEnd: number, qStart: number, qEnd: number): number {
-  if (pEnd + STUB <= qStart) return (pEnd + qStart) / 2
-  if (qEnd + STUB <= pStart) return (qEnd + pStart) / 2
-  return Math.max(pEnd, qEnd) + STUB
+function detourPosition(pStart: number, pEnd: number, qStart: number, qEnd: number): number {
+  if (pEnd + STUB_LENGTH <= qStart) return (pEnd + qStart) / 2
+  if (qEnd + STUB_LENGTH <= pStart) return (qEnd + pStart) / 2
+  return Math.max(pEnd, qEnd) + STUB_LENGTH
 }
 
 /** Without points that are there already or lie on a straight run. */
-export function mergeCollinearPoints(route: Route): number[] {
+export function mergeCollinearPoints(route: RouteCoordinates): number[] {
   const merged = route.slice(0, 2)
   for (let at = 2; at < route.length; at += 2) {
     const [x, y] = [route[at]!, route[at + 1]!]
@@ -86,63 +98,68 @@ export function mergeCollinearPoints(route: Route): number[] {
       merged.at(-4) ?? Number.NaN,
       merged.at(-3) ?? Number.NaN,
     ]
-    const [sameX, sameY] = [same(x, lastX), same(y, lastY)]
+    const [sameX, sameY] = [isSame(x, lastX), isSame(y, lastY)]
     if (sameX && sameY) continue
-    if ((sameX && same(beforeX, lastX)) || (sameY && same(beforeY, lastY))) merged.splice(-2)
+    if ((sameX && isSame(beforeX, lastX)) || (sameY && isSame(beforeY, lastY))) merged.splice(-2)
     merged.push(x, y)
   }
   return merged
 }
 
 /** How far a leg keeps from a border that it runs along. */
-const BESIDE_BORDER = 10
+const BORDER_DISTANCE = 10
 
 /** A leg that runs along the border of a group would look like a part of it, so it moves aside where it can. */
-export function leaveBorders(route: Route, groups: readonly Box[]): Route {
+export function moveRouteOffGroupBorders(
+  route: RouteCoordinates,
+  groups: readonly ArchitectureBounds[],
+): RouteCoordinates {
   const moved = [...route]
   for (let at = 2; at + 5 < moved.length; at += 2) {
-    const isLevel = same(moved[at + 1]!, moved[at + 3]!)
-    const [across, along] = isLevel ? [at + 1, at] : [at, at + 1]
-    const place = moved[across]!
-    const border = borderAt(place, isLevel, moved[along]!, moved[along + 2]!, groups)
+    const isHorizontal = isSame(moved[at + 1]!, moved[at + 3]!)
+    const [across, along] = isHorizontal ? [at + 1, at] : [at, at + 1]
+    const position = moved[across]!
+    const border = findBorder(position, isHorizontal, moved[along]!, moved[along + 2]!, groups)
     if (border === undefined) continue
     const [from, to] = [moved[across - 2]!, moved[across + 4]!]
-    const [low, high] = [Math.min(from, to) + BESIDE_BORDER, Math.max(from, to) - BESIDE_BORDER]
-    const side = place <= border ? 1 : -1
-    const free = [border - side * BESIDE_BORDER, border + side * BESIDE_BORDER].find(
+    const [low, high] = [Math.min(from, to) + BORDER_DISTANCE, Math.max(from, to) - BORDER_DISTANCE]
+    const side = position <= border ? 1 : -1
+    const freePosition = [border - side * BORDER_DISTANCE, border + side * BORDER_DISTANCE].find(
       each => each >= low && each <= high,
     )
-    if (free === undefined) continue
-    moved[across] = free
-    moved[across + 2] = free
+    if (freePosition === undefined) continue
+    moved[across] = freePosition
+    moved[across + 2] = freePosition
   }
   return moved
 }
 
-function borderAt(
-  place: number,
-  isLevel: boolean,
+function findBorder(
+  position: number,
+  isHorizontal: boolean,
   from: number,
   to: number,
-  groups: readonly Box[],
+  groups: readonly ArchitectureBounds[],
 ): number | undefined {
   const start = Math.min(from, to)
   const end = Math.max(from, to)
   for (const { left, top, right, bottom } of groups) {
-    if (isLevel ? left >= end || right <= start : top >= end || bottom <= start) continue
-    if (Math.abs((isLevel ? top : left) - place) < BESIDE_BORDER / 2) return isLevel ? top : left
-    if (Math.abs((isLevel ? bottom : right) - place) < BESIDE_BORDER / 2) return isLevel ? bottom : right
+    if (isHorizontal ? left >= end || right <= start : top >= end || bottom <= start) continue
+    if (Math.abs((isHorizontal ? top : left) - position) < BORDER_DISTANCE / 2)
+      return isHorizontal ? top : left
+    if (Math.abs((isHorizontal ? bottom : right) - position) < BORDER_DISTANCE / 2)
+      return isHorizontal ? bottom : right
   }
   return undefined
 }
 
 /** The insets leave room for arrow heads. */
-export function roundedRoutePath(route: Route, startInset: number, endInset: number): string {
+export function roundedRoutePath(route: RouteCoordinates, startInset: number, endInset: number): string {
   const points = [...route]
   const end = points.length - 2
   shorten(points, 0, 2, startInset)
   shorten(points, end, end - 2, endInset)
-  let d = path`M${points[0]!},${points[1]!}`
+  let d = formatSvgNumbers`M${points[0]!},${points[1]!}`
   for (let at = 2; at < end; at += 2) {
     const x = points[at]!
     const y = points[at + 1]!
@@ -152,15 +169,15 @@ export function roundedRoutePath(route: Route, startInset: number, endInset: num
     const outY = points[at + 3]! - y
     const into = Math.sqrt(inX * inX + inY * inY)
     const out = Math.sqrt(outX * outX + outY * outY)
-    const radius = Math.min(RADIUS, into / 2, out / 2)
-    if (radius < 0.5) d += path`L${x},${y}`
+    const radius = Math.min(CORNER_RADIUS, into / 2, out / 2)
+    if (radius < 0.5) d += formatSvgNumbers`L${x},${y}`
     else {
       const before = radius / into
       const after = radius / out
-      d += path`L${x - inX * before},${y - inY * before}Q${x},${y} ${x + outX * after},${y + outY * after}`
+      d += formatSvgNumbers`L${x - inX * before},${y - inY * before}Q${x},${y} ${x + outX * after},${y + outY * after}`
     }
   }
-  return d + path`L${points[end]!},${points[end + 1]!}`
+  return d + formatSvgNumbers`L${points[end]!},${points[end + 1]!}`
 }
 
 function shorten(points: number[], from: number, to: number, inset: number): void {

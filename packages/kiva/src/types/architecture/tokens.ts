@@ -1,6 +1,6 @@
 // The words of an architecture diagram. Their order counts: a capital L, R, T or B is always a side, so no id begins
 // with one.
-import { HIDDEN_TOKENS } from '../../reading/ownTexts.ts'
+import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import { ACC_DESCR, ACC_TITLE, guardedTitleToken, NEWLINE, STRING, YAML } from '../../reading/sharedTokens.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 
@@ -11,15 +11,17 @@ const ID: TokenDef = {
   first: `_0123456789${LETTERS}${LETTERS.toUpperCase()}`,
 }
 
-const keyword = <Word extends string>(word: Word) => ({ name: word, pattern: word, longer: [ID] })
-const dashes = <Sign extends string>(sign: Sign) => ({ name: sign, pattern: sign, longer: [YAML] })
+const keywordToken = <Word extends string>(word: Word) => ({ name: word, pattern: word, longer: [ID] })
+const dashToken = <Sign extends string>(sign: Sign) => ({ name: sign, pattern: sign, longer: [YAML] })
 
 const OWN_TOKENS = [
-  ...(['architecture-beta', 'junction', 'service', 'column', 'group', 'align', 'row'] as const).map(keyword),
-  dashes('--'),
-  keyword('in'),
+  ...(['architecture-beta', 'junction', 'service', 'column', 'group', 'align', 'row'] as const).map(
+    keywordToken,
+  ),
+  dashToken('--'),
+  keywordToken('in'),
   { name: ':', pattern: ':' },
-  dashes('-'),
+  dashToken('-'),
   { name: 'ARROW_DIRECTION', pattern: /[LRTB]/, first: 'LRTB' },
   { name: 'ARROW_GROUP', pattern: '{group}' },
   { name: 'ARROW_INTO', pattern: /[<>]/, first: '<>' },
@@ -45,6 +47,6 @@ export const ARCHITECTURE_TOKENS: readonly TokenDef[] = [
   },
 ]
 
-const kinds = new Map(ARCHITECTURE_TOKENS.map(({ name }, kind) => [name, kind]))
+const kindByName = new Map(ARCHITECTURE_TOKENS.map(({ name }, kind) => [name, kind]))
 
-export const kindOf = (token: ArchitectureToken) => kinds.get(token)!
+export const architectureTokenIndex = (token: ArchitectureToken) => kindByName.get(token)!

@@ -1,29 +1,29 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
-import { drawText, faultsOf } from '../../testing/diagramTexts.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
 import { blockArrowDirections, blockArrowPolygon, blockArrowShape } from './blockArrow.ts'
-import { type BlockItem, blockSettings, headingY, makeBlockItems } from './items.ts'
+import { type BlockItem, blockSettings, compositeHeadingY, createBlockItems } from './blockItems.ts'
 import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
 import { parseBlock } from './parseBlock.ts'
-import { joinBlocks, routePathData } from './routeEdges.ts'
+import { createBlockConnections, routePathData } from './routeEdges.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }
-const draw = (...lines: string[]) => drawText(`block-beta\n${lines.join('\n')}`).svg
+const draw = (...lines: string[]) => renderDiagram(`block-beta\n${lines.join('\n')}`).svg
 
 function arrange(lines: string[], compact = false) {
   const model = parseBlock(`block-beta\n${lines.join('\n')}\n`)
   const settings = blockSettings({}, OPTIONS, compact)
-  const items = makeBlockItems(model, settings)
-  const edges = joinBlocks(model, items, fallbackMeasurer, settings.smallSize)
+  const items = createBlockItems(model, settings)
+  const edges = createBlockConnections(model, items, fallbackMeasurer, settings.smallSize)
   const { routed } = arrangeBlocks(items, edges, settings, OPTIONS)
   return { items, routed, byId: new Map(items.map(item => [item.block.id, item])) }
 }
 
 describe('the grid', () => {
-  const placesOf = (...lines: string[]) => {
+  const positionsOf = (...lines: string[]) => {
     const { items } = arrange(lines)
     return items
       .slice(1)
@@ -45,11 +45,11 @@ describe('the grid', () => {
       'g:36,36,72,72 id-2-0:36,120,72,72 h:36,204,72,72 a:36,36,48,48 b:36,204,48,48',
     ],
   ])('%j', (lines, places) => {
-    expect(placesOf(...lines)).toBe(places)
+    expect(positionsOf(...lines)).toBe(places)
   })
 
   it('takes a long row of spans as a matter of course', () => {
-    expect(drawText(`block\n${'a:1000 '.repeat(2)}space:90000`).width).toBeGreaterThan(0)
+    expect(renderDiagram(`block\n${'a:1000 '.repeat(2)}space:90000`).width).toBeGreaterThan(0)
   })
 })
 
@@ -125,35 +125,37 @@ describe('edges', () => {
   it('with labels get room between their blocks, and labels on one line are stacked', () => {
     const { routed, byId } = arrange(['columns 1', 'a b', 'a -- "one" --> b', 'b -- "two" --> a'])
     const [one, two] = routed as [(typeof routed)[0], (typeof routed)[0]]
-    const { height } = one.joined.label
+    const { height } = one.connection.label
     expect(two.ly - one.ly).toBe(height + 4)
     const [a, b] = [byId.get('a')!, byId.get('b')!]
     expect(one.ly - height / 2).toBeGreaterThanOrEqual(a.y + a.bh / 2 + 8)
     expect(two.ly + height / 2).toBeLessThanOrEqual(b.y - b.bh / 2 - 8)
   })
 
-  const several = (a: string, b: string) =>
+  const labelledEdges = (a: string, b: string) =>
     ['reads', 'writes events', 'notifies'].map(label => `${a} -- "${label}" --> ${b}`)
 
   it.each([
     ['into a group', ['columns 1', 'a["Web app"]', 'block:g["Core"]', 'b["Orders"]', 'end']],
     ['around a corner', ['columns 3', 'a x y', 'z b c']],
-    ['between narrow blocks', ['columns 1', 'a["Web app"]', 'b(("Report"))', ...several('b', 'a')]],
+    ['between narrow blocks', ['columns 1', 'a["Web app"]', 'b(("Report"))', ...labelledEdges('b', 'a')]],
   ])('with labels that can all be read, %s', (_, blocks) => {
-    const lines = [...blocks, ...several('a', 'b')]
+    const lines = [...blocks, ...labelledEdges('a', 'b')]
     // Narrow blocks leave no room for three labels beside each other: those above may cross the next line.
     const faults = lineFaults(draw(...lines), fallbackMeasurer)
     expect(faults.filter(fault => !fault.startsWith('label on another line'))).toEqual([])
     const { routed, byId } = arrange(lines)
     const group = byId.get('g')
-    for (const { ly, joined } of group ? routed : [])
-      expect(ly + joined.label.height / 2).toBeLessThan(headingY(group!, 12) - group!.label.height / 2)
+    for (const { ly, connection } of group ? routed : [])
+      expect(ly + connection.label.height / 2).toBeLessThan(
+        compositeHeadingY(group!, 12) - group!.label.height / 2,
+      )
   })
 
   it('show their line beside a single label', () => {
     const lines = ['a b', 'a -- "a long label" --> b']
-    const { route, joined } = arrange(lines).routed[0]!
-    expect(route[2]! - route[0]!).toBeGreaterThanOrEqual(joined.label.width + 24)
+    const { route, connection } = arrange(lines).routed[0]!
+    expect(route[2]! - route[0]!).toBeGreaterThanOrEqual(connection.label.width + 24)
     // Where room is scarce, columns stay as they are, and the edge leads around so that no name is hidden.
     const { byId, routed } = arrange(lines, true)
     const [a, b] = [byId.get('a')!, byId.get('b')!]
@@ -206,12 +208,12 @@ describe('edges', () => {
     )
     expect(svg).toMatch(/data-id="2-a-b"[^>]*><path d="[^"]*" stroke-dasharray="3 4"\/>/)
     expect(svg).toMatch(/<g class="kiva-casings"[^>]*>.*<g class="kiva-edges"/)
-    expect(faultsOf(svg)).toEqual([])
+    expect(svgFaults(svg)).toEqual([])
   })
 })
 
 it('an empty place holds nothing, and a wide block has its label on one line', () => {
-  expect(drawText('block\nspace:0').svg).toMatch(/<g class="kiva-nodes"><\/g><\/svg>$/)
+  expect(renderDiagram('block\nspace:0').svg).toMatch(/<g class="kiva-nodes"><\/g><\/svg>$/)
   const long = 'A label that is a little longer than two hundred'
   expect(draw(`a["${long}"]`)).not.toContain(`${long}</text>`)
   expect(draw('columns 3', `a["${long}"]:3`, 'b["Another rather long label"] c d')).toContain(
@@ -221,9 +223,9 @@ it('an empty place holds nothing, and a wide block has its label on one line', (
 
 it('is drawn closer together where it is too wide', () => {
   const text = 'block\na["A label of several words"] b["Another label of several words"]'
-  const wide = drawText(text)
-  expect(drawText(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
-  expect(drawText(text, { maxWidth: wide.width - 1 }).width).toBeLessThan(wide.width)
+  const wide = renderDiagram(text)
+  expect(renderDiagram(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
+  expect(renderDiagram(text, { maxWidth: wide.width - 1 }).width).toBeLessThan(wide.width)
 })
 
 it.each(seeds(40))('blocks never overlap, and edges end on them (seed %i)', seed => {
@@ -253,9 +255,9 @@ it.each(seeds(40))('blocks never overlap, and edges end on them (seed %i)', seed
   })
   const isOn = ({ x, y, bw, bh }: BlockItem, atX: number, atY: number) =>
     Math.abs(atX - x) <= bw / 2 + 0.01 && Math.abs(atY - y) <= bh / 2 + 0.01
-  for (const { route, joined } of routed) {
+  for (const { route, connection } of routed) {
     if (route.length === 0) continue
-    expect(isOn(joined.start, route[0]!, route[1]!)).toBe(true)
-    expect(isOn(joined.end, route.at(-2)!, route.at(-1)!)).toBe(true)
+    expect(isOn(connection.start, route[0]!, route[1]!)).toBe(true)
+    expect(isOn(connection.end, route.at(-2)!, route.at(-1)!)).toBe(true)
   }
 })

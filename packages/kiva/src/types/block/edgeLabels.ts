@@ -1,17 +1,21 @@
 // Where the labels of edges stand, and how much room they miss there.
-import { LabelGround } from '../../scene/labelGround.ts'
-import { type Cut, movedAll, placeWithRoom } from '../../scene/labelRoom.ts'
-import type { Led } from '../../scene/leadAround.ts'
+import { LabelObstacles } from '../../scene/labelObstacles.ts'
+import {
+  type AddedSpace,
+  placeLabelsAndMakeSpace,
+  shiftPointsByAddedSpace,
+} from '../../scene/placeLabelsAndMakeSpace.ts'
+import type { FoundRoute } from '../../scene/routeAround.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import { areaOf, type BlockLayout, keepsSize, type Obstacle } from './items.ts'
-import { type LoopArc, loopArc } from './outline.ts'
-import type { BlockPair, BlockRoute, JoinedEdge } from './routeEdges.ts'
+import { type BlockLayout, blockOutlineRect, type EdgeObstacleBox, hasFixedSize } from './blockItems.ts'
+import { loopArc, type SelfLoopArc } from './outline.ts'
+import type { BlockConnection, BlockRoute, ConnectedBlockPair } from './routeEdges.ts'
 
 const LABEL_GAP = 4
 const END_MARGIN = 8
 
-export interface RoutedEdge extends Pick<Led, 'route' | 'isPassing'> {
-  joined: JoinedEdge
+export interface RoutedEdge extends Pick<FoundRoute, 'route' | 'crossesBoxes'> {
+  connection: BlockConnection
   /** The label's centre. */
   lx: number
   ly: number
@@ -19,36 +23,36 @@ export interface RoutedEdge extends Pick<Led, 'route' | 'isPassing'> {
   leg: BlockRoute
 }
 
-const boxWidth = ({ width }: LabelBlock) => width + 8
+const paddedWidth = ({ width }: LabelBlock) => width + 8
 
-function hitsObstacle(
+function labelHitsObstacle(
   x: number,
   y: number,
-  { label, start, end }: JoinedEdge,
-  obstacles: readonly Obstacle[],
+  { label, start, end }: BlockConnection,
+  obstacles: readonly EdgeObstacleBox[],
 ): boolean {
-  return obstacles.some(other => other !== start && other !== end && covers(x, y, label, other))
+  return obstacles.some(other => other !== start && other !== end && labelCovers(x, y, label, other))
 }
 
-const covers = (x: number, y: number, label: LabelBlock, other: Obstacle) =>
-  Math.abs(x - other.x) < (boxWidth(label) + other.bw) / 2 &&
+const labelCovers = (x: number, y: number, label: LabelBlock, other: EdgeObstacleBox) =>
+  Math.abs(x - other.x) < (paddedWidth(label) + other.bw) / 2 &&
   Math.abs(y - other.y) < (label.height + other.bh) / 2
 
 /** With its label in the middle, or beside the loop. */
-export function labelledEdge(
-  joined: JoinedEdge,
-  { route, isPassing }: Pick<Led, 'route' | 'isPassing'>,
+export function createRoutedEdge(
+  connection: BlockConnection,
+  { route, crossesBoxes }: Pick<FoundRoute, 'route' | 'crossesBoxes'>,
 ): RoutedEdge {
-  return { joined, isPassing, ...startOf(joined, route) }
+  return { connection, crossesBoxes, ...initialLabelPosition(connection, route) }
 }
 
-function startOf({ label, start, place }: JoinedEdge, route: BlockRoute) {
+function initialLabelPosition({ label, start, pairIndex }: BlockConnection, route: BlockRoute) {
   if (label.width === 0) return { route, leg: [], lx: 0, ly: 0 }
   if (route.length === 0) {
-    const { x, y, radius } = loopArc(start, place + 1)
+    const { x, y, radius } = loopArc(start, pairIndex + 1)
     return { route, leg: [], lx: x + radius + 6 + label.width / 2, ly: y - radius / 2 }
   }
-  const leg = longerLeg(route)
+  const leg = longestSegment(route)
   return { route, leg, lx: (leg[0]! + leg[2]!) / 2, ly: (leg[1]! + leg[3]!) / 2 }
 }
 
@@ -56,29 +60,30 @@ function startOf({ label, start, place }: JoinedEdge, route: BlockRoute) {
 export function placeEdgeLabels(
   routed: readonly RoutedEdge[],
   layout: BlockLayout,
-  stretch: (cuts: readonly Cut[]) => BlockLayout,
+  stretch: (cuts: readonly AddedSpace[]) => BlockLayout,
 ): void {
-  const lineOf = ({ route, joined: { start, place } }: RoutedEdge) =>
-    route.length > 0 ? route : loopLine(loopArc(start, place + 1))
-  const placeOf = (edge: RoutedEdge, line: BlockRoute) => {
-    const spots = edge.route.length === 0 ? { spots: spotsAroundLoop(edge.joined) } : {}
+  const lineOf = ({ route, connection: { start, pairIndex } }: RoutedEdge) =>
+    route.length > 0 ? route : loopPolyline(loopArc(start, pairIndex + 1))
+  const labelPosition = (edge: RoutedEdge, line: BlockRoute) => {
+    const spots = edge.route.length === 0 ? { spots: spotsAroundLoop(edge.connection) } : {}
     return { x: edge.lx, y: edge.ly, line, ...spots }
   }
-  const groundOf = ({ blocks, headings }: BlockLayout, lines: readonly BlockRoute[]) =>
-    new LabelGround([...blocks, ...headings].map(areaOf), lines)
+  const createObstacles = ({ blocks, headings }: BlockLayout, lines: readonly BlockRoute[]) =>
+    new LabelObstacles([...blocks, ...headings].map(blockOutlineRect), lines)
   const lines = routed.map(lineOf)
   const labels = routed.flatMap((edge, index) => {
-    const { label } = edge.joined
+    const { label } = edge.connection
     if (label.width === 0) return []
-    return [{ edge, index, w: boxWidth(label), h: label.height, ...placeOf(edge, lines[index]!) }]
+    return [{ edge, index, w: paddedWidth(label), h: label.height, ...labelPosition(edge, lines[index]!) }]
   })
-  const solid = () => layout.blocks.filter(keepsSize).map(areaOf)
-  placeWithRoom(labels, groundOf(layout, lines), solid, cuts => {
+  const getSolidBoxes = () => layout.blocks.filter(hasFixedSize).map(blockOutlineRect)
+  placeLabelsAndMakeSpace(labels, createObstacles(layout, lines), getSolidBoxes, cuts => {
     const stretched = stretch(cuts)
-    for (const edge of routed) Object.assign(edge, startOf(edge.joined, movedAll(cuts, edge.route)))
-    const moved = routed.map(lineOf)
-    for (const label of labels) Object.assign(label, placeOf(label.edge, moved[label.index]!))
-    return groundOf(stretched, moved)
+    for (const edge of routed)
+      Object.assign(edge, initialLabelPosition(edge.connection, shiftPointsByAddedSpace(cuts, edge.route)))
+    const movedLines = routed.map(lineOf)
+    for (const label of labels) Object.assign(label, labelPosition(label.edge, movedLines[label.index]!))
+    return createObstacles(stretched, movedLines)
   })
   for (const { edge, x, y } of labels) {
     edge.lx = x
@@ -87,32 +92,32 @@ export function placeEdgeLabels(
 }
 
 /** In so many stretches. */
-const LOOP_LEGS = 8
+const LOOP_SEGMENTS = 8
 
-function loopLine({ x, y, radius, start, end }: LoopArc): BlockRoute {
+function loopPolyline({ x, y, radius, start, end }: SelfLoopArc): BlockRoute {
   const sweep = (end - start + 4 * Math.PI) % (2 * Math.PI)
   const line: number[] = []
-  for (let leg = 0; leg <= LOOP_LEGS; leg++) {
-    const angle = start + (sweep * leg) / LOOP_LEGS
+  for (let segment = 0; segment <= LOOP_SEGMENTS; segment++) {
+    const angle = start + (sweep * segment) / LOOP_SEGMENTS
     line.push(x + radius * Math.cos(angle), y + radius * Math.sin(angle))
   }
   return line
 }
 
-function spotsAroundLoop({ start, label, place }: JoinedEdge): { x: number; y: number }[] {
-  const { x, y, radius } = loopArc(start, place + 1)
-  const [aside, h] = [radius + 6 + label.width / 2, label.height]
+function spotsAroundLoop({ start, label, pairIndex }: BlockConnection): { x: number; y: number }[] {
+  const { x, y, radius } = loopArc(start, pairIndex + 1)
+  const [distance, h] = [radius + 6 + label.width / 2, label.height]
   const above = y - radius - 2 - h / 2
   return [
-    { x: x - aside, y: y - 2 - h / 2 },
-    ...[0, -1, 1].map(way => ({ x: x + (way * label.width) / 2, y: above })),
+    { x: x - distance, y: y - 2 - h / 2 },
+    ...[0, -1, 1].map(direction => ({ x: x + (direction * label.width) / 2, y: above })),
     { x: x + 6 + label.width / 2, y: y + radius + 2 + h / 2 },
     // Above the labels of other loops.
-    ...Array.from({ length: place }, (_, at) => ({ x: x + aside, y: y - radius / 2 - (at + 1) * h })),
+    ...Array.from({ length: pairIndex }, (_, at) => ({ x: x + distance, y: y - radius / 2 - (at + 1) * h })),
   ]
 }
 
-function longerLeg(route: BlockRoute): BlockRoute {
+function longestSegment(route: BlockRoute): BlockRoute {
   const lengthAt = (at: number) =>
     Math.abs(route[at + 2]! - route[at]!) + Math.abs(route[at + 3]! - route[at + 1]!)
   let longest = 0
@@ -121,30 +126,30 @@ function longerLeg(route: BlockRoute): BlockRoute {
 }
 
 /** Labelled edges between the same two blocks, and those that go straight from one to another by themselves. */
-export function groupLabels(routed: readonly RoutedEdge[]): RoutedEdge[][] {
-  const straight = new Map<BlockPair, RoutedEdge[]>()
-  const led = new Map<BlockPair, RoutedEdge[]>()
-  for (const edge of routed) {
-    const { pair } = edge.joined
+export function groupLabelledEdgesByBlockPair(routedEdges: readonly RoutedEdge[]): RoutedEdge[][] {
+  const straight = new Map<ConnectedBlockPair, RoutedEdge[]>()
+  const bent = new Map<ConnectedBlockPair, RoutedEdge[]>()
+  for (const edge of routedEdges) {
+    const { pair } = edge.connection
     if (edge.leg.length === 0) continue
-    const groups = isStraight(edge) ? straight : led
+    const groups = isStraight(edge) ? straight : bent
     const group = groups.get(pair)
     if (group) group.push(edge)
     else groups.set(pair, [edge])
   }
-  return [...straight.values(), ...[...led.values()].filter(group => group.length > 1)]
+  return [...straight.values(), ...[...bent.values()].filter(group => group.length > 1)]
 }
 
-export const isUpright = ({ leg }: RoutedEdge) => leg[0] === leg[2]
+export const isLabelOnVerticalSegment = ({ leg }: RoutedEdge) => leg[0] === leg[2]
 const isStraight = ({ route }: RoutedEdge) => route.length === 4
 
 /** How much longer a straight edge had to be for its line to show on both sides of its label. */
-function hiddenLength(edge: RoutedEdge): number {
-  const { leg, joined } = edge
-  const upright = isUpright(edge)
-  if (!isStraight(edge) || !(upright || leg[1] === leg[3])) return 0
-  const length = upright ? Math.abs(leg[3]! - leg[1]!) : Math.abs(leg[2]! - leg[0]!)
-  const extent = upright ? joined.label.height : boxWidth(joined.label)
+function missingLength(edge: RoutedEdge): number {
+  const { leg, connection } = edge
+  const isVertical = isLabelOnVerticalSegment(edge)
+  if (!isStraight(edge) || !(isVertical || leg[1] === leg[3])) return 0
+  const length = isVertical ? Math.abs(leg[3]! - leg[1]!) : Math.abs(leg[2]! - leg[0]!)
+  const extent = isVertical ? connection.label.height : paddedWidth(connection.label)
   return Math.max(0, extent + 2 * END_MARGIN - length)
 }
 
@@ -154,76 +159,77 @@ function hiddenLength(edge: RoutedEdge): number {
  */
 export function spreadParallelLabels(
   group: readonly RoutedEdge[],
-  blocks: readonly Obstacle[],
-  headings: readonly Obstacle[],
+  blocks: readonly EdgeObstacleBox[],
+  headings: readonly EdgeObstacleBox[],
 ): number {
-  const upright = isUpright(group[0]!)
-  const [along, across] = upright ? [1, 0] : [0, 1]
+  const isVertical = isLabelOnVerticalSegment(group[0]!)
+  const [along, across] = isVertical ? [1, 0] : [0, 1]
   if (group.some(({ leg }) => leg[across] !== leg[across + 2])) return 0
-  if (!group.some((edge, index) => group.some((other, at) => at > index && overlapOf(edge, other) > 0)))
-    return group.reduce((most, edge) => Math.max(most, hiddenLength(edge)), 0)
+  if (!group.some((edge, index) => group.some((other, at) => at > index && overlapArea(edge, other) > 0)))
+    return group.reduce((most, edge) => Math.max(most, missingLength(edge)), 0)
 
   let [low, high] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
   for (const { leg } of group) {
     low = Math.max(low, Math.min(leg[along]!, leg[along + 2]!))
     high = Math.min(high, Math.max(leg[along]!, leg[along + 2]!))
   }
-  const extents = group.map(({ joined: { label } }) => (upright ? label.height : boxWidth(label)))
-  const need = extents.reduce((sum, extent) => sum + extent, 0) + LABEL_GAP * (group.length - 1)
-  const roomLeft = () => high - low - 2 * END_MARGIN
-  if (need > roomLeft()) return need - roomLeft()
+  const extents = group.map(({ connection: { label } }) => (isVertical ? label.height : paddedWidth(label)))
+  const neededLength = extents.reduce((sum, extent) => sum + extent, 0) + LABEL_GAP * (group.length - 1)
+  const availableLength = () => high - low - 2 * END_MARGIN
+  if (neededLength > availableLength()) return neededLength - availableLength()
 
-  const stacked = () => {
-    let next = (low + high - need) / 2
+  const stackLabels = () => {
+    let next = (low + high - neededLength) / 2
     return group.map(({ lx, ly }, index) => {
       const centre = next + extents[index]! / 2
       next += extents[index]! + LABEL_GAP
-      return upright ? ([lx, centre] as const) : ([centre, ly] as const)
+      return isVertical ? ([lx, centre] as const) : ([centre, ly] as const)
     })
   }
-  let places = stacked()
-  const isHit = (heading: Obstacle) =>
-    group.some(({ joined }, index) => hitsObstacle(...places[index]!, joined, [heading]))
+  let positions = stackLabels()
+  const isHit = (heading: EdgeObstacleBox) =>
+    group.some(({ connection }, index) => labelHitsObstacle(...positions[index]!, connection, [heading]))
   for (const heading of headings) {
     if (!isHit(heading)) continue
-    if (!upright) return 0
+    if (!isVertical) return 0
     if (heading.y > (low + high) / 2) high = heading.y - heading.bh / 2
     else low = heading.y + heading.bh / 2
-    if (need > roomLeft()) return need - roomLeft()
-    places = stacked()
+    if (neededLength > availableLength()) return neededLength - availableLength()
+    positions = stackLabels()
   }
-  if (group.some(({ joined }, index) => hitsObstacle(...places[index]!, joined, blocks))) return 0
+  if (group.some(({ connection }, index) => labelHitsObstacle(...positions[index]!, connection, blocks)))
+    return 0
   group.forEach((edge, index) => {
-    const [lx, ly] = places[index]!
+    const [lx, ly] = positions[index]!
     Object.assign(edge, { lx, ly })
   })
   return 0
 }
 
-function overlapOf(a: RoutedEdge, b: RoutedEdge): number {
-  const [first, second] = [a.joined.label, b.joined.label]
-  const shared = (distance: number, sizes: number, least: number) =>
-    Math.max(0, Math.min(sizes / 2 - Math.abs(distance), least))
-  const [widthA, widthB] = [boxWidth(first), boxWidth(second)]
+function overlapArea(a: RoutedEdge, b: RoutedEdge): number {
+  const [first, second] = [a.connection.label, b.connection.label]
+  const overlapLength = (distance: number, sizes: number, maxLength: number) =>
+    Math.max(0, Math.min(sizes / 2 - Math.abs(distance), maxLength))
+  const [widthA, widthB] = [paddedWidth(first), paddedWidth(second)]
   const heights = first.height + second.height
   return (
-    shared(a.lx - b.lx, widthA + widthB, Math.min(widthA, widthB)) *
-    shared(a.ly - b.ly, heights, Math.min(first.height, second.height))
+    overlapLength(a.lx - b.lx, widthA + widthB, Math.min(widthA, widthB)) *
+    overlapLength(a.ly - b.ly, heights, Math.min(first.height, second.height))
   )
 }
 
 /** How much of the labels lies under others, or where nothing is left of their lines. */
-export function labelOverlapArea(routed: readonly RoutedEdge[]): number {
-  const labelled = routed.filter(({ joined }) => joined.label.width > 0)
+export function labelOverlapArea(routedEdges: readonly RoutedEdge[]): number {
+  const labelled = routedEdges.filter(({ connection }) => connection.label.width > 0)
   let area = 0
   for (let a = 0; a < labelled.length; a++) {
-    area += hiddenLength(labelled[a]!) * labelled[a]!.joined.label.height
-    for (let b = a + 1; b < labelled.length; b++) area += overlapOf(labelled[a]!, labelled[b]!)
+    area += missingLength(labelled[a]!) * labelled[a]!.connection.label.height
+    for (let b = a + 1; b < labelled.length; b++) area += overlapArea(labelled[a]!, labelled[b]!)
   }
   return area
 }
 
-export interface Extents {
+export interface BlockDrawingBounds {
   left: number
   top: number
   right: number
@@ -234,7 +240,7 @@ export interface Extents {
 export function measureEdgeExtents(
   { width, height }: { width: number; height: number },
   routed: readonly RoutedEdge[],
-): Extents {
+): BlockDrawingBounds {
   const extents = { left: 0, top: 0, right: width, bottom: height }
   const add = (x: number, y: number, w: number, h: number) => {
     extents.left = Math.min(extents.left, x - w / 2)
@@ -242,14 +248,14 @@ export function measureEdgeExtents(
     extents.right = Math.max(extents.right, x + w / 2)
     extents.bottom = Math.max(extents.bottom, y + h / 2)
   }
-  for (const { joined, route, lx, ly } of routed) {
-    const { start, place, label } = joined
+  for (const { connection, route, lx, ly } of routed) {
+    const { start, pairIndex, label } = connection
     if (route.length === 0) {
-      const { x, y, radius } = loopArc(start, place + 1)
+      const { x, y, radius } = loopArc(start, pairIndex + 1)
       add(x, y, 2 * radius + 2, 2 * radius + 2)
     }
     for (let at = 2; at + 3 < route.length; at += 2) add(route[at]!, route[at + 1]!, 2, 2)
-    if (label.width > 0) add(lx, ly, boxWidth(label), label.height)
+    if (label.width > 0) add(lx, ly, paddedWidth(label), label.height)
   }
   return extents
 }

@@ -1,15 +1,15 @@
 // Puts blocks into rows and columns, grid within grid: sizes from the inside out, places from the outside in.
 import { KivaError } from '../../contract/error.ts'
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
-import type { BlockItem, Gaps } from './items.ts'
+import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
+import type { BlockItem, ExtraGapByRowOrColumn } from './blockItems.ts'
 
-const MOST_COLUMNS = 1000
+const MAX_COLUMNS = 1000
 /** So many times its own height a block grows for a composite in another row. Without a limit, nested ones grow without end, */
-const MOST_GROWN = 5
+const MAX_GROWTH = 5
 /** and drawings of many blocks are so high in any case that equal rows help nobody. */
-const MOST_GROWN_AMONG_MANY = 1
+const MAX_GROWTH_IN_LARGE_DIAGRAMS = 1
 /** Of a block with one line. Rows of spaces keep composites apart where no block says how high rows are. */
-const PLAIN_HEIGHT = 40
+const ONE_LINE_HEIGHT = 40
 
 const sumOf = (numbers: Iterable<number>) => {
   let sum = 0
@@ -22,8 +22,8 @@ export function layoutBlockTree(items: readonly BlockItem[], gap: number): { wid
   const root = items[0]!
   const insetOf = (item: BlockItem) => (item === root ? 0 : gap)
   const grids = items.filter(({ children }) => children.length > 0)
-  const mostGrown = items.length < MANY_BOXES ? MOST_GROWN : MOST_GROWN_AMONG_MANY
-  for (const grid of grids.toReversed()) measureBlockGrid(grid, gap, insetOf(grid), mostGrown)
+  const maxGrowth = items.length < MIN_CROWDED_BOX_COUNT ? MAX_GROWTH : MAX_GROWTH_IN_LARGE_DIAGRAMS
+  for (const grid of grids.toReversed()) measureBlockGrid(grid, gap, insetOf(grid), maxGrowth)
   root.w = root.nw
   root.h = root.nh
   root.x = root.w / 2
@@ -33,14 +33,14 @@ export function layoutBlockTree(items: readonly BlockItem[], gap: number): { wid
 }
 
 /** The cell at a position that counts columns. */
-export function checkBlockColumns(columns: number, position: number): { px: number; py: number } {
+export function checkBlockColumns(columns: number, occupiedColumns: number): { px: number; py: number } {
   if (columns === 0 || !Number.isInteger(columns))
     throw new KivaError('Columns must be an integer !== 0.', 'semantic', { type: 'block' })
-  if (columns < 0) return { px: position, py: 0 }
-  return { px: position % columns, py: Math.floor(position / columns) }
+  if (columns < 0) return { px: occupiedColumns, py: 0 }
+  return { px: occupiedColumns % columns, py: Math.floor(occupiedColumns / columns) }
 }
 
-export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, mostGrown = MOST_GROWN): void {
+export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, maxGrowth = MAX_GROWTH): void {
   const { columns, children } = grid
   const heights: number[] = []
   /** Rows with more than composites in them are all as high as the highest block, as long as it isn't much higher. */
@@ -48,7 +48,7 @@ export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, mo
   let [position, cols, columnWidth, highest, highestLeaf] = [0, 0, 0, 0, 0]
   for (const child of children) {
     const { px, py } = checkBlockColumns(columns, position)
-    const span = Math.min(Math.max(child.span, 1), MOST_COLUMNS)
+    const span = Math.min(Math.max(child.span, 1), MAX_COLUMNS)
     child.span = columns > 0 ? Math.min(span, columns - px) : span
     child.col = px
     child.row = py
@@ -62,9 +62,9 @@ export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, mo
     highest = Math.max(highest, child.nh)
     if (child.children.length === 0) highestLeaf = Math.max(highestLeaf, child.nh)
   }
-  const shared = Math.min(highest, mostGrown * (highestLeaf || PLAIN_HEIGHT))
+  const sharedHeight = Math.min(highest, maxGrowth * (highestLeaf || ONE_LINE_HEIGHT))
   grid.cols = cols
-  grid.heights = heights.map((height, row) => (hasLeaf[row] ? Math.max(shared, height) : height))
+  grid.heights = heights.map((height, row) => (hasLeaf[row] ? Math.max(sharedHeight, height) : height))
   const width = cols * columnWidth + (cols - 1) * gap + sumOf(grid.colGaps.values()) + 2 * inset
   grid.nw = Math.max(grid.nw, width)
   grid.nh =
@@ -75,9 +75,10 @@ export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, mo
 export function placeBlockGrid(grid: BlockItem, gap: number, inset: number): void {
   const { x, y, w, h, cols, heights, head, rowGaps, colGaps, children } = grid
   const columnWidth = (w - 2 * inset - (cols - 1) * gap - sumOf(colGaps.values())) / cols
-  const room = h - 2 * inset - head - (heights.length - 1) * gap - sumOf(rowGaps.values())
-  const natural = sumOf(heights)
-  const rowHeight = (row: number) => (natural > 0 ? heights[row]! * (room / natural) : room / heights.length)
+  const availableHeight = h - 2 * inset - head - (heights.length - 1) * gap - sumOf(rowGaps.values())
+  const naturalHeight = sumOf(heights)
+  const rowHeight = (row: number) =>
+    naturalHeight > 0 ? heights[row]! * (availableHeight / naturalHeight) : availableHeight / heights.length
   const left = x - w / 2 + inset
   let top = y - h / 2 + inset + head + (rowGaps.get(-1) ?? 0)
   let row = 0
@@ -92,8 +93,8 @@ export function placeBlockGrid(grid: BlockItem, gap: number, inset: number): voi
   }
 }
 
-function gapsBefore(gaps: Gaps, column: number): number {
+function gapsBefore(gaps: ExtraGapByRowOrColumn, column: number): number {
   let sum = 0
-  for (const [behind, gap] of gaps) if (behind < column) sum += gap
+  for (const [index, gap] of gaps) if (index < column) sum += gap
   return sum
 }

@@ -1,7 +1,7 @@
 // Cuts the text of a block diagram into tokens. It knows no lines, but for the few values that reach to a line's end.
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isDigitChar, isWhiteSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { type AccessibleTextKind, skipSpace } from '../../reading/statements.ts'
+import { type AccessibleTextTokenKind, skipSpace } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** As error messages name them. */
@@ -27,7 +27,7 @@ export type BlockToken =
   | 'style'
   | 'STYLE_ENTITY_IDS'
   | 'STYLE_DEFINITION_DATA'
-  | AccessibleTextKind
+  | AccessibleTextTokenKind
   | 'end'
   | 'NODE_DSTART'
   | 'NODE_DEND'
@@ -76,14 +76,14 @@ const KEYWORDS_BY_LETTER = new Map(
 )
 
 /** The token's text is the number in them. */
-const COUNTS: readonly (readonly [pattern: RegExp, kind: BlockToken])[] = [
+const COUNT_PATTERNS: readonly (readonly [pattern: RegExp, kind: BlockToken])[] = [
   [/columns\s+(\d+|auto(?!\w))/y, 'COLUMNS'],
   [/space:(\d+)/y, 'SPACE_BLOCK'],
   [/space(?!\w)/y, 'SPACE_BLOCK'],
 ]
 
-const OPENING = /\((?:-|\[|\(\(?)?|\)\)?|\{\{?|-\)|>|\[[[|(\\/]?/y
-const CLOSING = /\((?:-|\(\(?)?|\)(?:\)\)?|\])?|\}\}?|-\)|\][\])>]?|[\\/]\]/y
+const SHAPE_START = /\((?:-|\[|\(\(?)?|\)\)?|\{\{?|-\)|>|\[[[|(\\/]?/y
+const SHAPE_END = /\((?:-|\(\(?)?|\)(?:\)\)?|\])?|\}\}?|-\)|\][\])>]?|[\\/]\]/y
 const LINK_PATTERN = '[xo<]?(?:\\.+-[xo>]?|-{2,}[xo>]|-{3,}|={2,}[xo>]|={3,}|-\\.+-[xo>]?)\\s*'
 const LINK = new RegExp(LINK_PATTERN, 'y')
 const LINK_AFTER_LABEL = new RegExp(`\\s*${LINK_PATTERN}`, 'y')
@@ -97,24 +97,24 @@ class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
   protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
     ...this.accessibleTextRules,
     main: () => this.readStatement(),
-    string: () => this.skipAndLeave('"') || this.upTo('STR', /"/g),
+    string: () => this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g),
     markdown: () => this.readMarkdown(),
-    shape: () => this.enterString() || this.takeMatch(CLOSING, 'NODE_DEND', 'leave'),
+    shape: () => this.enterString() || this.takeMatch(SHAPE_END, 'NODE_DEND', 'leave'),
     arrowLabel: () => this.enterString() || this.skipMatch(/\]>\s*\(/y, 'arrowDirections'),
     arrowDirections: () => this.readArrowDirection(),
     linkLabel: () => this.readLinkLabel(),
     classDefName: () =>
       this.takeAndSwitch(/DEFAULT\s+/y, 'DEFAULT_CLASSDEF_ID', 'classDefStyles') ||
       this.takeAndSwitch(/\w+\s+/y, 'CLASSDEF_ID', 'classDefStyles'),
-    classDefStyles: () => this.upToLineEnd('CLASSDEF_STYLEOPTS'),
+    classDefStyles: () => this.takeTokenUntilLineEnd('CLASSDEF_STYLEOPTS'),
     classIds: () => this.takeAndSwitch(ID_LIST, 'CLASSENTITY_IDS', 'className'),
-    className: () => this.upToLineEnd('STYLECLASS'),
+    className: () => this.takeTokenUntilLineEnd('STYLECLASS'),
     styleIds: () => this.takeAndSwitch(ID_LIST, 'STYLE_ENTITY_IDS', 'styleText'),
-    styleText: () => this.upToLineEnd('STYLE_DEFINITION_DATA'),
+    styleText: () => this.takeTokenUntilLineEnd('STYLE_DEFINITION_DATA'),
   }
 
-  protected readonly closing: Partial<Record<Mode | AccessibleTextMode, BlockToken>> = {
-    ...this.accessibleTextClosing,
+  protected readonly endTokens: Partial<Record<Mode | AccessibleTextMode, BlockToken>> = {
+    ...this.accessibleTextEndTokens,
     main: 'EOF',
     string: 'STR',
     classDefStyles: 'CLASSDEF_STYLEOPTS',
@@ -123,13 +123,13 @@ class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
   }
 
   private takeMatch(pattern: RegExp, kind: BlockToken, mode?: Mode | 'leave'): boolean {
-    const end = this.match(pattern)
-    return end >= 0 && this.take(kind, end, mode)
+    const end = this.endOfMatch(pattern)
+    return end >= 0 && this.takeToken(kind, end, mode)
   }
 
   private skipMatch(pattern: RegExp, mode: Mode): boolean {
-    const end = this.match(pattern)
-    return end >= 0 && this.skip(end - this.at, mode)
+    const end = this.endOfMatch(pattern)
+    return end >= 0 && this.skipCharacters(end - this.position, mode)
   }
 
   /** The next mode takes the place of this one. */
@@ -140,77 +140,77 @@ class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
   }
 
   private enterString(): boolean {
-    if (this.char !== '"') return false
-    return this.starts('"`') ? this.skip(2, 'markdown') : this.skip(1, 'string')
+    if (this.currentChar !== '"') return false
+    return this.startsWith('"`') ? this.skipCharacters(2, 'markdown') : this.skipCharacters(1, 'string')
   }
 
   private readStatement(): boolean {
-    const { text, at, char } = this
-    if (isWhiteSpaceChar(char)) return this.skip(skipSpace(text, at) - at)
-    if (isWordChar(text.charCodeAt(at))) return this.readKeyword() || this.takeMatch(ID, 'NODE_ID')
-    if (char === '"') return this.enterString()
-    if (this.starts('<[')) return this.take('BLOCK_ARROW_START', at + 2, 'arrowLabel')
-    if (this.takeMatch(OPENING, 'NODE_DSTART', 'shape')) return true
-    if (char === ':') return this.readSize()
-    if (char === '-' || char === '<' || char === '=')
+    const { text, position, currentChar } = this
+    if (isWhiteSpaceChar(currentChar)) return this.skipCharacters(skipSpace(text, position) - position)
+    if (isWordChar(text.charCodeAt(position))) return this.readKeyword() || this.takeMatch(ID, 'NODE_ID')
+    if (currentChar === '"') return this.enterString()
+    if (this.startsWith('<[')) return this.takeToken('BLOCK_ARROW_START', position + 2, 'arrowLabel')
+    if (this.takeMatch(SHAPE_START, 'NODE_DSTART', 'shape')) return true
+    if (currentChar === ':') return this.readSize()
+    if (currentChar === '-' || currentChar === '<' || currentChar === '=')
       return this.takeMatch(LINK, 'LINK') || this.takeMatch(LINK_START, 'START_LINK', 'linkLabel')
     return this.takeMatch(ID, 'NODE_ID')
   }
 
   private readSize(): boolean {
-    let end = this.at + 1
+    let end = this.position + 1
     while (isDigitChar(this.text.charCodeAt(end))) end++
-    if (end === this.at + 1) return false
-    this.push('SIZE', this.at, this.text.slice(this.at + 1, end))
-    return this.skip(end - this.at)
+    if (end === this.position + 1) return false
+    this.addToken('SIZE', this.position, this.text.slice(this.position + 1, end))
+    return this.skipCharacters(end - this.position)
   }
 
   private readKeyword(): boolean {
-    const { char } = this
-    for (const [pattern, kind, mode] of KEYWORDS_BY_LETTER.get(char) ?? [])
+    const { currentChar } = this
+    for (const [pattern, kind, mode] of KEYWORDS_BY_LETTER.get(currentChar) ?? [])
       if (this.takeMatch(pattern, kind, mode)) return true
-    if (char === 'a') return this.accessibleText()
-    return (char === 'c' || char === 's') && this.readCount()
+    if (currentChar === 'a') return this.takeAccessibleText()
+    return (currentChar === 'c' || currentChar === 's') && this.readCount()
   }
 
   private readCount(): boolean {
-    for (const [pattern, kind] of COUNTS) {
-      pattern.lastIndex = this.at
+    for (const [pattern, kind] of COUNT_PATTERNS) {
+      pattern.lastIndex = this.position
       const found = pattern.exec(this.text)
       if (!found) continue
-      const [whole, count = '1'] = found
-      this.push(kind, this.at, count === 'auto' ? '-1' : count)
-      return this.skip(whole.length)
+      const [match, count = '1'] = found
+      this.addToken(kind, this.position, count === 'auto' ? '-1' : count)
+      return this.skipCharacters(match.length)
     }
     return false
   }
 
   private readMarkdown(): boolean {
-    if (this.starts('`"')) return this.skip(2, 'leave')
-    return this.char !== '`' && this.char !== '"' && this.upTo('MD_STR', /[`"]/g)
+    if (this.startsWith('`"')) return this.skipCharacters(2, 'leave')
+    return this.currentChar !== '`' && this.currentChar !== '"' && this.takeTokenUntil('MD_STR', /[`"]/g)
   }
 
   private readArrowDirection(): boolean {
-    if (this.char === ')') {
-      this.push('BLOCK_ARROW_END', this.at, ']>')
-      this.skip(0, 'leave')
-      return this.skip(skipSpace(this.text, this.at + 1) - this.at, 'leave')
+    if (this.currentChar === ')') {
+      this.addToken('BLOCK_ARROW_END', this.position, ']>')
+      this.skipCharacters(0, 'leave')
+      return this.skipCharacters(skipSpace(this.text, this.position + 1) - this.position, 'leave')
     }
-    ARROW_DIRECTION.lastIndex = this.at
+    ARROW_DIRECTION.lastIndex = this.position
     const found = ARROW_DIRECTION.exec(this.text)
     if (!found) return false
     const [, comma = '', word = ''] = found
-    this.push('DIR', this.at + comma.length, word)
-    return this.skip(comma.length + word.length)
+    this.addToken('DIR', this.position + comma.length, word)
+    return this.skipCharacters(comma.length + word.length)
   }
 
   private readLinkLabel(): boolean {
-    if (this.starts('"`')) return this.enterString()
-    if (this.char === '"') return this.take('LINK_LABEL', this.at + 1, 'string')
+    if (this.startsWith('"`')) return this.enterString()
+    if (this.currentChar === '"') return this.takeToken('LINK_LABEL', this.position + 1, 'string')
     return this.takeMatch(LINK_AFTER_LABEL, 'LINK', 'leave')
   }
 }
 
 export function lexBlock(text: string): TokenList<BlockToken> {
-  return new BlockLexer(text, 'main').run()
+  return new BlockLexer(text, 'main').tokenize()
 }

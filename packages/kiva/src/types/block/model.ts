@@ -1,30 +1,30 @@
 // The tree of blocks, the edges between them and the styles, as the statements add them.
 import { KivaError } from '../../contract/error.ts'
-import type { BlockEdge, BlockRecord, BlockStatement, WrittenBlock } from './records.ts'
+import type { BlockDeclaration, BlockDiagramEdge, BlockDiagramNode, BlockStatement } from './records.ts'
 
-const MOST_SPACES = 100_000
+const MAX_SPACES = 100_000
 
-export interface StyleClass {
+export interface BlockStyleClass {
   id: string
   styles: string[]
   textStyles: string[]
 }
 
 /** Statements still to be read, and the block that they stand in. */
-interface Level {
+interface OpenStatementList {
   statements: readonly BlockStatement[]
-  next: number
-  parent: BlockRecord
+  nextIndex: number
+  parent: BlockDiagramNode
 }
 
 export class BlockModel {
   readonly type = 'block'
   readonly title?: string
-  readonly root: BlockRecord = { id: 'root', label: '', type: 'composite', children: [], columns: -1 }
-  readonly edges: BlockEdge[] = []
-  readonly classes = new Map<string, StyleClass>()
+  readonly root: BlockDiagramNode = { id: 'root', label: '', type: 'composite', children: [], columns: -1 }
+  readonly edges: BlockDiagramEdge[] = []
+  readonly classes = new Map<string, BlockStyleClass>()
   /** Also those that only a class or a style names so far. */
-  readonly byId = new Map<string, BlockRecord>()
+  readonly byId = new Map<string, BlockDiagramNode>()
   private readonly pending = new Set<string>()
   private readonly edgeCount = new Map<string, number>()
   private ids = 0
@@ -35,7 +35,7 @@ export class BlockModel {
     if (title) this.title = title
   }
 
-  get blocks(): readonly BlockRecord[] {
+  get blocks(): readonly BlockDiagramNode[] {
     return this.root.children
   }
 
@@ -45,18 +45,21 @@ export class BlockModel {
 
   /** Without recursion: a text may nest as deep as it is long. */
   setHierarchy(statements: readonly BlockStatement[]): void {
-    const levels: Level[] = [{ statements, next: 0, parent: this.root }]
+    const levels: OpenStatementList[] = [{ statements, nextIndex: 0, parent: this.root }]
     for (let level = levels.at(-1); level; level = levels.at(-1)) {
-      const statement = level.statements[level.next++]
+      const statement = level.statements[level.nextIndex++]
       if (!statement) levels.pop()
       else if (statement.kind === 'block') {
         const record = this.addBlock(statement.block, level.parent)
-        if (statement.inside) levels.push({ statements: statement.inside, next: 0, parent: record })
-      } else this.apply(statement, level.parent)
+        if (statement.inside) levels.push({ statements: statement.inside, nextIndex: 0, parent: record })
+      } else this.applyStatement(statement, level.parent)
     }
   }
 
-  private apply(statement: Exclude<BlockStatement, { kind: 'block' }>, parent: BlockRecord): void {
+  private applyStatement(
+    statement: Exclude<BlockStatement, { kind: 'block' }>,
+    parent: BlockDiagramNode,
+  ): void {
     switch (statement.kind) {
       case 'columns':
         parent.columns = statement.columns
@@ -75,27 +78,27 @@ export class BlockModel {
     }
   }
 
-  private addEdge(edge: BlockEdge): void {
+  private addEdge(edge: BlockDiagramEdge): void {
     const count = (this.edgeCount.get(edge.id) ?? 0) + 1
     this.edgeCount.set(edge.id, count)
     this.edges.push({ ...edge, id: `${count}-${edge.id}` })
   }
 
   /** The block that holds what is written inside this one. */
-  private addBlock(written: WrittenBlock, parent: BlockRecord): BlockRecord {
-    const id = written.id || this.generateId()
-    const label = written.label || (written.type === 'composite' ? '' : id)
-    const known = this.byId.get(id)
-    if (known && !this.pending.has(id)) return this.repeat(known, { ...written, id, label })
-    const record: BlockRecord = { ...written, id, label, children: [] }
-    if (known) {
+  private addBlock(declaration: BlockDeclaration, parent: BlockDiagramNode): BlockDiagramNode {
+    const id = declaration.id || this.generateId()
+    const label = declaration.label || (declaration.type === 'composite' ? '' : id)
+    const existing = this.byId.get(id)
+    if (existing && !this.pending.has(id)) return this.updateBlock(existing, { ...declaration, id, label })
+    const record: BlockDiagramNode = { ...declaration, id, label, children: [] }
+    if (existing) {
       this.pending.delete(id)
-      if (known.classes) record.classes = known.classes
-      if (known.styles) record.styles = known.styles
+      if (existing.classes) record.classes = existing.classes
+      if (existing.styles) record.styles = existing.styles
     }
     if (record.type === 'composite') record.colorIndex = this.colors++
     this.byId.set(id, record)
-    if (record.type === 'space') this.addSpaces(record, parent)
+    if (record.type === 'space') this.addSpaceBlocks(record, parent)
     else parent.children.push(record)
     return record
   }
@@ -104,23 +107,27 @@ export class BlockModel {
    * A later mention may say more about a block. One that holds others keeps them and its name, and takes what any
    * mention adds: nothing that was written is lost.
    */
-  private repeat(known: BlockRecord, written: WrittenBlock & { id: string; label: string }): BlockRecord {
-    const { id, label, type, widthInColumns, directions } = written
-    const isNamed = known.label !== '' && known.label !== id
+  private updateBlock(
+    existing: BlockDiagramNode,
+    declaration: BlockDeclaration & { id: string; label: string },
+  ): BlockDiagramNode {
+    const { id, label, type, widthInColumns, directions } = declaration
+    const isNamed = existing.label !== '' && existing.label !== id
     if (type === 'composite') {
-      known.colorIndex ??= this.colors++
-      if (known.type !== 'composite' && widthInColumns !== undefined) known.widthInColumns = widthInColumns
-      if (label || !isNamed) known.label = label
-    } else if (label !== id) known.label = label
-    if (type !== 'na' && known.type !== 'composite') known.type = type
-    if (directions) known.directions = directions
-    return known
+      existing.colorIndex ??= this.colors++
+      if (existing.type !== 'composite' && widthInColumns !== undefined)
+        existing.widthInColumns = widthInColumns
+      if (label || !isNamed) existing.label = label
+    } else if (label !== id) existing.label = label
+    if (type !== 'na' && existing.type !== 'composite') existing.type = type
+    if (directions) existing.directions = directions
+    return existing
   }
 
-  private addSpaces(space: BlockRecord, parent: BlockRecord): void {
+  private addSpaceBlocks(space: BlockDiagramNode, parent: BlockDiagramNode): void {
     const count = space.width ?? 1
-    if (count > MOST_SPACES - this.spaces)
-      throw new KivaError(`A block diagram can hold at most ${MOST_SPACES} space blocks.`, 'limit', {
+    if (count > MAX_SPACES - this.spaces)
+      throw new KivaError(`A block diagram can hold at most ${MAX_SPACES} space blocks.`, 'limit', {
         type: 'block',
       })
     this.spaces += count
@@ -133,7 +140,7 @@ export class BlockModel {
 
   // ---- Styles. They may stand before the blocks that they name.
 
-  private named(id: string): BlockRecord {
+  private named(id: string): BlockDiagramNode {
     let record = this.byId.get(id)
     if (!record) {
       record = { id, label: '', type: 'na', children: [] }

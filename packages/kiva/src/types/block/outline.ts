@@ -1,7 +1,7 @@
 // Where lines meet the outline of a placed block.
 import { shapeInset } from '../../shapes/shapes.ts'
-import { arrowAxis, SHAFT_INSET } from './blockArrow.ts'
-import type { BlockItem } from './items.ts'
+import { ARROW_SHAFT_INSET, blockArrowOrientation } from './blockArrow.ts'
+import type { BlockItem } from './blockItems.ts'
 
 type PlacedBlock = Pick<BlockItem, 'kind' | 'shape' | 'mask' | 'x' | 'y' | 'bw' | 'bh'>
 
@@ -9,23 +9,24 @@ const isRound = ({ shape }: PlacedBlock) => shape === 'circle' || shape === 'dbl
 
 /** On the top, -1, or on the bottom, 1. */
 export function outlineYAt(box: PlacedBlock, x: number, side: 1 | -1): number {
-  return box.y + side * reach(box, Math.abs(x - box.x), side > 0 ? 2 : 0)
+  return box.y + side * outlineDistance(box, Math.abs(x - box.x), side > 0 ? 2 : 0)
 }
 
 /** On the left, -1, or on the right, 1. */
 export function outlineXAt(box: PlacedBlock, y: number, side: 1 | -1): number {
-  return box.x + side * reach(box, Math.abs(y - box.y), side > 0 ? 1 : 3)
+  return box.x + side * outlineDistance(box, Math.abs(y - box.y), side > 0 ? 1 : 3)
 }
 
 /** From the centre line to the outline, `offset` beside the centre. Sides count from the top, clockwise. */
-function reach(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3): number {
+function outlineDistance(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3): number {
   const { kind, shape, mask, bw, bh } = box
-  const isLevel = side === 1 || side === 3
-  const [along, across] = isLevel ? [bw / 2, bh / 2] : [bh / 2, bw / 2]
+  const isHorizontal = side === 1 || side === 3
+  const [along, across] = isHorizontal ? [bw / 2, bh / 2] : [bh / 2, bw / 2]
   if (isRound(box)) return Math.sqrt(Math.max(across ** 2 - offset ** 2, 0))
   if (shape === 'diam') return along * Math.max(1 - offset / across, 0)
   if (kind === 'shape') return along - shapeInset(shape, bw, bh, side)
-  if (kind === 'arrow' && arrowAxis(mask) === (isLevel ? 'upright' : 'level')) return along - SHAFT_INSET
+  if (kind === 'arrow' && blockArrowOrientation(mask) === (isHorizontal ? 'upright' : 'level'))
+    return along - ARROW_SHAFT_INSET
   return along
 }
 
@@ -34,15 +35,15 @@ export function rayToOutline(box: PlacedBlock, toX: number, toY: number): [x: nu
   const { x, y, shape } = box
   const [halfW, halfH] = [box.bw / 2, box.bh / 2]
   const [dx, dy] = [toX - x, toY - y]
-  let share: number
-  if (isRound(box)) share = halfW / (Math.hypot(dx, dy) || 1)
-  else if (shape === 'diam') share = 1 / (Math.abs(dx) / halfW + Math.abs(dy) / halfH || 1)
-  else if (dx === 0 && dy === 0) share = 0
-  else share = Math.min(dx ? halfW / Math.abs(dx) : Infinity, dy ? halfH / Math.abs(dy) : Infinity)
-  return [x + dx * share, y + dy * share]
+  let fraction: number
+  if (isRound(box)) fraction = halfW / (Math.hypot(dx, dy) || 1)
+  else if (shape === 'diam') fraction = 1 / (Math.abs(dx) / halfW + Math.abs(dy) / halfH || 1)
+  else if (dx === 0 && dy === 0) fraction = 0
+  else fraction = Math.min(dx ? halfW / Math.abs(dx) : Infinity, dy ? halfH / Math.abs(dy) : Infinity)
+  return [x + dx * fraction, y + dy * fraction]
 }
 
-export interface LoopArc {
+export interface SelfLoopArc {
   x: number
   y: number
   radius: number
@@ -51,16 +52,16 @@ export interface LoopArc {
   end: number
 }
 
-/** The `loop`-th edge from a block to itself, counted from 1: an arc around a corner. */
-export function loopArc(box: PlacedBlock, loop: number): LoopArc {
+/** The `loopNumber`-th edge from a block to itself, counted from 1: an arc around a corner. */
+export function loopArc(box: PlacedBlock, loopNumber: number): SelfLoopArc {
   const [halfW, halfH] = [box.bw / 2, box.bh / 2]
-  const radius = Math.max(1, Math.min(10 + 5 * (loop - 1), halfW, halfH))
+  const radius = Math.max(1, Math.min(10 + 5 * (loopNumber - 1), halfW, halfH))
   if (isRound(box)) {
     const [x, y] = [box.x + halfW * Math.SQRT1_2, box.y - halfW * Math.SQRT1_2]
     const turn = 2 * Math.asin(Math.min(1, radius / (2 * halfW)))
-    const towards = (angle: number) =>
+    const angleTo = (angle: number) =>
       Math.atan2(box.y - halfW * Math.sin(angle) - y, box.x + halfW * Math.cos(angle) - x)
-    return { x, y, radius, start: towards(Math.PI / 4 + turn), end: towards(Math.PI / 4 - turn) }
+    return { x, y, radius, start: angleTo(Math.PI / 4 + turn), end: angleTo(Math.PI / 4 - turn) }
   }
   if (box.shape === 'diam') {
     const slope = Math.atan2(halfH, halfW)

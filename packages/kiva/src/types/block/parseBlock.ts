@@ -2,7 +2,7 @@
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type BlockToken, lexBlock } from './lexBlock.ts'
 import { BlockModel } from './model.ts'
-import type { BlockStatement, WrittenBlock } from './records.ts'
+import type { BlockDeclaration, BlockStatement } from './records.ts'
 import {
   edgeStrToEdgeData,
   edgeStrToEdgeStartData,
@@ -11,13 +11,13 @@ import {
   typeStr2Type,
 } from './vocabulary.ts'
 
-const STATEMENT =
+const EXPECTED_STATEMENT =
   "'NODE_ID', 'COLUMNS', 'SPACE_BLOCK', 'BLOCK_DIAGRAM_KEY', 'id-block', 'classDef', 'class', 'style'"
 
 /** A composite that isn't closed yet, and the list that it stands in. */
-interface OpenBlock {
-  around: BlockStatement[]
-  header: WrittenBlock | undefined
+interface OpenComposite {
+  outerStatements: BlockStatement[]
+  header: BlockDeclaration | undefined
 }
 
 export function parseBlock(text: string, title?: string): BlockModel {
@@ -31,7 +31,7 @@ class BlockReader {
   private readonly cursor: TokenCursor<BlockToken>
   private readonly model: BlockModel
   private statements: BlockStatement[] = []
-  private readonly open: OpenBlock[] = []
+  private readonly openComposites: OpenComposite[] = []
 
   constructor(cursor: TokenCursor<BlockToken>, model: BlockModel) {
     this.cursor = cursor
@@ -42,8 +42,8 @@ class BlockReader {
     const { cursor } = this
     cursor.expect('BLOCK_DIAGRAM_KEY')
     while (cursor.kind !== 'EOF') this.readStatement()
-    if (this.open.length > 0) cursor.fail(`${STATEMENT}, 'end'`)
-    if (this.statements.length === 0) cursor.fail(STATEMENT)
+    if (this.openComposites.length > 0) cursor.fail(`${EXPECTED_STATEMENT}, 'end'`)
+    if (this.statements.length === 0) cursor.fail(EXPECTED_STATEMENT)
     return this.statements
   }
 
@@ -81,17 +81,19 @@ class BlockReader {
         break
       case 'BLOCK_DIAGRAM_KEY':
         cursor.take()
-        this.enter(undefined)
+        this.openComposite(undefined)
         break
       case 'id-block': {
         cursor.take()
         const [header, ...others] = this.readNodes()
         // A header that is a chain names no block: which one would it be?
-        this.enter(header?.kind === 'block' && others.length === 0 ? header.block : { type: 'composite' })
+        this.openComposite(
+          header?.kind === 'block' && others.length === 0 ? header.block : { type: 'composite' },
+        )
         break
       }
       case 'end':
-        this.leave()
+        this.closeComposite()
         break
       default:
         this.failAtStatement()
@@ -99,26 +101,28 @@ class BlockReader {
   }
 
   private failAtStatement(): never {
-    const isInside = this.open.length > 0
+    const isInside = this.openComposites.length > 0
     return this.cursor.fail(
-      this.statements.length === 0 ? STATEMENT : `${STATEMENT}, ${isInside ? "'end'" : "'EOF'"}`,
+      this.statements.length === 0
+        ? EXPECTED_STATEMENT
+        : `${EXPECTED_STATEMENT}, ${isInside ? "'end'" : "'EOF'"}`,
     )
   }
 
-  private enter(header: WrittenBlock | undefined): void {
-    this.open.push({ around: this.statements, header })
+  private openComposite(header: BlockDeclaration | undefined): void {
+    this.openComposites.push({ outerStatements: this.statements, header })
     this.statements = []
   }
 
-  private leave(): void {
-    const closed = this.open.at(-1)
-    if (!closed || this.statements.length === 0) this.cursor.fail(STATEMENT)
+  private closeComposite(): void {
+    const closed = this.openComposites.at(-1)
+    if (!closed || this.statements.length === 0) this.cursor.fail(EXPECTED_STATEMENT)
     this.cursor.take()
-    this.open.pop()
+    this.openComposites.pop()
     const id = this.model.generateId()
     const block = { ...(closed.header ?? { id }), type: 'composite' }
-    closed.around.push({ kind: 'block', block, inside: this.statements })
-    this.statements = closed.around
+    closed.outerStatements.push({ kind: 'block', block, inside: this.statements })
+    this.statements = closed.outerStatements
   }
 
   /** One block, or several with the links between them. */
@@ -158,7 +162,7 @@ class BlockReader {
     return this.cursor.kind === 'LINK' || this.cursor.kind === 'START_LINK'
   }
 
-  private readNode(): WrittenBlock & { id: string } {
+  private readNode(): BlockDeclaration & { id: string } {
     const { cursor } = this
     const id = cursor.expect('NODE_ID')
     if (cursor.kind === 'NODE_DSTART') {

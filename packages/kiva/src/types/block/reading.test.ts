@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { lexBlock } from './lexBlock.ts'
 import { parseBlock } from './parseBlock.ts'
-import type { BlockRecord } from './records.ts'
+import type { BlockDiagramNode } from './records.ts'
 
-const read = (...lines: string[]) => parseBlock(`block-beta\n${lines.join('\n')}\n`)
+const modelOf = (...lines: string[]) => parseBlock(`block-beta\n${lines.join('\n')}\n`)
 /** "a(b c)" for a composite "a" that holds "b" and "c". */
-const treeOf = ({ id, children }: BlockRecord): string =>
+const treeOf = ({ id, children }: BlockDiagramNode): string =>
   id + (children.length > 0 ? `(${children.map(treeOf).join(' ')})` : '')
 const tree = (...lines: string[]) =>
-  read(...lines)
+  modelOf(...lines)
     .root.children.map(treeOf)
     .join(' ')
 
@@ -71,7 +71,7 @@ it.each([
 })
 
 it('reads links, repeated ones too', () => {
-  const { edges } = read('a --> b', 'a -- "x" --> b', 'b <-.-> c')
+  const { edges } = modelOf('a --> b', 'a -- "x" --> b', 'b <-.-> c')
   expect(edges.map(({ id, label }) => [id, label])).toEqual([
     ['1-a-b', ''],
     ['2-a-b', 'x'],
@@ -83,7 +83,7 @@ it('reads links, repeated ones too', () => {
 })
 
 it('keeps the name of a block that is opened later, and the styles that were there before a block', () => {
-  const { byId, classes } = read(
+  const { byId, classes } = modelOf(
     'class a,b red',
     'style a fill:blue,stroke:red',
     'a["Name"] --> b',
@@ -118,5 +118,5 @@ const PIECES = [
 
 it.each(seeds(200))('any statements are drawn or refused (seed %i)', seed => {
   const text = randomText(seed, 'block-beta\n', PIECES)
-  if (!errorOf(text)) expect(faultsOf(drawText(text).svg)).toEqual([])
+  if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg)).toEqual([])
 })

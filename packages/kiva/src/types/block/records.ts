@@ -1,6 +1,6 @@
 // What the statements of a block diagram say, and what they become.
 
-export interface BlockRecord {
+export interface BlockDiagramNode {
   id: string
   label: string
   /** "na" for a plain block; "composite" and "space" besides the shapes. */
@@ -10,7 +10,7 @@ export interface BlockRecord {
   widthInColumns?: number
   /** How many cells a space takes. */
   width?: number
-  children: BlockRecord[]
+  children: BlockDiagramNode[]
   /** In each row, -1 for as many as there are. */
   columns?: number
   classes?: string[]
@@ -19,7 +19,7 @@ export interface BlockRecord {
   colorIndex?: number
 }
 
-export interface BlockEdge {
+export interface BlockDiagramEdge {
   id: string
   type: 'edge'
   start: string
@@ -33,11 +33,14 @@ export interface BlockEdge {
 }
 
 /** A block as it is written. What has no id gets one. */
-export type WrittenBlock = Omit<BlockRecord, 'id' | 'label' | 'children'> & { id?: string; label?: string }
+export type BlockDeclaration = Omit<BlockDiagramNode, 'id' | 'label' | 'children'> & {
+  id?: string
+  label?: string
+}
 
 export type BlockStatement =
-  | { kind: 'block'; block: WrittenBlock; inside?: BlockStatement[] }
-  | { kind: 'edge'; edge: BlockEdge }
+  | { kind: 'block'; block: BlockDeclaration; inside?: BlockStatement[] }
+  | { kind: 'edge'; edge: BlockDiagramEdge }
   | { kind: 'columns'; columns: number }
   | { kind: 'classDef'; id: string; css: string }
   | { kind: 'class'; ids: string; className: string }

@@ -1,37 +1,37 @@
 // Draws a block diagram: composites below, then edges, then blocks, then what stands at the edges.
 import type { DiagramConfig, Drawing, IconResolver, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { type EdgeLook, type LabelledLink, writeEdges } from '../../scene/edges.ts'
-import { type Grounds, noGrounds, styleOnGround } from '../../scene/grounds.ts'
-import { createGroupPainter } from '../../scene/groups.ts'
-import { outlineOfLabel, placeTitle } from '../../scene/labelPlaces.ts'
-import { writeLayer, writeLayers } from '../../scene/layers.ts'
-import { path } from '../../shapes/outlines.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { createGroupBackgrounds, type GroupBackgrounds, styleOnBackground } from '../../scene/backgrounds.ts'
+import { type EdgeDrawingOptions, type LabelledLink, writeEdges } from '../../scene/edges.ts'
+import { createPlacedGroupWriter } from '../../scene/groups.ts'
+import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { outlineOfLabel, placeTitle } from '../../scene/placeTitle.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { writeTextWithHalo } from '../../svg/regions.ts'
-import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
-import { groundOf, inkFillAttr, styleBitsOf } from '../../svg/style.ts'
+import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
+import { backgroundForText, fontStyleBits, inkFillAttr } from '../../svg/style.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
 import { blockArrowPolygon } from './blockArrow.ts'
-import type { RoutedEdge } from './edgeLabels.ts'
 import {
+  type BlockDrawingSettings,
   type BlockItem,
-  type BlockSettings,
   blockSettings,
-  headingY,
-  keepsSize,
-  makeBlockItems,
-} from './items.ts'
+  compositeHeadingY,
+  createBlockItems,
+  hasFixedSize,
+} from './blockItems.ts'
+import type { RoutedEdge } from './edgeLabels.ts'
 import type { BlockModel } from './model.ts'
-import { joinBlocks, loopPathData, routePathData } from './routeEdges.ts'
+import { createBlockConnections, loopPathData, routePathData } from './routeEdges.ts'
 
 const TITLE_GAP = 12
-const BODY = ' fill="var(--_s)" stroke="var(--_b)"'
+const OUTLINE_ATTRS = ' fill="var(--_s)" stroke="var(--_b)"'
 
 export function renderBlock(model: BlockModel, config: DiagramConfig, options: RenderOptions): Drawing {
   return narrowestDrawing(options, false, ({ compact }) => drawBlock(model, config, options, compact))
@@ -46,32 +46,32 @@ function drawBlock(
   const settings = blockSettings(config, options, compact)
   const { measurer, fontSize, smallSize, padding, titleWidth } = settings
   const { icons } = options
-  const items = makeBlockItems(model, settings)
-  const joined = joinBlocks(model, items, measurer, smallSize)
-  const { routed, extents } = arrangeBlocks(items, joined, settings, options)
+  const items = createBlockItems(model, settings)
+  const connections = createBlockConnections(model, items, measurer, smallSize)
+  const { routed, extents } = arrangeBlocks(items, connections, settings, options)
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, titleWidth)
-  const { width, height, x, y, heading } = frameUnderTitle(title, TITLE_GAP, padding, extents)
+  const { width, height, x, y, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, extents)
   for (const item of items) {
     item.x += x
     item.y += y
   }
 
-  const grounds = noGrounds()
+  const backgrounds = createGroupBackgrounds()
   const edges = routed.map(edge => moveEdge(edge, x, y))
-  const { clusters, titles } = writeComposites(items, edges, settings, grounds, icons)
+  const { clusters, titles } = writeComposites(items, edges, settings, backgrounds, icons)
   let nodes = ''
   for (const item of items) {
     if (!isBlock(item)) continue
-    item.style = styleOnGround(item, item.style, grounds)
+    item.style = styleOnBackground(item, item.style, backgrounds)
     nodes += writeBlock(item, settings, icons)
   }
-  const drawn = writeEdges(edges, lookOf, grounds, icons)
-  const passed = writePassed(items, edges, settings, icons)
+  const drawn = writeEdges(edges, edgeStyleOf, backgrounds, icons)
+  const passed = writeCrossedNames(items, edges, settings, icons)
   const content = [
     heading,
-    ...writeLayers({ ...drawn, labels: '', clusters, titles, nodes, passed }, smallSize),
-    writeLayer('edge-labels', drawn.labels, ` font-size="${smallSize}"`),
+    ...layersToSvg({ ...drawn, labels: '', clusters, titles, nodes, passed }, smallSize),
+    wrapLayerInSvgGroup('edge-labels', drawn.labels, ` font-size="${smallSize}"`),
   ]
   return {
     svg: writeSvgRoot('block', width, height, fontSize, options, {}, ...content),
@@ -88,8 +88,8 @@ const classSuffix = ({ block }: BlockItem) => classListSuffix(block.classes?.joi
 function writeComposites(
   items: readonly BlockItem[],
   edges: readonly MovedEdge[],
-  { gap }: BlockSettings,
-  grounds: Grounds,
+  { gap }: BlockDrawingSettings,
+  backgrounds: GroupBackgrounds,
   icons?: IconResolver,
 ) {
   const composites = items.filter(({ kind, parent }) => kind === 'composite' && parent)
@@ -100,16 +100,20 @@ function writeComposites(
   const lines = edges.flatMap(({ routed, label, link }) =>
     label.width > 0 ? [routed.route, outlineOfLabel(link.labelX, link.labelY, label)] : [routed.route],
   )
-  const write = createGroupPainter(boxes, grounds, icons)
+  const writeGroup = createPlacedGroupWriter(boxes, backgrounds, icons)
   let [clusters, titles] = ['', '']
   composites.forEach((item, index) => {
     const { x, w, block, label: title, style } = item
-    const aside = Math.max(0, (w - title.width) / 2 - gap)
-    const y = headingY(item, gap)
-    const place = placeTitle([x, x - aside, x + aside], y, title, lines)
-    const written = write(index, { id: block.id, title, style, kind: classSuffix(item) }, { ...place, y })
-    clusters += written.cluster
-    titles += written.title
+    const sideOffset = Math.max(0, (w - title.width) / 2 - gap)
+    const y = compositeHeadingY(item, gap)
+    const titlePosition = placeTitle([x, x - sideOffset, x + sideOffset], y, title, lines)
+    const groupSvg = writeGroup(
+      index,
+      { id: block.id, title, style, classNames: classSuffix(item) },
+      { ...titlePosition, y },
+    )
+    clusters += groupSvg.cluster
+    titles += groupSvg.title
   })
   return { clusters, titles }
 }
@@ -119,44 +123,44 @@ function nameAttrs({ kind, shape, style }: BlockItem): string {
   return ` class="kiva-label"${ink}${style.text}`
 }
 
-function writeBlock(item: BlockItem, settings: BlockSettings, icons?: IconResolver): string {
+function writeBlock(item: BlockItem, settings: BlockDrawingSettings, icons?: IconResolver): string {
   const { kind, shape, mask, x, y, bw, bh, dx, dy, style } = item
   const isArrow = kind === 'arrow'
-  const look = BODY + style.shape
+  const outlineAttrs = OUTLINE_ATTRS + style.shape
   const outline = isArrow
-    ? blockArrowPolygon(mask, bw, bh, look)
-    : drawShape(shape, bw, bh, look, ` stroke="var(--_b)"${style.line}`)
-  const text = writeLabelText(shownLabel(item, settings), dx, dy, nameAttrs(item), icons)
+    ? blockArrowPolygon(mask, bw, bh, outlineAttrs)
+    : drawShape(shape, bw, bh, outlineAttrs, ` stroke="var(--_b)"${style.line}`)
+  const text = writeLabelText(labelForWidth(item, settings), dx, dy, nameAttrs(item), icons)
   const classes = `kiva-node kiva-shape-${isArrow ? 'block-arrow' : shape}${classSuffix(item)}`
-  return `<g class="${classes}" data-id="${decodeAndEscape(item.block.id)}" ${path`transform="translate(${x},${y})"`}>${outline}${text}</g>`
+  return `<g class="${classes}" data-id="${decodeAndEscape(item.block.id)}" ${formatSvgNumbers`transform="translate(${x},${y})"`}>${outline}${text}</g>`
 }
 
 /** Once more, the names of blocks that an edge passes above. */
-function writePassed(
+function writeCrossedNames(
   items: readonly BlockItem[],
   edges: readonly MovedEdge[],
-  settings: BlockSettings,
+  settings: BlockDrawingSettings,
   icons?: IconResolver,
 ): string {
-  const lines = edges.filter(({ routed }) => routed.isPassing).map(({ routed }) => routed.route)
+  const lines = edges.filter(({ routed }) => routed.crossesBoxes).map(({ routed }) => routed.route)
   if (lines.length === 0) return ''
   const names = items.filter(isBlock).map(item => {
     const { x, y, bw, bh, dx, dy, style } = item
-    const isPassed = lines.some(line =>
+    const isCrossed = lines.some(line =>
       polylineCrossesBox(line, x - bw / 2, y - bh / 2, x + bw / 2, y + bh / 2),
     )
-    if (!isPassed) return ''
-    const halo = groundOf(style.shape, style.text)?.fill ?? 'var(--_s)'
-    return writeTextWithHalo(shownLabel(item, settings), x + dx, y + dy, nameAttrs(item), halo, icons)
+    if (!isCrossed) return ''
+    const halo = backgroundForText(style.shape, style.text)?.fill ?? 'var(--_s)'
+    return writeTextWithHalo(labelForWidth(item, settings), x + dx, y + dy, nameAttrs(item), halo, icons)
   })
   return names.join('')
 }
 
 /** A block that was stretched over several columns has room for longer lines. */
-function shownLabel(item: BlockItem, { measurer }: BlockSettings) {
+function labelForWidth(item: BlockItem, { measurer }: BlockDrawingSettings) {
   const { span, label, bw, nw, block, style } = item
-  if (span <= 1 || label.lines.length < 2 || bw <= nw || keepsSize(item)) return label
-  return layoutLabel(block.label, false, measurer, label.size, label.width + bw - nw, styleBitsOf(style))
+  if (span <= 1 || label.lines.length < 2 || bw <= nw || hasFixedSize(item)) return label
+  return layoutLabel(block.label, false, measurer, label.size, label.width + bw - nw, fontStyleBits(style))
 }
 
 interface MovedEdge extends LabelledLink {
@@ -167,23 +171,24 @@ function moveEdge(routed: RoutedEdge, x: number, y: number): MovedEdge {
   const route = routed.route.map((value, at) => value + (at % 2 === 0 ? x : y))
   return {
     routed: { ...routed, route },
-    label: routed.joined.label,
+    label: routed.connection.label,
     link: { labelX: routed.lx + x, labelY: routed.ly + y },
   }
 }
 
-function lookOf({ routed: { joined, route, isPassing } }: MovedEdge): EdgeLook {
-  const { start, place, edge } = joined
+function edgeStyleOf({ routed: { connection, route, crossesBoxes } }: MovedEdge): EdgeDrawingOptions {
+  const { start, pairIndex, edge } = connection
   const { id, arrowTypeStart, arrowTypeEnd, thickness, pattern } = edge
   const trims = [markerLength(arrowTypeStart), markerLength(arrowTypeEnd)] as const
   const isThick = thickness === 'thick'
   return {
     id,
-    path: route.length > 0 ? routePathData(route, ...trims) : loopPathData(start, place + 1, ...trims),
+    path: route.length > 0 ? routePathData(route, ...trims) : loopPathData(start, pairIndex + 1, ...trims),
     isThick,
-    isPassing,
-    line: (isThick ? ' stroke-width="2.5"' : '') + (pattern === 'dotted' ? ' stroke-dasharray="3 4"' : ''),
-    writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink, stroke) =>
+    crossesBoxes,
+    lineAttrs:
+      (isThick ? ' stroke-width="2.5"' : '') + (pattern === 'dotted' ? ' stroke-dasharray="3 4"' : ''),
+    writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink, stroke) =>
       writeMarker(arrowTypeStart, sx, sy, sdx, sdy, ink, stroke) +
       writeMarker(arrowTypeEnd, ex, ey, edx, edy, ink, stroke),
   }

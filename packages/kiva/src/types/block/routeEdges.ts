@@ -1,21 +1,21 @@
 // The way of each edge: straight where two blocks face each other, side by side where several edges join the same two,
 // else around one corner.
 import type { TextMeasurer } from '../../contract/options.ts'
-import type { BoxRows } from '../../layout/boxRows.ts'
-import { path } from '../../shapes/outlines.ts'
-import type { EdgeEnds } from '../../svg/edgePath.ts'
+import type { BoxIndex } from '../../layout/boxIndex.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import type { EdgePath } from '../../svg/edgePath.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import type { BlockItem, Obstacle } from './items.ts'
+import type { BlockItem, EdgeObstacleBox } from './blockItems.ts'
 import type { BlockModel } from './model.ts'
 import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
-import type { BlockEdge } from './records.ts'
+import type { BlockDiagramEdge } from './records.ts'
 
 const EDGE_LABEL_WIDTH = 200
 /** Between parallel edges without labels. */
-const APART = 14
+const PARALLEL_DISTANCE = 14
 /** Blocks face each other where they share more than this. */
-const LEAST_SHARED = 6
+const MIN_SHARED_LENGTH = 6
 /** From the end of a shared side to the nearest edge. */
 const SIDE_MARGIN = 6
 const CORNER_RADIUS = 8
@@ -23,39 +23,39 @@ const CORNER_RADIUS = 8
 const LOOP_MARGIN = 8
 
 /** Edges between the same two blocks, in either direction. */
-export interface BlockPair {
-  edges: JoinedEdge[]
-  labels: number
+export interface ConnectedBlockPair {
+  edges: BlockConnection[]
+  labelCount: number
 }
 
-export interface JoinedEdge {
-  edge: BlockEdge
+export interface BlockConnection {
+  edge: BlockDiagramEdge
   start: BlockItem
   end: BlockItem
   label: LabelBlock
-  pair: BlockPair
+  pair: ConnectedBlockPair
   /** Its place among the edges of the pair. */
-  place: number
+  pairIndex: number
 }
 
 /** Coordinates, x and y in turn. Empty for an edge from a block to itself. */
 export type BlockRoute = readonly number[]
 
 /** Edges that name no block are left out. */
-export function joinBlocks(
+export function createBlockConnections(
   { edges }: BlockModel,
   items: readonly BlockItem[],
   measurer: TextMeasurer,
   labelSize: number,
-): JoinedEdge[] {
+): BlockConnection[] {
   const byId = new Map<string, BlockItem>()
   for (const item of items.slice(1)) if (item.kind !== 'space') byId.set(item.block.id, item)
-  const pairs = new Map<BlockItem, Map<BlockItem, BlockPair>>()
+  const pairs = new Map<BlockItem, Map<BlockItem, ConnectedBlockPair>>()
   const pairOf = (a: BlockItem, b: BlockItem) => {
     const known = pairs.get(a)?.get(b) ?? pairs.get(b)?.get(a)
     if (known) return known
-    const pair: BlockPair = { edges: [], labels: 0 }
-    const others = pairs.get(a) ?? new Map<BlockItem, BlockPair>()
+    const pair: ConnectedBlockPair = { edges: [], labelCount: 0 }
+    const others = pairs.get(a) ?? new Map<BlockItem, ConnectedBlockPair>()
     pairs.set(a, others.set(b, pair))
     return pair
   }
@@ -64,43 +64,48 @@ export function joinBlocks(
     if (!start || !end) return []
     const pair = pairOf(start, end)
     const label = layoutLabel(edge.label, false, measurer, labelSize, EDGE_LABEL_WIDTH)
-    const joined = { edge, start, end, label, pair, place: pair.edges.length }
-    pair.edges.push(joined)
-    if (edge.label) pair.labels++
+    const connection = { edge, start, end, label, pair, pairIndex: pair.edges.length }
+    pair.edges.push(connection)
+    if (edge.label) pair.labelCount++
     if (start === end) start.loops++
-    return [joined]
+    return [connection]
   })
 }
 
 /** `obstacles` is empty where there are too many to ask. */
 export function routeBlockEdge(
-  { start, end, pair, place }: JoinedEdge,
+  { start, end, pair, pairIndex }: BlockConnection,
   labelSize: number,
-  obstacles: BoxRows<BlockItem>,
+  obstacles: BoxIndex<BlockItem>,
 ): BlockRoute {
   if (start === end) return []
-  const apart = pair.labels > 0 ? Math.round(1.5 * labelSize) + 2 : APART
-  const gaps = pair.edges.length - 1
-  const placeOn = (low: number, high: number) => {
+  const preferredDistance = pair.labelCount > 0 ? Math.round(1.5 * labelSize) + 2 : PARALLEL_DISTANCE
+  const gapCount = pair.edges.length - 1
+  const positionBetween = (low: number, high: number) => {
     // Labels can only be told apart where their lines can, so that these share what room there is.
-    const most = pair.labels > 1 ? Math.max(0, high - low - 2 * SIDE_MARGIN) / gaps : apart
-    return placeWithin(low, high, (place - gaps / 2) * Math.min(apart, most))
+    const maxDistance =
+      pair.labelCount > 1 ? Math.max(0, high - low - 2 * SIDE_MARGIN) / gapCount : preferredDistance
+    return positionWithMargin(
+      low,
+      high,
+      (pairIndex - gapCount / 2) * Math.min(preferredDistance, maxDistance),
+    )
   }
   const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
   const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
-  const [isAbove, isBeside] = [right - left > LEAST_SHARED, bottom - top > LEAST_SHARED]
+  const [isAbove, isBeside] = [right - left > MIN_SHARED_LENGTH, bottom - top > MIN_SHARED_LENGTH]
   /** The lower block has its loops at the side where the edge meets it, and so has the one on the left. */
   const [lower, leftmost] = [start.y > end.y ? start : end, start.x < end.x ? start : end]
   // One by itself is far from them, in the middle.
-  const mayMeetLoops = gaps > 0
+  const canMeetLoops = gapCount > 0
   if (isAbove && isBeside) return routeOutwards(start, end)
   if (isAbove) {
-    const x = placeOn(left, mayMeetLoops ? leaveLoops(left, right, lower, 'x') : right)
+    const x = positionBetween(left, canMeetLoops ? avoidLoops(left, right, lower, 'x') : right)
     const side = end.y > start.y ? 1 : -1
     return [x, outlineYAt(start, x, side), x, outlineYAt(end, x, side > 0 ? -1 : 1)]
   }
   if (isBeside) {
-    const y = placeOn(mayMeetLoops ? leaveLoops(bottom, top, leftmost, 'y') : top, bottom)
+    const y = positionBetween(canMeetLoops ? avoidLoops(bottom, top, leftmost, 'y') : top, bottom)
     const side = end.x > start.x ? 1 : -1
     return [outlineXAt(start, y, side), y, outlineXAt(end, y, side > 0 ? -1 : 1), y]
   }
@@ -108,7 +113,7 @@ export function routeBlockEdge(
 }
 
 /** The end of a shared span, nearer to its other end if that keeps edges off the block's loops. */
-function leaveLoops(from: number, end: number, block: BlockItem, axis: 'x' | 'y'): number {
+function avoidLoops(from: number, end: number, block: BlockItem, axis: 'x' | 'y'): number {
   if (block.loops === 0) return end
   const arc = loopArc(block, block.loops)
   const loopEnd =
@@ -121,7 +126,7 @@ function sharedSpan(a: number, aSize: number, b: number, bSize: number): [number
   return [Math.max(a - aSize / 2, b - bSize / 2), Math.min(a + aSize / 2, b + bSize / 2)]
 }
 
-function placeWithin(low: number, high: number, offset: number): number {
+function positionWithMargin(low: number, high: number, offset: number): number {
   const margin = Math.min(SIDE_MARGIN, (high - low) / 2)
   return Math.max(low + margin, Math.min(high - margin, (low + high) / 2 + offset))
 }
@@ -133,8 +138,8 @@ function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
   const { x, y } = inner
   const halfW = (outer.bw - inner.bw) / 2
   const halfH = (outer.bh - inner.bh) / 2
-  const rooms = [halfH + outer.y - y, halfH - outer.y + y, halfW + outer.x - x, halfW - outer.x + x]
-  const nearest = rooms.indexOf(Math.min(...rooms))
+  const distances = [halfH + outer.y - y, halfH - outer.y + y, halfW + outer.x - x, halfW - outer.x + x]
+  const nearest = distances.indexOf(Math.min(...distances))
   const side = nearest % 2 === 0 ? 1 : -1
   const [fromX, fromY, toX, toY] =
     nearest < 2
@@ -144,22 +149,22 @@ function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
 }
 
 /** The way that crosses the fewest blocks: around one of two corners, or else straight. */
-function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxRows<BlockItem>): BlockRoute {
+function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxIndex<BlockItem>): BlockRoute {
   const sideX = end.x > start.x ? 1 : -1
   const sideY = end.y > start.y ? 1 : -1
-  const levelFirst = () => [
+  const horizontalFirst = () => [
     ...[outlineXAt(start, start.y, sideX), start.y, end.x, start.y],
     ...[end.x, outlineYAt(end, end.x, sideY > 0 ? -1 : 1)],
   ]
-  const uprightFirst = () => [
+  const verticalFirst = () => [
     ...[start.x, outlineYAt(start, start.x, sideY), start.x, end.y],
     ...[outlineXAt(end, end.y, sideX > 0 ? -1 : 1), end.y],
   ]
   const straight = () => [...rayToOutline(start, end.x, end.y), ...rayToOutline(end, start.x, start.y)]
   const isWide = Math.abs(end.x - start.x) >= Math.abs(end.y - start.y)
-  let best = isWide ? levelFirst() : uprightFirst()
+  let best = isWide ? horizontalFirst() : verticalFirst()
   let fewest = countCrossedBlocks(best, start, end, obstacles)
-  for (const draw of [isWide ? uprightFirst : levelFirst, straight]) {
+  for (const draw of [isWide ? verticalFirst : horizontalFirst, straight]) {
     if (fewest === 0) break
     const route = draw()
     const count = countCrossedBlocks(route, start, end, obstacles, fewest)
@@ -170,24 +175,30 @@ function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxRows<
   return best
 }
 
-/** Stops when there are `enough`. */
+/** Stops when there are `limit`. */
 function countCrossedBlocks(
   route: BlockRoute,
   start: BlockItem,
   end: BlockItem,
-  obstacles: BoxRows<BlockItem>,
-  enough = Number.POSITIVE_INFINITY,
+  obstacles: BoxIndex<BlockItem>,
+  limit = Number.POSITIVE_INFINITY,
 ): number {
-  const isOn = (at: number, block: BlockItem) =>
+  const crossesBlock = (at: number, block: BlockItem) =>
     segmentHitsBox(route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!, block)
   let count = 0
   for (let at = 0; at + 3 < route.length; at += 2) {
     const [x1, y1, x2, y2] = [route[at]!, route[at + 1]!, route[at + 2]!, route[at + 3]!]
-    const near = obstacles.near(Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
+    const near = obstacles.boxesTouching(
+      Math.min(x1, x2),
+      Math.min(y1, y2),
+      Math.max(x1, x2),
+      Math.max(y1, y2),
+    )
     for (const block of near) {
-      if (block === start || block === end || !isOn(at, block) || (at > 0 && isOn(0, block))) continue
+      if (block === start || block === end || !crossesBlock(at, block) || (at > 0 && crossesBlock(0, block)))
+        continue
       count++
-      if (count >= enough) return count
+      if (count >= limit) return count
     }
   }
   return count
@@ -199,7 +210,7 @@ export function segmentHitsBox(
   y1: number,
   x2: number,
   y2: number,
-  { x, y, bw, bh }: Obstacle,
+  { x, y, bw, bh }: EdgeObstacleBox,
 ): boolean {
   const halfW = bw / 2 - 1
   const halfH = bh / 2 - 1
@@ -211,7 +222,7 @@ export function segmentHitsBox(
 }
 
 /** The trims leave room for the marks at both ends. */
-export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgeEnds {
+export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgePath {
   const last = route.length - 4
   const sx = route[0]!
   const sy = route[1]!
@@ -227,7 +238,7 @@ export function routePathData(route: BlockRoute, startTrim: number, endTrim: num
   const scale = last === 0 && startTrim + endTrim > first ? first / (startTrim + endTrim) : 1
   const atStart = Math.min(startTrim * scale, first)
   const atEnd = Math.min(endTrim * scale, final)
-  let d = path`M${sx + atStart * ux},${sy + atStart * uy}`
+  let d = formatSvgNumbers`M${sx + atStart * ux},${sy + atStart * uy}`
   let inX = ux
   let inY = uy
   let before = first - atStart
@@ -240,12 +251,12 @@ export function routePathData(route: BlockRoute, startTrim: number, endTrim: num
     // Two corners share the stretch between them.
     const after = at === last ? out - atEnd : out / 2
     const radius = Math.max(0, Math.min(CORNER_RADIUS, before, after))
-    d += path`L${x - radius * inX},${y - radius * inY}Q${x},${y} ${x + radius * outX},${y + radius * outY}`
+    d += formatSvgNumbers`L${x - radius * inX},${y - radius * inY}Q${x},${y} ${x + radius * outX},${y + radius * outY}`
     inX = outX
     inY = outY
     before = out / 2
   }
-  d += path`L${ex - atEnd * vx},${ey - atEnd * vy}`
+  d += formatSvgNumbers`L${ex - atEnd * vx},${ey - atEnd * vy}`
   return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }
 }
 
@@ -257,18 +268,23 @@ function directionOf(dx: number, dy: number): [x: number, y: number, length: num
   return length === 0 ? [0, 0, 0] : [dx / length, dy / length, length]
 }
 
-export function loopPathData(block: BlockItem, loop: number, startTrim: number, endTrim: number): EdgeEnds {
-  const { x, y, radius, start, end } = loopArc(block, loop)
+export function loopPathData(
+  block: BlockItem,
+  loopNumber: number,
+  startTrim: number,
+  endTrim: number,
+): EdgePath {
+  const { x, y, radius, start, end } = loopArc(block, loopNumber)
   const at = (angle: number) => [x + radius * Math.cos(angle), y + radius * Math.sin(angle)] as const
   const [from, to] = [start + startTrim / radius, end - endTrim / radius]
-  const whole = 2 * Math.PI
-  const sweep = (((to - from) % whole) + whole) % whole || whole
+  const fullCircle = 2 * Math.PI
+  const sweep = (((to - from) % fullCircle) + fullCircle) % fullCircle || fullCircle
   const [[fromX, fromY], [toX, toY]] = [at(from), at(to)]
   const [[sx, sy], [ex, ey]] = [at(start), at(end)]
   const [sdx, sdy, atStart] = directionOf(sx - fromX, sy - fromY)
   const [edx, edy, atEnd] = directionOf(ex - toX, ey - toY)
   return {
-    d: path`M${fromX},${fromY}A${radius},${radius} 0 ${sweep > Math.PI ? 1 : 0} 1 ${toX},${toY}`,
+    d: formatSvgNumbers`M${fromX},${fromY}A${radius},${radius} 0 ${sweep > Math.PI ? 1 : 0} 1 ${toX},${toY}`,
     ...{ sx, sy, ex, ey },
     ...(atStart > 0 ? { sdx, sdy } : { sdx: Math.sin(start), sdy: -Math.cos(start) }),
     ...(atEnd > 0 ? { edx, edy } : { edx: -Math.sin(end), edy: Math.cos(end) }),

@@ -1,7 +1,7 @@
 // What the signs around a label and the signs of a link say.
-import type { BlockEdge } from './records.ts'
+import type { BlockDiagramEdge } from './records.ts'
 
-const TYPES = new Map([
+const TYPE_BY_BRACKETS = new Map([
   ['[]', 'square'],
   ['()', 'round'],
   ['(())', 'circle'],
@@ -20,28 +20,28 @@ const TYPES = new Map([
 ])
 
 /** The signs before and after the label. */
-export function typeStr2Type(signs: string): string {
-  return TYPES.get(signs) ?? 'na'
+export function typeStr2Type(brackets: string): string {
+  return TYPE_BY_BRACKETS.get(brackets) ?? 'na'
 }
 
-export function edgeStrToEdgeData(link: string): string {
-  return headOf(link.trim().at(-1), '>') ?? ''
+export function edgeStrToEdgeData(linkText: string): string {
+  return arrowTypeOf(linkText.trim().at(-1), '>') ?? ''
 }
 
-export function edgeStrToEdgeStartData(link: string): string {
-  return headOf(link.trim()[0], '<') ?? 'arrow_open'
+export function edgeStrToEdgeStartData(linkText: string): string {
+  return arrowTypeOf(linkText.trim()[0], '<') ?? 'arrow_open'
 }
 
-function headOf(sign: string | undefined, point: '<' | '>'): string | undefined {
-  if (sign === 'x') return 'arrow_cross'
-  if (sign === 'o') return 'arrow_circle'
-  return sign === point ? 'arrow_point' : undefined
+function arrowTypeOf(char: string | undefined, point: '<' | '>'): string | undefined {
+  if (char === 'x') return 'arrow_cross'
+  if (char === 'o') return 'arrow_circle'
+  return char === point ? 'arrow_point' : undefined
 }
 
-export function edgeStrToThickness(link: string): BlockEdge['thickness'] {
-  return link.includes('==') ? 'thick' : 'normal'
+export function edgeStrToThickness(linkText: string): BlockDiagramEdge['thickness'] {
+  return linkText.includes('==') ? 'thick' : 'normal'
 }
 
-export function edgeStrToPattern(link: string): BlockEdge['pattern'] {
-  return link.includes('.-') ? 'dotted' : 'solid'
+export function edgeStrToPattern(linkText: string): BlockDiagramEdge['pattern'] {
+  return linkText.includes('.-') ? 'dotted' : 'solid'
 }

@@ -2,7 +2,7 @@
 import {
   type C4Attribute,
   type C4Boundary,
-  type C4Pair,
+  type C4NamedAttribute,
   type C4Rel,
   type C4Shape,
   type ElementAttributeName,
@@ -11,13 +11,13 @@ import {
   relationAttributeNames,
 } from './records.ts'
 
-type Item = C4Shape | C4Boundary
-type Fields = Partial<Record<ElementAttributeName | RelationAttributeName, string>>
+type ElementOrBoundary = C4Shape | C4Boundary
+type TextFields = Partial<Record<ElementAttributeName | RelationAttributeName, string>>
 
-const isRelation = (record: Item | C4Rel): record is C4Rel => 'from' in record
+const isRelation = (record: ElementOrBoundary | C4Rel): record is C4Rel => 'from' in record
 
 /** Leading digits count, as in "12px"; NaN without any. */
-export function readInteger(text: string): number {
+export function parseLeadingInteger(text: string): number {
   const digits = /^\s*([+-]?)(?:0x([\da-f]+)|(\d+))/i.exec(text)
   if (!digits) return Number.NaN
   const [, sign, hex, decimal] = digits
@@ -26,10 +26,13 @@ export function readInteger(text: string): number {
 }
 
 /** Only the fields of the two lists can be reached this way: no text moves or renames a record. */
-export function applyPair(record: Item | C4Rel, { key, value }: C4Pair): void {
+export function applyNamedAttribute(
+  record: ElementOrBoundary | C4Rel,
+  { key, value }: C4NamedAttribute,
+): void {
   const names: readonly string[] = isRelation(record) ? relationAttributeNames : elementAttributeNames
-  if (isRelation(record) && (key === 'offsetX' || key === 'offsetY')) record[key] = readInteger(value)
-  else if (names.includes(key)) (record as Fields)[key as keyof Fields] = value
+  if (isRelation(record) && (key === 'offsetX' || key === 'offsetY')) record[key] = parseLeadingInteger(value)
+  else if (names.includes(key)) (record as TextFields)[key as keyof TextFields] = value
   else {
     record.extra ??= new Map()
     record.extra.set(key, value)
@@ -37,36 +40,40 @@ export function applyPair(record: Item | C4Rel, { key, value }: C4Pair): void {
 }
 
 /** Leaves the field as it is when nothing stands in its place. */
-export function setGiven(record: Item, field: ElementAttributeName, attribute: C4Attribute | undefined): void
-export function setGiven(
+export function setIfGiven(
+  record: ElementOrBoundary,
+  field: ElementAttributeName,
+  attribute: C4Attribute | undefined,
+): void
+export function setIfGiven(
   record: C4Rel,
   field: RelationAttributeName,
   attribute: C4Attribute | undefined,
 ): void
-export function setGiven(
-  record: Item | C4Rel,
-  field: keyof Fields,
+export function setIfGiven(
+  record: ElementOrBoundary | C4Rel,
+  field: keyof TextFields,
   attribute: C4Attribute | undefined,
 ): void {
-  if (typeof attribute === 'string') (record as Fields)[field] = attribute
-  else if (attribute) applyPair(record, attribute)
+  if (typeof attribute === 'string') (record as TextFields)[field] = attribute
+  else if (attribute) applyNamedAttribute(record, attribute)
 }
 
 /** For texts that are drawn: empty when nothing ever stood in their place. */
 export function setC4Attribute(
-  record: Item | C4Rel,
+  record: ElementOrBoundary | C4Rel,
   field: 'techn' | 'descr',
   attribute: C4Attribute | undefined,
 ): void {
   if (attribute === undefined) record[field] ??= ''
-  else setGiven(record as Item, field, attribute)
+  else setIfGiven(record as ElementOrBoundary, field, attribute)
 }
 
 /** Each statement writes the label anew. */
-export function setLabel(record: Item | C4Rel, attribute: C4Attribute | undefined): void {
+export function setC4Label(record: ElementOrBoundary | C4Rel, attribute: C4Attribute | undefined): void {
   delete record.labelAttr
   record.label = typeof attribute === 'string' ? attribute : ''
   if (typeof attribute !== 'object') return
   record.labelAttr = attribute
-  applyPair(record, attribute)
+  applyNamedAttribute(record, attribute)
 }

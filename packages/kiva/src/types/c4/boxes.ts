@@ -2,12 +2,12 @@
 import type { LabelBlock } from '../../text/label.ts'
 import type { C4Boundary, C4Shape } from './records.ts'
 
-/** Names of `shapes/table.ts`. */
-export type C4Form = 'person' | 'rect' | 'cyl' | 'h-cyl'
+/** Names of `shapes/shapeTable.ts`. */
+export type C4ShapeForm = 'person' | 'rect' | 'cyl' | 'h-cyl'
 
 /** x and y are its top left corner. */
 export interface C4Box {
-  form: C4Form
+  form: C4ShapeForm
   x: number
   y: number
   w: number
@@ -20,12 +20,13 @@ export type Axis = 'x' | 'y'
 /** Left, right, top and bottom. */
 export type BoxSide = 0 | 1 | 2 | 3
 
-export const otherAxis = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x')
-export const sizeOf = ({ w, h }: C4Box, axis: Axis) => (axis === 'x' ? w : h)
-export const endOf = (box: C4Box, axis: Axis) => box[axis] + sizeOf(box, axis)
-export const middleOf = (box: C4Box, axis: Axis) => box[axis] + sizeOf(box, axis) / 2
-/** The side across an axis, the one further along it when `far`. */
-export const sideOf = (axis: Axis, far: boolean) => ((axis === 'x' ? 0 : 2) + (far ? 1 : 0)) as BoxSide
+export const perpendicularAxis = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x')
+export const sizeAlongAxis = ({ w, h }: C4Box, axis: Axis) => (axis === 'x' ? w : h)
+export const endAlongAxis = (box: C4Box, axis: Axis) => box[axis] + sizeAlongAxis(box, axis)
+export const centerAlongAxis = (box: C4Box, axis: Axis) => box[axis] + sizeAlongAxis(box, axis) / 2
+/** The side across an axis, the one further along it when `isFarSide`. */
+export const boxSideOnAxis = (axis: Axis, isFarSide: boolean) =>
+  ((axis === 'x' ? 0 : 2) + (isFarSide ? 1 : 0)) as BoxSide
 
 export interface C4ElementBox extends C4Box {
   shape: C4Shape

@@ -2,14 +2,14 @@ import { describe, expect, it } from 'vitest'
 import type { RenderOptions } from '../../contract/options.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { c4Text } from '../../testing/c4Text.ts'
-import { drawText, errorOf, faultsOf } from '../../testing/diagramTexts.ts'
-import { plainSearch } from '../../testing/plainC4Search.ts'
 import { seeds } from '../../testing/random.ts'
 import { readDrawing } from '../../testing/readDrawing.ts'
+import { referenceSearch } from '../../testing/referenceC4Search.ts'
+import { errorOf, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { C4Box } from './boxes.ts'
 import { layoutC4Boundaries } from './layoutC4.ts'
 import { c4ShapeForm, c4ShapeSize } from './measureC4.ts'
-import { ObstacleRows } from './obstacles.ts'
+import { C4ObstacleIndex } from './obstacles.ts'
 import { c4OutlineHit } from './outline.ts'
 import { parseC4 } from './parseC4.ts'
 import type { C4Shape } from './records.ts'
@@ -21,7 +21,7 @@ import { C4EdgeTracks } from './tracks.ts'
 const sizes = { measurer: fallbackMeasurer, fontSize: 16, smallSize: 13 }
 const options = { measurer: fallbackMeasurer }
 const draw = (lines: string[], more?: RenderOptions, header = 'C4Context') =>
-  drawText([header, ...lines].join('\n'), more)
+  renderDiagram([header, ...lines].join('\n'), more)
 const modelOf = (text: string) => parseC4(`${text}\n`)
 const boxAt = (x: number, y: number, w = 100, h = 60): C4Box => ({ form: 'rect', x, y, w, h })
 const pathsOf = (svg: string) =>
@@ -92,17 +92,17 @@ describe('routes', () => {
   })
 
   const route = (a: C4Box, b: C4Box, boxes: C4Box[], tracks: C4EdgeTracks) =>
-    c4RelationPath(a, b, 0, new ObstacleRows([a, b, ...boxes]), tracks, [0, 7])
+    c4RelationPath(a, b, 0, new C4ObstacleIndex([a, b, ...boxes]), tracks, [0, 7])
 
   it('walk around what stands between two elements, each on its own track', () => {
     const [a, b] = [boxAt(0, 0), boxAt(0, 240)]
-    const row = [boxAt(0, 120, 140), boxAt(-200, 120)]
+    const elementsBetween = [boxAt(0, 120, 140), boxAt(-200, 120)]
     const tracks = new C4EdgeTracks()
-    const first = route(a, b, row, tracks)
+    const first = route(a, b, elementsBetween, tracks)
     expect(first.points).toEqual([100, 45, 160, 45, 160, 255, 100, 255])
     expect(first).toMatchObject({ nx: 1, lean: 30, room: 88 })
     expect(first.d()).toBe('M100,45H152Q160,45 160,53V247Q160,255 152,255H107')
-    expect(route(a, b, row, tracks).points[2]).toBe(167)
+    expect(route(a, b, elementsBetween, tracks).points[2]).toBe(167)
     expect(tracks.squeezed).toBe(0)
   })
 
@@ -136,8 +136,8 @@ describe('routes', () => {
       }
       for (const compact of [undefined, { columnGap: 60 }]) {
         const quick = drawC4(model, options, compact)
-        expect(quick).toEqual(drawC4(model, options, compact, plainSearch))
-        expect(faultsOf(quick.drawing.svg)).toEqual([])
+        expect(quick).toEqual(drawC4(model, options, compact, referenceSearch))
+        expect(svgFaults(quick.drawing.svg)).toEqual([])
       }
     }
   })
@@ -193,7 +193,7 @@ describe('drawings', () => {
       ...['Rel(x, y, "Asks for money", "JSON")', `UpdateLayoutConfig("4", "${inRow}")`],
     ])
     const { lines, labels } = readDrawing(svg, fallbackMeasurer)
-    const [arrow, { plate }] = [lines[0]!.marks[0]!, labels[0]!]
+    const [arrow, { plate }] = [lines[0]!.markers[0]!, labels[0]!]
     expect(Math.max(arrow.left - plate.right, arrow.top - plate.bottom)).toBeGreaterThan(8)
   })
 

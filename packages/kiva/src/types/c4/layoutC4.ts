@@ -1,11 +1,11 @@
 // Places elements and boundaries in rows: within each boundary its elements first, then the boundaries in it.
 
-import { BOLD } from '../../drawing/styleBits.ts'
-import { MANY_SPACED_BOXES } from '../../layout/wayFinder.ts'
-import { mostPassing, TRACK } from '../../layout/ways.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
+import { MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
+import { LINE_SPACING, maxLinesPassingOnePoint } from '../../layout/routes.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { C4BoundaryBox, C4Box, C4Layout } from './boxes.ts'
-import { c4ShapeSize, ELEMENT_WIDTH, type TextSizes } from './measureC4.ts'
+import { type C4TextSettings, c4ShapeSize, DEFAULT_ELEMENT_WIDTH } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import type { C4Boundary } from './records.ts'
 
@@ -13,20 +13,21 @@ const COLUMN_GAP = 120
 const ROW_GAP = 88
 const BOUNDARY_GAP = 48
 /** So many relations have room between two boundaries. */
-const RELATIONS_BETWEEN = 5
+const RELATIONS_PER_GAP = 5
 const PADDING = 28
 const COMPACT_PADDING = 12
 /** Above a boundary's texts, and below them. */
-export const HEAD_TOP = 10
-const HEAD_BOTTOM = 26
+export const TITLE_TOP_MARGIN = 10
+const TITLE_BOTTOM_MARGIN = 26
 /** Left and right of them. */
-export const HEAD_MARGIN = 16
+export const TITLE_SIDE_MARGIN = 16
 
 /** So many relations, times the elements that they run around, take long to find a track each, and lie close together. */
-const CROWDED = 1300
+const CROWDED_PRODUCT = 1300
 
 /** In drawings of so many elements and more, relations share the corridors between them. */
-export const fewestSharing = (relations: number) => Math.min(MANY_SPACED_BOXES, CROWDED / relations)
+export const minElementsToShareCorridors = (relationCount: number) =>
+  Math.min(MIN_CROWDED_BOX_COUNT_IF_FAR_APART, CROWDED_PRODUCT / relationCount)
 
 /** For a drawing that has to fit into `width`. */
 interface CompactForm {
@@ -59,20 +60,24 @@ export function layoutC4Rows(
   return [width, Math.max(0, y - rowGap)]
 }
 
-export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: CompactForm): C4Layout {
-  const pad = compact ? COMPACT_PADDING : PADDING
-  const order = boundaryTree(model, sizes, pad, compact)
+export function layoutC4Boundaries(
+  model: C4Model,
+  textSettings: C4TextSettings,
+  compact?: CompactForm,
+): C4Layout {
+  const padding = compact ? COMPACT_PADDING : PADDING
+  const order = measureBoundaries(model, textSettings, padding, compact)
   const { shapeInRow, boundaryInRow } = model
   const perRow = (limit: number, boxes: readonly C4Box[], gap: number) => {
     if (!compact) return limit
     const widest = boxes.reduce((most, { w }) => Math.max(most, w), 1)
-    return Math.max(1, Math.min(limit, Math.floor((compact.width + gap - 2 * pad) / (widest + gap))))
+    return Math.max(1, Math.min(limit, Math.floor((compact.width + gap - 2 * padding) / (widest + gap))))
   }
   const columnGap = compact?.columnGap ?? COLUMN_GAP
   const [boundaryGap, boundaryRowGap] = boundaryGaps(model, order)
 
   /** Where the boundaries within each one begin, below its elements. */
-  const kidsTops = new Map<C4BoundaryBox, number>()
+  const kidsTopByBoundary = new Map<C4BoundaryBox, number>()
   for (const box of order.toReversed()) {
     const { nodes, kids } = box
     const inRow = perRow(shapeInRow, nodes, columnGap)
@@ -80,16 +85,16 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     const kidsInRow = perRow(boundaryInRow, kids, boundaryGap)
     const [kidsW, kidsH] = layoutC4Rows(kids, kidsInRow, boundaryGap, boundaryRowGap, false)
     const between = nodesH > 0 && kidsH > 0 ? boundaryRowGap : 0
-    const inset = box.boundary.parent ? pad : 0
-    kidsTops.set(box, nodesH + between)
-    box.w = Math.max(nodesW, kidsW, box.headW + 2 * HEAD_MARGIN - 2 * inset) + 2 * inset
-    box.h = nodesH + between + kidsH + (box.boundary.parent ? box.head + pad : 0)
+    const inset = box.boundary.parent ? padding : 0
+    kidsTopByBoundary.set(box, nodesH + between)
+    box.w = Math.max(nodesW, kidsW, box.headW + 2 * TITLE_SIDE_MARGIN - 2 * inset) + 2 * inset
+    box.h = nodesH + between + kidsH + (box.boundary.parent ? box.head + padding : 0)
   }
 
   const boxes: C4Layout['boxes'] = new Map()
   for (const box of order) {
     const isRoot = !box.boundary.parent
-    const [x, y] = isRoot ? [0, 0] : [box.x + pad, box.y + box.head]
+    const [x, y] = isRoot ? [0, 0] : [box.x + padding, box.y + box.head]
     if (!isRoot) boxes.set(box.boundary, box)
     for (const node of box.nodes) {
       node.x += x
@@ -98,7 +103,7 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
     }
     for (const kid of box.kids) {
       kid.x += x
-      kid.y += y + kidsTops.get(box)!
+      kid.y += y + kidsTopByBoundary.get(box)!
     }
   }
   return { order, boxes }
@@ -106,33 +111,42 @@ export function layoutC4Boundaries(model: C4Model, sizes: TextSizes, compact?: C
 
 /** A relation that ends on a boundary has only the gap beside it for its arrow and its label, as between elements. */
 function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column: number, row: number] {
-  const room = roomBetween(model, order)
-  const isNamed = model.rels.some(({ from, to }) => [from, to].some(alias => !model.shapeIndex.has(alias)))
-  return isNamed ? [COLUMN_GAP + room, ROW_GAP + room] : [BOUNDARY_GAP + room, BOUNDARY_GAP + room]
+  const extraGap = extraBoundaryGap(model, order)
+  const isRelationTarget = model.rels.some(({ from, to }) =>
+    [from, to].some(alias => !model.shapeIndex.has(alias)),
+  )
+  return isRelationTarget
+    ? [COLUMN_GAP + extraGap, ROW_GAP + extraGap]
+    : [BOUNDARY_GAP + extraGap, BOUNDARY_GAP + extraGap]
 }
 
 /** What boundaries need beyond their usual gaps for the relations that run between them. */
-function roomBetween(model: C4Model, order: readonly C4BoundaryBox[]): number {
-  const places = new Map<unknown, number>()
-  for (const { nodes } of order) for (const { shape } of nodes) places.set(shape, places.size)
-  if (places.size < fewestSharing(model.rels.length)) return 0
+function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): number {
+  const indexByShape = new Map<unknown, number>()
+  for (const { nodes } of order) for (const { shape } of nodes) indexByShape.set(shape, indexByShape.size)
+  if (indexByShape.size < minElementsToShareCorridors(model.rels.length)) return 0
   const ends = model.rels.flatMap(({ from, to }) => {
     const [start, end] = [model.getC4Shape(from), model.getC4Shape(to)]
-    const [a, b] = [places.get(start), places.get(end)]
+    const [a, b] = [indexByShape.get(start), indexByShape.get(end)]
     return a === undefined || b === undefined || start!.parent === end!.parent ? [] : [{ from: a, to: b }]
   })
-  return TRACK * Math.max(0, Math.ceil(mostPassing(ends, places.size) / 2) - RELATIONS_BETWEEN)
+  return (
+    LINE_SPACING *
+    Math.max(0, Math.ceil(maxLinesPassingOnePoint(ends, indexByShape.size) / 2) - RELATIONS_PER_GAP)
+  )
 }
 
 /** All boundaries with their elements, measured but not placed. */
-function boundaryTree(
+function measureBoundaries(
   model: C4Model,
-  sizes: TextSizes,
-  pad: number,
+  sizes: C4TextSettings,
+  padding: number,
   compact: CompactForm | undefined,
 ): C4BoundaryBox[] {
   const wrapWidth = compact ? Math.max(80, compact.width - 144) : 4000
-  const boxOf = new Map(model.boundaries.map(each => [each, boundaryBox(each, sizes, pad, wrapWidth)]))
+  const boxOf = new Map(
+    model.boundaries.map(each => [each, measureBoundary(each, sizes, padding, wrapWidth)]),
+  )
   for (const box of boxOf.values()) if (box.boundary.parent) boxOf.get(box.boundary.parent)!.kids.push(box)
 
   const order = [boxOf.get(model.boundaries[0]!)!]
@@ -145,23 +159,31 @@ function boundaryTree(
 
   for (const shape of model.shapes) {
     const parent = boxOf.get(shape.parent)!
-    const room = compact ? compact.width - 2 * depths.get(parent)! * pad - 32 : ELEMENT_WIDTH
-    parent.nodes.push(c4ShapeSize(shape, sizes, Math.max(100, Math.min(ELEMENT_WIDTH, room))))
+    const availableWidth = compact
+      ? compact.width - 2 * depths.get(parent)! * padding - 32
+      : DEFAULT_ELEMENT_WIDTH
+    parent.nodes.push(
+      c4ShapeSize(shape, sizes, Math.max(100, Math.min(DEFAULT_ELEMENT_WIDTH, availableWidth))),
+    )
   }
   return order
 }
 
-function boundaryBox(
+function measureBoundary(
   boundary: C4Boundary,
-  { measurer, fontSize, smallSize }: TextSizes,
-  pad: number,
+  { measurer, fontSize, smallSize }: C4TextSettings,
+  padding: number,
   wrapWidth: number,
 ): C4BoundaryBox {
-  const label = (text: string | undefined, size: number, style = 0) =>
+  const layoutText = (text: string | undefined, size: number, style = 0) =>
     layoutLabel(text, false, measurer, size, wrapWidth, style)
   const { label: name, type, descr } = boundary
   const labels = boundary.parent
-    ? [label(name, fontSize, BOLD), label(type && `[${type}]`, smallSize), label(descr, smallSize)]
+    ? [
+        layoutText(name, fontSize, BOLD_BIT),
+        layoutText(type && `[${type}]`, smallSize),
+        layoutText(descr, smallSize),
+      ]
     : []
   const textH = labels.reduce((sum, { height }) => sum + height, 0)
   return {
@@ -170,7 +192,7 @@ function boundaryBox(
     kids: [],
     nodes: [],
     labels,
-    head: textH > 0 ? HEAD_TOP + textH + HEAD_BOTTOM : pad,
+    head: textH > 0 ? TITLE_TOP_MARGIN + textH + TITLE_BOTTOM_MARGIN : padding,
     headW: labels.reduce((most, { width }) => Math.max(most, width), 0),
     ...{ x: 0, y: 0, w: 0, h: 0 },
   }

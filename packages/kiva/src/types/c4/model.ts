@@ -1,5 +1,11 @@
 // A C4 diagram as its statements build it: one call a statement, in their order.
-import { applyPair, readInteger, setC4Attribute, setGiven, setLabel } from './attributes.ts'
+import {
+  applyNamedAttribute,
+  parseLeadingInteger,
+  setC4Attribute,
+  setC4Label,
+  setIfGiven,
+} from './attributes.ts'
 import type { C4Attribute, C4Boundary, C4Rel, C4Shape } from './records.ts'
 
 type Attributes = readonly C4Attribute[]
@@ -25,8 +31,8 @@ export class C4Model {
   title?: string
   accDescr?: string
 
-  setC4Type(word: string): void {
-    this.c4Type = word
+  setC4Type(diagramType: string): void {
+    this.c4Type = diagramType
   }
 
   setTitle(title: string): void {
@@ -39,14 +45,14 @@ export class C4Model {
 
   addPersonOrSystem(kind: string, attributes: Attributes): void {
     const [alias, label, descr, ...rest] = attributes
-    const shape = this.shape(kind, alias, label)
+    const shape = this.findOrCreateShape(kind, alias, label)
     setC4Attribute(shape, 'descr', descr)
     this.finishShape(shape, rest)
   }
 
   addContainer(kind: string, attributes: Attributes): void {
     const [alias, label, techn, descr, ...rest] = attributes
-    const shape = this.shape(kind, alias, label)
+    const shape = this.findOrCreateShape(kind, alias, label)
     setC4Attribute(shape, 'techn', techn)
     setC4Attribute(shape, 'descr', descr)
     this.finishShape(shape, rest)
@@ -58,8 +64,8 @@ export class C4Model {
 
   addPersonOrSystemBoundary(attributes: Attributes, defaultType = 'system'): void {
     const boundary = this.boundary(attributes, defaultType)
-    setGiven(boundary, 'tags', attributes[3])
-    setGiven(boundary, 'link', attributes[4])
+    setIfGiven(boundary, 'tags', attributes[3])
+    setIfGiven(boundary, 'link', attributes[4])
     this.open(boundary)
   }
 
@@ -87,14 +93,14 @@ export class C4Model {
   addRel(type: string, attributes: Attributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
     if (from === undefined || to === undefined || label === undefined) return
-    const rel = this.relation(type, from, to, label)
+    const rel = this.findOrCreateRelation(type, from, to, label)
     rel.type = type
-    setLabel(rel, label)
+    setC4Label(rel, label)
     setC4Attribute(rel, 'techn', techn)
     setC4Attribute(rel, 'descr', descr)
-    setGiven(rel, 'sprite', sprite)
-    setGiven(rel, 'tags', tags)
-    setGiven(rel, 'link', link)
+    setIfGiven(rel, 'sprite', sprite)
+    setIfGiven(rel, 'tags', tags)
+    setIfGiven(rel, 'link', link)
   }
 
   updateElStyle([alias, ...values]: Attributes): void {
@@ -105,15 +111,15 @@ export class C4Model {
       ...(['sprite', 'techn', 'legendText', 'legendSprite'] as const),
     ]
     fields.forEach((field, index) => {
-      setGiven(item, field, values[index])
+      setIfGiven(item, field, values[index])
     })
   }
 
   updateRelStyle([from, to, textColor, lineColor, offsetX, offsetY]: Attributes): void {
     if (typeof from !== 'string' || typeof to !== 'string') return
     for (const rel of this.relIndex.get(from)?.get(to) ?? []) {
-      setGiven(rel, 'textColor', textColor)
-      setGiven(rel, 'lineColor', lineColor)
+      setIfGiven(rel, 'textColor', textColor)
+      setIfGiven(rel, 'lineColor', lineColor)
       setOffset(rel, 'offsetX', offsetX)
       setOffset(rel, 'offsetY', offsetY)
     }
@@ -122,7 +128,7 @@ export class C4Model {
   /** Both by their places: the keys of pairs don't count here. */
   updateLayoutConfig([shapes, boundaries]: Attributes): void {
     const read = (attribute: C4Attribute = '') =>
-      readInteger(typeof attribute === 'string' ? attribute : attribute.value)
+      parseLeadingInteger(typeof attribute === 'string' ? attribute : attribute.value)
     if (read(shapes) >= 1) this.shapeInRow = read(shapes)
     if (read(boundaries) >= 1) this.boundaryInRow = read(boundaries)
   }
@@ -132,45 +138,51 @@ export class C4Model {
     return this.shapeIndex.get(alias) ?? this.boundaryIndex.get(alias)
   }
 
-  private shape(kind: string, alias: C4Attribute | undefined, label: C4Attribute | undefined): C4Shape {
+  private findOrCreateShape(
+    kind: string,
+    alias: C4Attribute | undefined,
+    label: C4Attribute | undefined,
+  ): C4Shape {
     const make = (): C4Shape => ({ alias: '', label: '', kind, parent: this.current })
     const shape = element(this.shapes, this.shapeIndex, make, alias, label)
     shape.kind = kind
     return shape
   }
 
-  private finishShape(shape: C4Shape, rest: Attributes): void {
-    setSpriteTagsAndLink(shape, rest)
+  private finishShape(shape: C4Shape, remainingAttributes: Attributes): void {
+    setSpriteTagsAndLink(shape, remainingAttributes)
     shape.parent = this.current
   }
 
   private boundary([alias, label, type]: Attributes, defaultType: string): C4Boundary {
     const make = (): C4Boundary => ({ alias: '', label: '' })
     const boundary = element(this.boundaries, this.boundaryIndex, make, alias, label)
-    setGiven(boundary, 'type', type ?? defaultType)
+    setIfGiven(boundary, 'type', type ?? defaultType)
     return boundary
   }
 
   /** One that is opened again moves here, unless it would then stand in itself and be lost with all it holds. */
   private open(boundary: C4Boundary): void {
-    if (!boundary.parent || !isWithin(this.current, boundary)) boundary.parent = this.current
+    if (!boundary.parent || !isInside(this.current, boundary)) boundary.parent = this.current
     this.stack.push(this.current)
     this.current = boundary
   }
 
-  private relation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
-    const areNamed = typeof from === 'string' && typeof to === 'string'
-    const known = areNamed ? this.relIndex.get(from)?.get(to) : undefined
-    const same = known?.find(rel => rel.label === label || (isMutual(type) && !isMutual(rel.type)))
-    if (same) return same
+  private findOrCreateRelation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
+    const haveAliases = typeof from === 'string' && typeof to === 'string'
+    const existing = haveAliases ? this.relIndex.get(from)?.get(to) : undefined
+    const matching = existing?.find(
+      rel => rel.label === label || (isBidirectional(type) && !isBidirectional(rel.type)),
+    )
+    if (matching) return matching
     const rel: C4Rel = { type, from: '', to: '', label: '' }
     if (typeof from === 'string') rel.from = from
     else rel.fromAttr = from
     if (typeof to === 'string') rel.to = to
     else rel.toAttr = to
     this.rels.push(rel)
-    if (known) known.push(rel)
-    else if (areNamed) {
+    if (existing) existing.push(rel)
+    else if (haveAliases) {
       const ends = this.relIndex.get(from) ?? new Map<string, C4Rel[]>()
       this.relIndex.set(from, ends.set(to, [rel]))
     }
@@ -179,43 +191,44 @@ export class C4Model {
 }
 
 function setOffset(rel: C4Rel, field: 'offsetX' | 'offsetY', offset: C4Attribute | undefined): void {
-  if (typeof offset === 'string') rel[field] = readInteger(offset)
-  else if (offset) applyPair(rel, offset)
+  if (typeof offset === 'string') rel[field] = parseLeadingInteger(offset)
+  else if (offset) applyNamedAttribute(rel, offset)
 }
 
-const isMutual = (type: string) => type === 'birel'
+const isBidirectional = (type: string) => type === 'birel'
 
 /** The record of an alias, made when there is none yet, with its label set. */
 function element<Item extends C4Shape | C4Boundary>(
   list: Item[],
   index: Map<string, Item>,
-  make: () => Item,
+  create: () => Item,
   alias: C4Attribute | undefined,
   label: C4Attribute | undefined,
 ): Item {
   let item = typeof alias === 'string' ? index.get(alias) : undefined
   if (!item) {
-    item = make()
+    item = create()
     list.push(item)
     if (typeof alias === 'string') {
       item.alias = alias
       index.set(alias, item)
     } else if (alias) {
       item.aliasAttr = alias
-      applyPair(item, alias)
+      applyNamedAttribute(item, alias)
     }
   }
-  setLabel(item, label)
+  setC4Label(item, label)
   return item
 }
 
 function setSpriteTagsAndLink(item: C4Shape | C4Boundary, [sprite, tags, link]: Attributes): void {
-  setGiven(item, 'sprite', sprite)
-  setGiven(item, 'tags', tags)
-  setGiven(item, 'link', link)
+  setIfGiven(item, 'sprite', sprite)
+  setIfGiven(item, 'tags', tags)
+  setIfGiven(item, 'link', link)
 }
 
-function isWithin(inner: C4Boundary, outer: C4Boundary): boolean {
-  for (let at: C4Boundary | undefined = inner; at; at = at.parent) if (at === outer) return true
+function isInside(inner: C4Boundary, outer: C4Boundary): boolean {
+  for (let ancestor: C4Boundary | undefined = inner; ancestor; ancestor = ancestor.parent)
+    if (ancestor === outer) return true
   return false
 }

@@ -1,7 +1,7 @@
 // Where lines meet boxes and the outlines in them.
-import { rimOf } from '../../shapes/entry.ts'
+import { cylinderLidRadius } from '../../shapes/shapeEntry.ts'
 import type { C4Box } from './boxes.ts'
-import { PERSON_HEAD, sideCapOf } from './measureC4.ts'
+import { cylinderCapWidth, PERSON_HEAD_HEIGHT } from './measureC4.ts'
 
 /** How far along a line, from 0 to 1, it enters a box; Infinity when it misses. */
 export function segmentBoxHit(
@@ -57,30 +57,33 @@ function ellipseHit(
 }
 
 /** The same for the outline that is drawn in a box; 0 for a line that begins inside. */
-export function c4OutlineHit(box: C4Box, x0: number, y0: number, x1: number, y1: number): number {
+export function c4OutlineHit(box: C4Box, startX: number, startY: number, endX: number, endY: number): number {
   const { form, x, y, w, h } = box
-  const line = [x0, y0, x1, y1] as const
-  const body = (left: number, top: number, right: number, bottom: number) =>
-    segmentBoxHit(left, top, right, bottom, x0, y0, x1 - x0, y1 - y0)
+  const line = [startX, startY, endX, endY] as const
+  const boxHit = (left: number, top: number, right: number, bottom: number) =>
+    segmentBoxHit(left, top, right, bottom, startX, startY, endX - startX, endY - startY)
   if (form === 'person')
-    return Math.min(body(x, y + PERSON_HEAD, x + w, y + h), ellipseHit(x + w / 2, y + 14, 13, 13, line))
-  if (form === 'cyl') {
-    const rim = rimOf(w)
     return Math.min(
-      body(x, y + rim, x + w, y + h - rim),
+      boxHit(x, y + PERSON_HEAD_HEIGHT, x + w, y + h),
+      ellipseHit(x + w / 2, y + 14, 13, 13, line),
+    )
+  if (form === 'cyl') {
+    const rim = cylinderLidRadius(w)
+    return Math.min(
+      boxHit(x, y + rim, x + w, y + h - rim),
       ellipseHit(x + w / 2, y + rim, w / 2, rim, line),
       ellipseHit(x + w / 2, y + h - rim, w / 2, rim, line),
     )
   }
   if (form === 'h-cyl') {
-    const cap = sideCapOf(h)
+    const cap = cylinderCapWidth(h)
     return Math.min(
-      body(x + cap, y, x + w - cap, y + h),
+      boxHit(x + cap, y, x + w - cap, y + h),
       ellipseHit(x + cap, y + h / 2, cap, h / 2, line),
       ellipseHit(x + w - cap, y + h / 2, cap, h / 2, line),
     )
   }
-  return body(x, y, x + w, y + h)
+  return boxHit(x, y, x + w, y + h)
 }
 
 /** To touch its edge is enough. */
@@ -104,6 +107,11 @@ export function polylineHitsBox(
   return false
 }
 
-export function boxContains(a: C4Box, b: C4Box): boolean {
-  return a.x <= b.x && a.y <= b.y && a.x + a.w >= b.x + b.w && a.y + a.h >= b.y + b.h
+export function boxContains(outerBox: C4Box, innerBox: C4Box): boolean {
+  return (
+    outerBox.x <= innerBox.x &&
+    outerBox.y <= innerBox.y &&
+    outerBox.x + outerBox.w >= innerBox.x + innerBox.w &&
+    outerBox.y + outerBox.h >= innerBox.y + innerBox.h
+  )
 }

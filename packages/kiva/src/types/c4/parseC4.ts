@@ -1,14 +1,20 @@
 // From the text of a C4 diagram to its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
+import {
+  type C4Token,
+  c4ElementKindByToken,
+  isC4HeaderToken,
+  isC4MacroToken,
+  type MacroToken,
+} from './keywords.ts'
 import { lexC4 } from './lexC4.ts'
 import { C4Model } from './model.ts'
 import type { C4Attribute } from './records.ts'
-import { type C4Token, elementKinds, isHeader, isMacro, type MacroToken } from './words.ts'
 
 type Cursor = TokenCursor<C4Token>
 
 /** What was read last, which decides what may follow. */
-type Place = 'header' | 'brace' | 'lineBreak' | 'text' | 'statement'
+type LastRead = 'header' | 'brace' | 'lineBreak' | 'text' | 'statement'
 
 const HEADERS =
   "'direction_tb', 'direction_bt', 'direction_rl', 'direction_lr', 'C4_CONTEXT', 'C4_CONTAINER', 'C4_COMPONENT', 'C4_DYNAMIC', 'C4_DEPLOYMENT'"
@@ -20,7 +26,7 @@ export function parseC4(text: string, title?: string): C4Model {
   const model = new C4Model()
   if (title) model.setTitle(title)
   const cursor: Cursor = new TokenCursor('c4', text, lexC4(text))
-  if (!isHeader(cursor.kind)) cursor.fail(HEADERS)
+  if (!isC4HeaderToken(cursor.kind)) cursor.fail(HEADERS)
   const word = cursor.take()
   cursor.expect('NEWLINE')
   readStatements(cursor, model)
@@ -30,22 +36,23 @@ export function parseC4(text: string, title?: string): C4Model {
 
 /** Boundaries are counted, not entered: a text may nest thousands of them. */
 function readStatements(cursor: Cursor, model: C4Model): void {
-  let place: Place = 'header'
+  let lastRead: LastRead = 'header'
   let depth = 0
   for (;;) {
     const { kind } = cursor
-    if (isMacro(kind) && place !== 'statement') {
-      const opened = readMacro(cursor, model, kind)
-      place = opened ? 'brace' : 'statement'
-      if (opened) depth++
-    } else if ((place === 'header' || place === 'lineBreak') && readText(cursor, model)) place = 'text'
-    else if (place === 'header' || place === 'brace') cursor.fail(FIRST_STATEMENT)
-    else if (place !== 'lineBreak' && cursor.accept('NEWLINE')) place = 'lineBreak'
+    if (isC4MacroToken(kind) && lastRead !== 'statement') {
+      const hasOpenedBoundary = readMacro(cursor, model, kind)
+      lastRead = hasOpenedBoundary ? 'brace' : 'statement'
+      if (hasOpenedBoundary) depth++
+    } else if ((lastRead === 'header' || lastRead === 'lineBreak') && readText(cursor, model))
+      lastRead = 'text'
+    else if (lastRead === 'header' || lastRead === 'brace') cursor.fail(FIRST_STATEMENT)
+    else if (lastRead !== 'lineBreak' && cursor.accept('NEWLINE')) lastRead = 'lineBreak'
     else if (depth > 0) {
       cursor.expect('RBRACE', "'NEWLINE', 'RBRACE'")
       model.popBoundaryParseStack()
       depth--
-      place = 'statement'
+      lastRead = 'statement'
     } else {
       cursor.expect('EOF', "'NEWLINE', 'EOF'")
       return
@@ -74,7 +81,7 @@ function readMacro(cursor: Cursor, model: C4Model, kind: MacroToken): boolean {
   cursor.take()
   const attributes = readAttributes(cursor)
   if (!openBoundary(model, kind, attributes)) {
-    runStatement(model, kind, attributes)
+    applyStatement(model, kind, attributes)
     return false
   }
   if (cursor.accept('NEWLINE')) {
@@ -102,11 +109,11 @@ function readAttributes(cursor: Cursor): C4Attribute[] {
 }
 
 function openBoundary(model: C4Model, kind: MacroToken, attributes: C4Attribute[]): boolean {
-  const typed = (type: string) => [...attributes.slice(0, 2), type, ...attributes.slice(2)]
+  const withType = (type: string) => [...attributes.slice(0, 2), type, ...attributes.slice(2)]
   if (kind === 'BOUNDARY') model.addPersonOrSystemBoundary(attributes)
-  else if (kind === 'ENTERPRISE_BOUNDARY') model.addPersonOrSystemBoundary(typed('ENTERPRISE'))
-  else if (kind === 'SYSTEM_BOUNDARY') model.addPersonOrSystemBoundary(typed('SYSTEM'))
-  else if (kind === 'CONTAINER_BOUNDARY') model.addContainerBoundary(typed('CONTAINER'))
+  else if (kind === 'ENTERPRISE_BOUNDARY') model.addPersonOrSystemBoundary(withType('ENTERPRISE'))
+  else if (kind === 'SYSTEM_BOUNDARY') model.addPersonOrSystemBoundary(withType('SYSTEM'))
+  else if (kind === 'CONTAINER_BOUNDARY') model.addContainerBoundary(withType('CONTAINER'))
   else if (kind === 'NODE') model.addDeploymentNode('node', attributes)
   else if (kind === 'NODE_L') model.addDeploymentNode('nodeL', attributes)
   else if (kind === 'NODE_R') model.addDeploymentNode('nodeR', attributes)
@@ -114,8 +121,8 @@ function openBoundary(model: C4Model, kind: MacroToken, attributes: C4Attribute[
   return true
 }
 
-function runStatement(model: C4Model, kind: MacroToken, attributes: C4Attribute[]): void {
-  const element = elementKinds.get(kind)
+function applyStatement(model: C4Model, kind: MacroToken, attributes: C4Attribute[]): void {
+  const element = c4ElementKindByToken.get(kind)
   if (element?.includes('container')) model.addContainer(element, attributes)
   else if (element?.includes('component')) model.addComponent(element, attributes)
   else if (element) model.addPersonOrSystem(element, attributes)

@@ -1,45 +1,49 @@
 // Finds places for the labels of relations and the titles of boundaries on which as little as possible stands.
-import { ITALIC } from '../../drawing/styleBits.ts'
-import { LabelGround } from '../../scene/labelGround.ts'
-import { type Cut, movedAll, placeWithRoom } from '../../scene/labelRoom.ts'
+import { ITALIC_BIT } from '../../drawing/styleBits.ts'
+import { LabelObstacles } from '../../scene/labelObstacles.ts'
+import {
+  type AddedSpace,
+  placeLabelsAndMakeSpace,
+  shiftPointsByAddedSpace,
+} from '../../scene/placeLabelsAndMakeSpace.ts'
 import { parsePathData } from '../../svg/polyline.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { C4BoundaryBox, C4Layout } from './boxes.ts'
-import { HEAD_MARGIN, HEAD_TOP } from './layoutC4.ts'
-import type { TextSizes } from './measureC4.ts'
+import { TITLE_SIDE_MARGIN, TITLE_TOP_MARGIN } from './layoutC4.ts'
+import type { C4TextSettings } from './measureC4.ts'
 import type { C4Model } from './model.ts'
 import { polylineHitsBox } from './outline.ts'
 import type { C4Rel } from './records.ts'
-import type { RoutedRelation } from './relations.ts'
-import { type C4Route, insetsOf, ledRoute, loopRoute } from './route.ts'
+import type { RoutedC4Relation } from './relations.ts'
+import { arrowheadInsets, type C4Route, createBentRoute, loopRoute } from './route.ts'
 
 type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
 
-const TITLE_ROOM = 4
+const TITLE_MARGIN = 4
 /** Of a boundary's head, below its texts. */
-const BELOW_TITLE = 20
+const SPACE_BELOW_TITLE = 20
 
-interface TitlePlace {
+interface TitlePosition {
   /** How far from a boundary's left side its texts begin. */
   x: number
   isCrossed: boolean
-  band: Rect
+  area: Rect
 }
 
 /** Left, centred or right, where the fewest relations run. */
 function placeBoundaryTitle(
   { x, y, w, head, headW }: C4BoundaryBox,
-  relations: readonly RoutedRelation[],
-): TitlePlace {
-  let best: TitlePlace | undefined
+  relations: readonly RoutedC4Relation[],
+): TitlePosition {
+  let best: TitlePosition | undefined
   let fewest = Number.POSITIVE_INFINITY
-  for (const offset of [HEAD_MARGIN, (w - headW) / 2, w - HEAD_MARGIN - headW]) {
-    const band: Rect = [
-      ...([x + offset - TITLE_ROOM, y + HEAD_TOP] as const),
-      ...([x + offset + headW + TITLE_ROOM, y + head - BELOW_TITLE] as const),
+  for (const offset of [TITLE_SIDE_MARGIN, (w - headW) / 2, w - TITLE_SIDE_MARGIN - headW]) {
+    const area: Rect = [
+      ...([x + offset - TITLE_MARGIN, y + TITLE_TOP_MARGIN] as const),
+      ...([x + offset + headW + TITLE_MARGIN, y + head - SPACE_BELOW_TITLE] as const),
     ]
-    const [left, top, right, bottom] = band
+    const [left, top, right, bottom] = area
     let count = 0
     if (headW > 0)
       for (const { route } of relations) {
@@ -47,18 +51,18 @@ function placeBoundaryTitle(
         if (count >= fewest) break
       }
     if (count >= fewest) continue
-    best = { x: offset, isCrossed: count > 0, band }
+    best = { x: offset, isCrossed: count > 0, area }
     fewest = count
     if (count === 0) break
   }
   return best!
 }
 
-const GAP = 2
-const MOST_OFFSET = 2000
-const LABEL_ROOM = 8
+const LABEL_GAP = 2
+const MAX_OFFSET = 2000
+const LABEL_PADDING = 8
 /** A label stays beside the middle of its loop where it has to move up or down. */
-const BESIDE_LOOP = 8
+const LOOP_OVERLAP = 8
 /** What of a label may stay over its stretch when it leans away from it. */
 const LEAN_OVERLAP = 14
 
@@ -76,15 +80,15 @@ export interface RelationLabel {
 export function measureRelationLabel(
   text: string,
   { techn: technology }: C4Rel,
-  { measurer, smallSize }: TextSizes,
+  { measurer, smallSize }: C4TextSettings,
   room: number,
 ): Omit<RelationLabel, 'x' | 'y'> {
   const label = layoutLabel(text, false, measurer, smallSize, room)
-  const techn = layoutLabel(technology && `[${technology}]`, false, measurer, smallSize, room, ITALIC)
+  const techn = layoutLabel(technology && `[${technology}]`, false, measurer, smallSize, room, ITALIC_BIT)
   return {
     label,
     techn,
-    w: Math.max(label.width, techn.width) + LABEL_ROOM,
+    w: Math.max(label.width, techn.width) + LABEL_PADDING,
     h: label.height + techn.height,
   }
 }
@@ -93,100 +97,109 @@ export function measureRelationLabel(
  * Labels stand where relations ask for them, or else where they cover nothing, and titles where the fewest relations run.
  * Elements move apart where there is no room.
  */
-export function placeTexts(
+export function placeTitlesAndLabels(
   model: C4Model,
   { order }: C4Layout,
-  relations: readonly RoutedRelation[],
-  sizes: TextSizes,
-  takesOffset: boolean,
-): { titles: TitlePlace[]; labels: (RelationLabel | undefined)[] } {
+  relations: readonly RoutedC4Relation[],
+  sizes: C4TextSettings,
+  useOffsets: boolean,
+): { titles: TitlePosition[]; labels: (RelationLabel | undefined)[] } {
   const elements = order.flatMap(({ nodes }) => nodes)
-  const areasOf = () => elements.map(({ x, y, w, h }): Rect => [x, y, x + w, y + h])
+  const elementRects = () => elements.map(({ x, y, w, h }): Rect => [x, y, x + w, y + h])
   const placeTitles = () => order.map(box => placeBoundaryTitle(box, relations))
   let titles = placeTitles()
-  const lineOf = ({ route }: RoutedRelation) =>
+  const lineOf = ({ route }: RoutedC4Relation) =>
     route.points.length > 0 ? route.points : parsePathData(route.d())
-  const groundOf = (lines: readonly (readonly number[])[]) =>
-    new LabelGround(
-      [...areasOf(), ...titles.flatMap(({ band }, index) => (order[index]!.headW > 0 ? [band] : []))],
+  const createObstacles = (lines: readonly (readonly number[])[]) =>
+    new LabelObstacles(
+      [...elementRects(), ...titles.flatMap(({ area }, index) => (order[index]!.headW > 0 ? [area] : []))],
       lines,
     )
   const lines = relations.map(lineOf)
-  const labels = measureLabels(model, relations, sizes, takesOffset)
-  const shown = labels.flatMap((label, index) =>
+  const labels = measureLabels(model, relations, sizes, useOffsets)
+  const visibleLabels = labels.flatMap((label, index) =>
     label ? [Object.assign(label, { index, line: lines[index]! })] : [],
   )
-  placeWithRoom(
-    shown,
-    groundOf(lines),
+  placeLabelsAndMakeSpace(
+    visibleLabels,
+    createObstacles(lines),
     () => [],
     cuts => {
       for (const box of [...order, ...elements]) {
-        const [left, top, right, bottom] = movedAll(cuts, [box.x, box.y, box.x + box.w, box.y + box.h])
+        const [left, top, right, bottom] = shiftPointsByAddedSpace(cuts, [
+          box.x,
+          box.y,
+          box.x + box.w,
+          box.y + box.h,
+        ])
         Object.assign(box, { x: left, y: top, w: right! - left!, h: bottom! - top! })
       }
-      for (const relation of relations) stretchRelation(relation, cuts)
+      for (const relation of relations) moveRelation(relation, cuts)
       titles = placeTitles()
-      const moved = relations.map(lineOf)
-      for (const label of shown)
-        Object.assign(label, startOf(relations[label.index]!, label, takesOffset), {
-          line: moved[label.index],
+      const movedLines = relations.map(lineOf)
+      for (const label of visibleLabels)
+        Object.assign(label, preferredPosition(relations[label.index]!, label, useOffsets), {
+          line: movedLines[label.index],
         })
-      return groundOf(moved)
+      return createObstacles(movedLines)
     },
   )
   return { titles, labels }
 }
 
 /** Once its elements have moved. */
-function stretchRelation(relation: RoutedRelation, cuts: readonly Cut[]): void {
+function moveRelation(relation: RoutedC4Relation, cuts: readonly AddedSpace[]): void {
   const { from, startArrow, endArrow, route } = relation
-  const insets = insetsOf(startArrow, endArrow)
-  const [, middle] = movedAll(cuts, [route.x0, route.y0])
+  const insets = arrowheadInsets(startArrow, endArrow)
+  const [, middle] = shiftPointsByAddedSpace(cuts, [route.x0, route.y0])
   relation.route =
-    route.points.length > 0 ? ledRoute(movedAll(cuts, route.points), insets) : loopRoute(from, insets, middle)
+    route.points.length > 0
+      ? createBentRoute(shiftPointsByAddedSpace(cuts, route.points), insets)
+      : loopRoute(from, insets, middle)
 }
 
 /** `x` and `y` are their middles. */
 export function measureLabels(
   model: C4Model,
-  relations: readonly RoutedRelation[],
-  sizes: TextSizes,
-  takesOffset: boolean,
+  relations: readonly RoutedC4Relation[],
+  sizes: C4TextSettings,
+  useOffsets: boolean,
 ): (RelationLabel | undefined)[] {
   return relations.map((relation, index) => {
     const { rel, route } = relation
     const text = model.c4Type === 'C4Dynamic' ? `${index + 1}: ${rel.label}` : rel.label
     const measured = measureRelationLabel(text, rel, sizes, route.room)
-    return measured.h === 0 ? undefined : Object.assign(measured, startOf(relation, measured, takesOffset))
+    return measured.h === 0
+      ? undefined
+      : Object.assign(measured, preferredPosition(relation, measured, useOffsets))
   })
 }
 
-function startOf(
-  { rel, route }: RoutedRelation,
+function preferredPosition(
+  { rel, route }: RoutedC4Relation,
   { w, h }: Pick<RelationLabel, 'w' | 'h'>,
-  takesOffset: boolean,
+  useOffsets: boolean,
 ) {
-  const push = pushOf(route, w, h)
-  const own = takesOffset ? ownOffset(rel) : ([0, 0] as const)
-  const x = (route.x0 + route.x1) / 2 + push[0] + own[0]
-  const y = (route.y0 + route.y1) / 2 + push[1] + own[1]
+  const shift = labelShift(route, w, h)
+  const userShift = useOffsets ? userOffset(rel) : ([0, 0] as const)
+  const x = (route.x0 + route.x1) / 2 + shift[0] + userShift[0]
+  const y = (route.y0 + route.y1) / 2 + shift[1] + userShift[1]
   return route.points.length > 0 ? { x, y } : { x, y, spots: spotsBesideLoop(x, y, h) }
 }
 
 function spotsBesideLoop(x: number, y: number, h: number) {
-  const lift = h / 2 - BESIDE_LOOP
-  return lift > 0 ? [-lift, lift].map(way => ({ x, y: y + way })) : []
+  const lift = h / 2 - LOOP_OVERLAP
+  return lift > 0 ? [-lift, lift].map(shift => ({ x, y: y + shift })) : []
 }
 
 /** Off its stretch, as far as the route asks for. */
-function pushOf({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
-  const reach = (Math.abs(nx) * w) / 2 + (Math.abs(ny) * h) / 2 + GAP
+function labelShift({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
+  const reach = (Math.abs(nx) * w) / 2 + (Math.abs(ny) * h) / 2 + LABEL_GAP
   const distance = lean ? Math.max(0, Math.min(lean, reach - LEAN_OVERLAP)) : reach
   return [nx * distance, ny * distance]
 }
 
-function ownOffset({ offsetX, offsetY }: C4Rel): readonly [number, number] {
-  const within = (offset = 0) => Math.max(-MOST_OFFSET, Math.min(MOST_OFFSET, offset || 0))
-  return [within(offsetX), within(offsetY)]
+function userOffset({ offsetX, offsetY }: C4Rel): readonly [number, number] {
+  const limitOffset = (offset = 0) => Math.max(-MAX_OFFSET, Math.min(MAX_OFFSET, offset || 0))
+  return [limitOffset(offsetX), limitOffset(offsetY)]
 }

@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
 import { KivaError } from '../../contract/error.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
-import { randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { randomText } from '../../testing/renderDiagram.ts'
+import { c4ElementKindByToken, c4Keywords } from './keywords.ts'
 import { lexC4 } from './lexC4.ts'
 import type { C4Model } from './model.ts'
 import { parseC4 } from './parseC4.ts'
-import { c4Keywords, elementKinds } from './words.ts'
 
-const read = (...lines: string[]): C4Model => parseC4(`${['C4Context', ...lines].join('\n')}\n`)
+const modelOf = (...lines: string[]): C4Model => parseC4(`${['C4Context', ...lines].join('\n')}\n`)
 
 function errorOf(text: string): string {
   try {
@@ -22,13 +22,13 @@ function errorOf(text: string): string {
 
 /** The attributes that a statement hands over, as the fields of a container show them in their order. */
 function attributesOf(list: string): (string | undefined)[] {
-  const [shape] = read(`Container(${list})`).shapes
+  const [shape] = modelOf(`Container(${list})`).shapes
   return [shape!.alias, shape!.label, shape!.techn, shape!.descr, shape!.sprite]
 }
 
 it('knows 48 words and what each element is called', () => {
   expect(c4Keywords.size).toBe(48)
-  expect([...elementKinds.values()]).toEqual([
+  expect([...c4ElementKindByToken.values()]).toEqual([
     ...['person', 'external_person'],
     ...['system', 'system_db', 'system_queue'],
     ...['external_system', 'external_system_db', 'external_system_queue'],
@@ -52,7 +52,7 @@ it.each([
 ])('the attributes of (%s)', (list, attributes) => {
   const found = attributesOf(list)
   if (list.includes('$descr'))
-    expect(read(`Container(${list})`).shapes[0]!.extra).toEqual(new Map([['constructor', 'y']]))
+    expect(modelOf(`Container(${list})`).shapes[0]!.extra).toEqual(new Map([['constructor', 'y']]))
   else expect(found).toEqual(attributes)
 })
 
@@ -87,7 +87,7 @@ it.each<[string, string | RegExp]>([
 })
 
 it('opens and closes boundaries in each of their forms', () => {
-  const { boundaries, shapes } = read(
+  const { boundaries, shapes } = modelOf(
     'Enterprise_Boundary("b") {',
     '  Person(p, "P") }',
     'System_Boundary(s, "S", "tag", "link")',
@@ -117,7 +117,7 @@ it('opens and closes boundaries in each of their forms', () => {
 })
 
 it('keeps all that a boundary holds when it is opened again inside itself', () => {
-  const { boundaries } = read(
+  const { boundaries } = modelOf(
     'Boundary(a, "A") {',
     '  Boundary(b, "B") {',
     '    Boundary(a, "A again") {',
@@ -144,7 +144,7 @@ it('keeps all that a boundary holds when it is opened again inside itself', () =
 })
 
 it('a later statement changes the elements and relations before it', () => {
-  const { shapes, rels } = read(
+  const { shapes, rels } = modelOf(
     'Person(a, "A", "first", "db", "t")',
     'Rel(a, b, "uses", "HTTP")',
     'Rel(b, a, "answers")',
@@ -186,7 +186,10 @@ it.each([
   ['"0", "-2"', 4, 2],
   ['"abc", "6 boxes"', 4, 6],
 ])('rows of UpdateLayoutConfig(%s)', (list, shapeInRow, boundaryInRow) => {
-  expect(read('Person(a, "A")', `UpdateLayoutConfig(${list})`)).toMatchObject({ shapeInRow, boundaryInRow })
+  expect(modelOf('Person(a, "A")', `UpdateLayoutConfig(${list})`)).toMatchObject({
+    shapeInRow,
+    boundaryInRow,
+  })
 })
 
 it.each([

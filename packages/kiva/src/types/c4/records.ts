@@ -1,12 +1,12 @@
 // What a C4 diagram is made of. A field that no statement set is absent, which differs from an empty text.
 
 /** Written as `$key="value"`. It sets the field that it names, wherever it stands. */
-export interface C4Pair {
+export interface C4NamedAttribute {
   key: string
   value: string
 }
 
-export type C4Attribute = string | C4Pair
+export type C4Attribute = string | C4NamedAttribute
 
 /** The fields that a pair may set on elements and boundaries. */
 interface ElementAttributes {
@@ -26,24 +26,24 @@ interface ElementAttributes {
   legendSprite?: string
 }
 
-interface Named {
+interface AliasedRecord {
   /** Empty when a pair stood in its place. */
   alias: string
   /** The pairs that stood in the places of the alias and the label. */
-  aliasAttr?: C4Pair
-  labelAttr?: C4Pair
+  aliasAttr?: C4NamedAttribute
+  labelAttr?: C4NamedAttribute
   /** Pairs with other keys. */
   extra?: Map<string, string>
 }
 
 /** A person, system, container or component. */
-export interface C4Shape extends Named, ElementAttributes {
+export interface C4Shape extends AliasedRecord, ElementAttributes {
   /** Such as "external_system_db". */
   kind: string
   parent: C4Boundary
 }
 
-export interface C4Boundary extends Named, ElementAttributes {
+export interface C4Boundary extends AliasedRecord, ElementAttributes {
   /** Absent only for the root, which holds the whole diagram. */
   parent?: C4Boundary
   /** Only for deployment nodes: "node", "nodeL" or "nodeR". */
@@ -56,10 +56,10 @@ export interface C4Rel {
   /** Aliases, empty when a pair stood in their place. */
   from: string
   to: string
-  fromAttr?: C4Pair
-  toAttr?: C4Pair
+  fromAttr?: C4NamedAttribute
+  toAttr?: C4NamedAttribute
   label: string
-  labelAttr?: C4Pair
+  labelAttr?: C4NamedAttribute
   techn?: string
   descr?: string
   sprite?: string

@@ -1,51 +1,58 @@
 // Routes all relations of a diagram, each after those before it.
 import { KivaError } from '../../contract/error.ts'
-import { type Door, shared } from '../../layout/ways.ts'
-import { leadAround, leadsAllBends } from '../../scene/leadAround.ts'
-import { type Axis, type C4Box, type C4Layout, endOf, otherAxis, sizeOf } from './boxes.ts'
-import { fewestSharing } from './layoutC4.ts'
-import type { TextSizes } from './measureC4.ts'
+import { type BoxPort, memoizePerBox } from '../../layout/routes.ts'
+import { routeAround, shouldRerouteBends } from '../../scene/routeAround.ts'
+import {
+  type Axis,
+  type C4Box,
+  type C4Layout,
+  endAlongAxis,
+  perpendicularAxis,
+  sizeAlongAxis,
+} from './boxes.ts'
+import { minElementsToShareCorridors } from './layoutC4.ts'
+import type { C4TextSettings } from './measureC4.ts'
 import type { C4Model } from './model.ts'
-import { ObstacleRows, type Obstacles } from './obstacles.ts'
+import { C4ObstacleIndex, type C4RouteObstacles } from './obstacles.ts'
 import { boxContains } from './outline.ts'
 import { measureRelationLabel } from './placeLabels.ts'
 import type { C4Rel } from './records.ts'
 import {
+  arrowheadInsets,
   type C4Route,
-  footOf,
-  insetsOf,
-  LOOP_ROOM,
-  ledRoute,
-  loopArea,
+  createBentRoute,
+  findSelfLoopY,
   loopRoute,
-  placeLoop,
+  MAX_LOOP_LABEL_WIDTH,
+  outlineCoordinateFromChannel,
+  selfLoopArea,
 } from './route.ts'
 import { c4RelationPath } from './routeRelation.ts'
 import { C4EdgeTracks } from './tracks.ts'
 
-export interface RoutedRelation {
+export interface RoutedC4Relation {
   rel: C4Rel
   from: C4Box
   route: C4Route
   startArrow: boolean
   endArrow: boolean
   /** There is no way past the elements that it crosses. */
-  isPassing: boolean
+  crossesBoxes: boolean
 }
 
 /** What answers where a relation may run. Tests compare it with a plain one. */
-export interface RouteSearch {
+export interface RouteSearchFactories {
   tracks(): C4EdgeTracks
-  obstacles(boxes: readonly C4Box[]): Obstacles
+  obstacles(boxes: readonly C4Box[]): C4RouteObstacles
 }
 
-const quickSearch: RouteSearch = {
+const quickSearch: RouteSearchFactories = {
   tracks: () => new C4EdgeTracks(),
-  obstacles: boxes => new ObstacleRows(boxes),
+  obstacles: boxes => new C4ObstacleIndex(boxes),
 }
 
 /** Of a slanted line's length. */
-const LEAST_LEAN = 0.2
+const MIN_SLOPE = 0.2
 
 /** Half the room between two relations that run there and back. */
 const PAIR_OFFSET = 7
@@ -54,10 +61,10 @@ const PAIR_OFFSET = 7
 export function routeRelations(
   model: C4Model,
   layout: C4Layout,
-  walksAround: boolean,
-  sizes?: TextSizes,
+  avoidsElements: boolean,
+  sizes?: C4TextSettings,
   search = quickSearch,
-): { relations: RoutedRelation[]; squeezed: number } {
+): { relations: RoutedC4Relation[]; squeezed: number } {
   const { order, boxes } = layout
   const ends = model.rels.map(rel => endsOf(rel, model, boxes))
   const targets = new Map<C4Box, Set<C4Box>>()
@@ -66,47 +73,55 @@ export function routeRelations(
   const tracks = search.tracks()
   for (const box of order) if (box.boundary.parent) tracks.frame(box)
   const elements = order.flatMap(({ nodes }) => nodes)
-  const isLed = leadsAllBends(model.rels.length, elements.length, fewestSharing(model.rels.length))
-  const obstacles = walksAround && !isLed ? search.obstacles(elements) : undefined
-  const relations = ends.map(([from, to], index): RoutedRelation => {
+  const reroutesBends = shouldRerouteBends(
+    model.rels.length,
+    elements.length,
+    minElementsToShareCorridors(model.rels.length),
+  )
+  const obstacles = avoidsElements && !reroutesBends ? search.obstacles(elements) : undefined
+  const relations = ends.map(([from, to], index): RoutedC4Relation => {
     const rel = model.rels[index]!
     const [startArrow, endArrow] = [rel.type === 'birel' || rel.type === 'rel_b', rel.type !== 'rel_b']
     const offset = from !== to && targets.get(to)?.has(from) ? PAIR_OFFSET : 0
-    const insets = insetsOf(startArrow, endArrow)
+    const insets = arrowheadInsets(startArrow, endArrow)
     const route = c4RelationPath(from, to, offset, obstacles, tracks, insets)
-    return { rel, from, startArrow, endArrow, route, isPassing: false }
+    return { rel, from, startArrow, endArrow, route, crossesBoxes: false }
   })
-  if (!walksAround) return { relations, squeezed: tracks.squeezed }
-  const squeezed = leadPast(relations, ends, layout, sizes)
+  if (!avoidsElements) return { relations, squeezed: tracks.squeezed }
+  const squeezed = rerouteBlockedRelations(relations, ends, layout, sizes)
   moveLoops(relations, ends, sizes)
   return { relations, squeezed }
 }
 
 /** Relations that no simple way was free for are led around all that stands in theirs. Returns how many still don't run free. */
-function leadPast(
-  relations: readonly RoutedRelation[],
+function rerouteBlockedRelations(
+  relations: readonly RoutedC4Relation[],
   ends: readonly (readonly [C4Box, C4Box])[],
   { order }: C4Layout,
-  sizes: TextSizes | undefined,
+  sizes: C4TextSettings | undefined,
 ): number {
   const elements = order.flatMap(({ nodes }) => nodes)
   const boundaries = order.filter(({ boundary }) => boundary.parent)
   const ids = new Map<C4Box, number>([...elements, ...boundaries].map((box, id) => [box, id]))
-  const standingAt = (box: C4Box) => ({
+  const toObstacle = (box: C4Box) => ({
     id: ids.get(box)!,
-    area: [box.x, box.y, endOf(box, 'x'), endOf(box, 'y')] as const,
+    area: [box.x, box.y, endAlongAxis(box, 'x'), endAlongAxis(box, 'y')] as const,
   })
-  const standing = [
-    ...elements.map(standingAt),
+  const obstacles = [
+    ...elements.map(toObstacle),
     ...ends.flatMap(([from, to], index) =>
       from === to && ids.has(from)
-        ? [{ id: ids.get(from)!, area: loopArea(from, loopLabel(relations[index]!, sizes)) }]
+        ? [{ id: ids.get(from)!, area: selfLoopArea(from, loopLabel(relations[index]!, sizes)) }]
         : [],
     ),
   ]
-  const areSharing = leadsAllBends(relations.length, elements.length, fewestSharing(relations.length))
-  const doorsAt = shared((box: C4Box) => doorsOf(box, areSharing))
-  const led = leadAround(
+  const shareCorridors = shouldRerouteBends(
+    relations.length,
+    elements.length,
+    minElementsToShareCorridors(relations.length),
+  )
+  const portsAt = memoizePerBox((box: C4Box) => createPorts(box, shareCorridors))
+  const rerouted = routeAround(
     relations.map(({ route }, index) => {
       const [from, to] = ends[index]!
       const isNested = boxContains(from, to) || boxContains(to, from)
@@ -114,96 +129,96 @@ function leadPast(
         from: ids.get(from)!,
         to: ids.get(to)!,
         route: isNested ? [] : route.points,
-        isRefused: areSharing && leansLittle(route.points),
-        doors: () => [doorsAt(from), doorsAt(to)] as const,
+        mustReroute: shareCorridors && isNearlyAxisAligned(route.points),
+        ports: () => [portsAt(from), portsAt(to)] as const,
       }
     }),
-    standing,
-    boundaries.map(standingAt),
+    obstacles,
+    boundaries.map(toObstacle),
     boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
     false,
-    fewestSharing(relations.length),
+    minElementsToShareCorridors(relations.length),
   )
   relations.forEach((relation, index) => {
-    const { route, isLed, isPassing } = led[index]!
-    relation.isPassing = isPassing
-    if (!isLed) return
-    const points = onOutlines(route, ...ends[index]!)
-    relation.route = ledRoute(points, insetsOf(relation.startArrow, relation.endArrow))
+    const { route, isRerouted, crossesBoxes } = rerouted[index]!
+    relation.crossesBoxes = crossesBoxes
+    if (!isRerouted) return
+    const points = moveToOutlines(route, ...ends[index]!)
+    relation.route = createBentRoute(points, arrowheadInsets(relation.startArrow, relation.endArrow))
   })
-  return led.filter(({ isShared, isPassing }) => isShared || isPassing).length
+  return rerouted.filter(({ isShared, crossesBoxes }) => isShared || crossesBoxes).length
 }
 
 /** Where it crosses a level or an upright line, the two would look like one for a while. */
-function leansLittle(points: readonly number[]): boolean {
+function isNearlyAxisAligned(points: readonly number[]): boolean {
   if (points.length !== 4) return false
   const w = Math.abs(points[2]! - points[0]!)
   const h = Math.abs(points[3]! - points[1]!)
-  return w !== 0 && h !== 0 && Math.min(w, h) < LEAST_LEAN * Math.max(w, h)
+  return w !== 0 && h !== 0 && Math.min(w, h) < MIN_SLOPE * Math.max(w, h)
 }
 
 /** Ends may have moved along their sides. */
-function onOutlines(route: readonly number[], from: C4Box, to: C4Box): number[] {
+function moveToOutlines(route: readonly number[], from: C4Box, to: C4Box): number[] {
   const points = [...route]
-  const put = (at: number, next: number, box: C4Box) => {
+  const moveEnd = (at: number, next: number, box: C4Box) => {
     const axis = points[at] === points[next] ? 'y' : 'x'
     const [along, across] = axis === 'x' ? [0, 1] : [1, 0]
     const isFar = points[next + along]! > points[at + along]!
-    points[at + along] = sideFoot(box, axis, isFar, points[at + across]!)
+    points[at + along] = outlineOnSide(box, axis, isFar, points[at + across]!)
   }
-  put(0, 2, from)
-  put(points.length - 2, points.length - 4, to)
+  moveEnd(0, 2, from)
+  moveEnd(points.length - 2, points.length - 4, to)
   return points
 }
 
-const sideFoot = (box: C4Box, axis: Axis, isFar: boolean, at: number) =>
-  footOf(box, axis, isFar ? endOf(box, axis) + 1 : box[axis] - 1, at)
+const outlineOnSide = (box: C4Box, axis: Axis, isFar: boolean, at: number) =>
+  outlineCoordinateFromChannel(box, axis, isFar ? endAlongAxis(box, axis) + 1 : box[axis] - 1, at)
 
 /** Parts of a side. */
-const DOORS = [0.5, 0.25, 0.75]
-const MIDDLE = [0.5]
+const PORT_FRACTIONS = [0.5, 0.25, 0.75]
+const MIDDLE_FRACTION = [0.5]
 
 /** Relations that share corridors are spread along the sides afterwards. */
-function doorsOf(box: C4Box, isSpread: boolean): Door[] {
-  const doors: Door[] = []
+function createPorts(box: C4Box, isSpread: boolean): BoxPort[] {
+  const ports: BoxPort[] = []
   for (const axis of ['x', 'y'] as const) {
-    const across = otherAxis(axis)
-    const size = sizeOf(box, across)
+    const across = perpendicularAxis(axis)
+    const size = sizeAlongAxis(box, across)
     const slack = isSpread ? size / 4 : 0
-    for (const far of [false, true])
-      for (const part of isSpread ? MIDDLE : DOORS) {
-        const at = box[across] + part * size
-        const way = far ? 1 : -1
-        const foot = sideFoot(box, axis, far, at)
-        const cost = Math.abs(part - 0.5) * size
-        doors.push(
+    for (const isFar of [false, true])
+      for (const fraction of isSpread ? MIDDLE_FRACTION : PORT_FRACTIONS) {
+        const at = box[across] + fraction * size
+        const direction = isFar ? 1 : -1
+        const outline = outlineOnSide(box, axis, isFar, at)
+        const cost = Math.abs(fraction - 0.5) * size
+        ports.push(
           axis === 'x'
-            ? { x: foot, y: at, dx: way, dy: 0, cost, slack }
-            : { x: at, y: foot, dx: 0, dy: way, cost, slack },
+            ? { x: outline, y: at, dx: direction, dy: 0, cost, slack }
+            : { x: at, y: outline, dx: 0, dy: direction, cost, slack },
         )
       }
   }
-  return doors
+  return ports
 }
 
 /** Once it is known where the others run. */
 function moveLoops(
-  relations: readonly RoutedRelation[],
+  relations: readonly RoutedC4Relation[],
   ends: readonly (readonly [C4Box, C4Box])[],
-  sizes: TextSizes | undefined,
+  sizes: C4TextSettings | undefined,
 ): void {
   const routes = relations.map(({ route }) => route)
   ends.forEach(([from, to], index) => {
     const relation = relations[index]!
     const { startArrow, endArrow } = relation
     if (from !== to) return
-    const middle = placeLoop(from, loopLabel(relation, sizes), routes)
-    relation.route = loopRoute(from, insetsOf(startArrow, endArrow), middle)
+    const middle = findSelfLoopY(from, loopLabel(relation, sizes), routes)
+    relation.route = loopRoute(from, arrowheadInsets(startArrow, endArrow), middle)
   })
 }
 
-const loopLabel = ({ rel }: RoutedRelation, sizes: TextSizes | undefined) =>
-  sizes ? measureRelationLabel(rel.label, rel, sizes, LOOP_ROOM) : { w: 0, h: 0 }
+const loopLabel = ({ rel }: RoutedC4Relation, sizes: C4TextSettings | undefined) =>
+  sizes ? measureRelationLabel(rel.label, rel, sizes, MAX_LOOP_LABEL_WIDTH) : { w: 0, h: 0 }
 
 function endsOf(
   { from, to, fromAttr, toAttr }: C4Rel,

@@ -1,27 +1,27 @@
 // Draws C4 diagrams, closer together where the drawing is wider than the caller's room.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { noGrounds } from '../../scene/grounds.ts'
-import { writeLayer } from '../../scene/layers.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import { createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { type FilledRegion, writeCasings } from '../../svg/regions.ts'
-import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
+import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { hasVisibleFill } from '../../svg/style.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4Layout } from './boxes.ts'
-import { HEAD_MARGIN, layoutC4Boundaries } from './layoutC4.ts'
+import { layoutC4Boundaries, TITLE_SIDE_MARGIN } from './layoutC4.ts'
 import type { C4Model } from './model.ts'
-import { measureLabels, placeTexts, type RelationLabel } from './placeLabels.ts'
-import { type RoutedRelation, type RouteSearch, routeRelations } from './relations.ts'
+import { measureLabels, placeTitlesAndLabels, type RelationLabel } from './placeLabels.ts'
+import { type RoutedC4Relation, type RouteSearchFactories, routeRelations } from './relations.ts'
 import {
-  type C4Writing,
+  type C4SvgContext,
   c4ColorStyle,
-  idOf,
+  relationDataId,
   writeBoundary,
-  writeElement,
-  writePassed,
+  writeElementLabelsWithHalo,
+  writeElementSvg,
   writeRelation,
   writeRelationLabel,
 } from './writeC4.ts'
@@ -48,77 +48,84 @@ interface C4Drawing {
 }
 
 /** Above it, relations run straight and labels stay where they are. */
-const MOST_WORK = 2_000_000
-const UNSET_WIDTH = 320
-const BELOW_TITLE = 12
-const LEFT = { x: HEAD_MARGIN, isCrossed: false }
-const LINES = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
+const MAX_WORK = 2_000_000
+const DEFAULT_WIDTH = 320
+const TITLE_GAP = 12
+const TITLE_ON_THE_LEFT = { x: TITLE_SIDE_MARGIN, isCrossed: false }
+const EDGE_ATTRS = ' fill="none" stroke="var(--_l)" stroke-linecap="round"'
 
 export function drawC4(
   model: C4Model,
   options: RenderOptions,
   compact?: { columnGap: number },
-  search?: RouteSearch,
+  search?: RouteSearchFactories,
 ): C4Drawing {
-  const { measurer, fontSize, padding } = drawingBasics(options)
+  const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const sizes = { measurer, fontSize, smallSize: Math.round(0.8125 * fontSize) }
-  const width = Math.max(80, (options.maxWidth || UNSET_WIDTH) - 2 * padding)
+  const width = Math.max(80, (options.maxWidth || DEFAULT_WIDTH) - 2 * padding)
   const layout = layoutC4Boundaries(model, sizes, compact && { ...compact, width })
   const { order } = layout
   const { rels, shapes } = model
-  const hasTime = rels.length * (shapes.length + order.length + 3 * rels.length) <= MOST_WORK
-  const { relations, squeezed } = routeRelations(model, layout, hasTime, sizes, search)
+  const isWithinWorkLimit = rels.length * (shapes.length + order.length + 3 * rels.length) <= MAX_WORK
+  const { relations, squeezed } = routeRelations(model, layout, isWithinWorkLimit, sizes, search)
 
-  const { titles, labels } = hasTime
-    ? placeTexts(model, layout, relations, sizes, !compact)
-    : { titles: order.map(() => LEFT), labels: measureLabels(model, relations, sizes, !compact) }
+  const { titles, labels } = isWithinWorkLimit
+    ? placeTitlesAndLabels(model, layout, relations, sizes, !compact)
+    : { titles: order.map(() => TITLE_ON_THE_LEFT), labels: measureLabels(model, relations, sizes, !compact) }
 
-  const writing: C4Writing = { options, smallSize: sizes.smallSize, links: [], grounds: noGrounds(false) }
+  const writeContext: C4SvgContext = {
+    options,
+    smallSize: sizes.smallSize,
+    links: [],
+    backgrounds: createGroupBackgrounds(false),
+  }
   const filled = filledRegions(layout)
-  let [casings, lines, passing, labelTexts] = ['', '', '', '']
+  let [casings, lines, relationsOnTop, labelTexts] = ['', '', '', '']
   relations.forEach((relation, index) => {
-    const id = idOf(relation.rel)
+    const id = relationDataId(relation.rel)
     const { edge, casing } = writeRelation(relation, id, filled)
-    if (relation.isPassing) passing += writeCasings(casing) + edge
+    if (relation.crossesBoxes) relationsOnTop += writeCasings(casing) + edge
     else {
       casings += casing
       lines += edge
     }
     const label = labels[index]
-    if (label) labelTexts += writeRelationLabel(label, relation.rel, id, writing)
+    if (label) labelTexts += writeRelationLabel(label, relation.rel, id, writeContext)
   })
-  let [clusters, crossed, nodes] = ['', '', '']
+  let [clusters, crossedTitles, nodes] = ['', '', '']
   order.forEach((box, index) => {
     if (box.boundary.parent) {
-      const { cluster, title } = writeBoundary(box, titles[index]!, writing)
+      const { cluster, title } = writeBoundary(box, titles[index]!, writeContext)
       clusters += cluster
-      crossed += title
+      crossedTitles += title
     }
-    for (const node of box.nodes) nodes += writeElement(node, writing)
+    for (const node of box.nodes) nodes += writeElementSvg(node, writeContext)
   })
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
   const [left, top, right, bottom] = boundsOf(layout, relations, labels)
   const bounds = { left, top, right, bottom }
-  const { x, y, heading, ...size } = frameUnderTitle(title, BELOW_TITLE, padding, bounds)
-  const above = relations.filter(({ isPassing }) => isPassing)
-  const isPassed = ({ x, y, w, h }: C4ElementBox) =>
-    above.some(({ route }) => polylineCrossesBox(route.points, x, y, x + w, y + h))
-  const passed = order.flatMap(({ nodes }) => nodes.filter(isPassed).map(node => writePassed(node, writing)))
+  const { x, y, heading, ...size } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
+  const crossingRelations = relations.filter(({ crossesBoxes }) => crossesBoxes)
+  const isCrossed = ({ x, y, w, h }: C4ElementBox) =>
+    crossingRelations.some(({ route }) => polylineCrossesBox(route.points, x, y, x + w, y + h))
+  const crossedTexts = order.flatMap(({ nodes }) =>
+    nodes.filter(isCrossed).map(node => writeElementLabelsWithHalo(node, writeContext)),
+  )
   const content = [
-    `${heading}<g transform="${path`translate(${x},${y})`}">`,
-    writeLayer('clusters', clusters),
+    `${heading}<g transform="${formatSvgNumbers`translate(${x},${y})`}">`,
+    wrapLayerInSvgGroup('clusters', clusters),
     writeCasings(casings),
-    writeLayer('edges', lines, LINES),
-    writeLayer('cluster-titles', crossed),
-    writeLayer('nodes', nodes),
-    writeLayer('passing', passing, LINES),
-    writeLayer('passed', passed.join('')),
-    writeLayer('edge-labels', labelTexts, ` font-size="${sizes.smallSize}"`),
+    wrapLayerInSvgGroup('edges', lines, EDGE_ATTRS),
+    wrapLayerInSvgGroup('cluster-titles', crossedTitles),
+    wrapLayerInSvgGroup('nodes', nodes),
+    wrapLayerInSvgGroup('passing', relationsOnTop, EDGE_ATTRS),
+    wrapLayerInSvgGroup('passed', crossedTexts.join('')),
+    wrapLayerInSvgGroup('edge-labels', labelTexts, ` font-size="${sizes.smallSize}"`),
     '</g>',
   ]
   const svg = writeSvgRoot('c4', size.width, size.height, fontSize, options, model, ...content)
-  return { drawing: { svg, ...size, links: writing.links }, squeezed }
+  return { drawing: { svg, ...size, links: writeContext.links }, squeezed }
 }
 
 function filledRegions({ order }: C4Layout): FilledRegion[] {
@@ -133,7 +140,7 @@ function filledRegions({ order }: C4Layout): FilledRegion[] {
 /** Of all boundaries, and of what relations and their labels take beyond them. */
 function boundsOf(
   { order }: C4Layout,
-  relations: readonly RoutedRelation[],
+  relations: readonly RoutedC4Relation[],
   labels: readonly (RelationLabel | undefined)[],
 ): [minX: number, minY: number, maxX: number, maxY: number] {
   const { x, y, w, h } = order[0]!

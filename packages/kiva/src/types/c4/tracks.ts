@@ -2,63 +2,69 @@
 import type { BoxSide, C4Box } from './boxes.ts'
 
 /** Relations on the same track. */
-const TRACK_GAP = 6
+const MIN_RELATION_DISTANCE = 6
 /** A relation on the border of a boundary. */
-const FRAME_GAP = 3
-const PORT_GAP = 12
-const MOST_PORTS = 4
+const MIN_FRAME_DISTANCE = 3
+const MIN_PORT_DISTANCE = 12
+const MAX_PORTS = 4
 
 /** 0, then one step up and down, two steps up and down, and so on to four. */
-export const PROBES = [0, 1, -1, 2, -2, 3, -3, 4, -4]
+export const POSITION_SEARCH_STEPS = [0, 1, -1, 2, -2, 3, -3, 4, -4]
 
 /** Upright or level stretches, each at a coordinate from `low` to `high` of the other one. */
-class Lanes {
-  private readonly lanes: number[] = []
+class ParallelSegments {
+  private readonly segments: number[] = []
   /** By coordinate, since a gap is asked for with every place that a route might take. */
-  private readonly near = new Map<number, number[]>()
-  private static readonly BAND = 8
+  private readonly segmentsByBand = new Map<number, number[]>()
+  private static readonly BAND_SIZE = 8
 
   add(at: number, from: number, to: number): void {
-    const lane = [at, Math.min(from, to), Math.max(from, to)]
-    this.lanes.push(...lane)
-    const band = Math.floor(at / Lanes.BAND)
-    const others = this.near.get(band)
-    if (others) others.push(...lane)
-    else this.near.set(band, lane)
+    const segment = [at, Math.min(from, to), Math.max(from, to)]
+    this.segments.push(...segment)
+    const band = Math.floor(at / ParallelSegments.BAND_SIZE)
+    const others = this.segmentsByBand.get(band)
+    if (others) others.push(...segment)
+    else this.segmentsByBand.set(band, segment)
   }
 
   /** Whether one lies within `gap`, which is at most a band, beside some of this stretch. */
-  has(at: number, low: number, high: number, gap: number): boolean {
-    const band = Math.floor(at / Lanes.BAND)
+  hasNearby(at: number, low: number, high: number, gap: number): boolean {
+    const band = Math.floor(at / ParallelSegments.BAND_SIZE)
     for (let each = band - 1; each <= band + 1; each++) {
-      const lanes = this.near.get(each)
-      if (lanes && beside(lanes, at, low, high, gap)) return true
+      const segments = this.segmentsByBand.get(each)
+      if (segments && hasSegmentWithin(segments, at, low, high, gap)) return true
     }
     return false
   }
 
   /** How many a stretch of the other direction crosses. */
   crossings(at: number, low: number, high: number): number {
-    const { lanes } = this
+    const { segments } = this
     let count = 0
-    for (let i = 0; i < lanes.length; i += 3)
-      if (low < lanes[i]! && lanes[i]! < high && lanes[i + 1]! < at && at < lanes[i + 2]!) count++
+    for (let i = 0; i < segments.length; i += 3)
+      if (low < segments[i]! && segments[i]! < high && segments[i + 1]! < at && at < segments[i + 2]!) count++
     return count
   }
 }
 
-function beside(lanes: readonly number[], at: number, low: number, high: number, gap: number): boolean {
-  for (let i = 0; i < lanes.length; i += 3)
-    if (Math.abs(lanes[i]! - at) < gap && lanes[i + 1]! < high && lanes[i + 2]! > low) return true
+function hasSegmentWithin(
+  segments: readonly number[],
+  at: number,
+  low: number,
+  high: number,
+  gap: number,
+): boolean {
+  for (let i = 0; i < segments.length; i += 3)
+    if (Math.abs(segments[i]! - at) < gap && segments[i + 1]! < high && segments[i + 2]! > low) return true
   return false
 }
 
 export class C4EdgeTracks {
   /** Relations that found no way which is clear and free. */
   squeezed = 0
-  private readonly upright = new Lanes()
-  private readonly level = new Lanes()
-  private readonly frames = { upright: new Lanes(), level: new Lanes() }
+  private readonly upright = new ParallelSegments()
+  private readonly level = new ParallelSegments()
+  private readonly frames = { upright: new ParallelSegments(), level: new ParallelSegments() }
   /** The ports of each box: side and coordinate in turn. */
   private readonly taken = new Map<C4Box, number[]>()
 
@@ -68,24 +74,37 @@ export class C4EdgeTracks {
   }
 
   /** Slanted lines leave no track. */
-  take(points: readonly number[]): void {
-    for (let at = 0; at + 4 <= points.length; at += 2) {
-      const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+  take(routePoints: readonly number[]): void {
+    for (let at = 0; at + 4 <= routePoints.length; at += 2) {
+      const [x0, y0, x1, y1] = [
+        routePoints[at]!,
+        routePoints[at + 1]!,
+        routePoints[at + 2]!,
+        routePoints[at + 3]!,
+      ]
       if (x0 === x1) this.upright.add(x0, y0, y1)
       else if (y0 === y1) this.level.add(y0, x0, x1)
     }
   }
 
-  free(upright: boolean, at: number, from: number, to: number): boolean {
+  free(isVertical: boolean, linePosition: number, from: number, to: number): boolean {
     const [low, high] = [Math.min(from, to), Math.max(from, to)]
-    const way = upright ? 'upright' : 'level'
-    return !this[way].has(at, low, high, TRACK_GAP) && !this.frames[way].has(at, low, high, FRAME_GAP)
+    const direction = isVertical ? 'upright' : 'level'
+    return (
+      !this[direction].hasNearby(linePosition, low, high, MIN_RELATION_DISTANCE) &&
+      !this.frames[direction].hasNearby(linePosition, low, high, MIN_FRAME_DISTANCE)
+    )
   }
 
-  crossings(points: readonly number[]): number {
+  crossings(routePoints: readonly number[]): number {
     let count = 0
-    for (let at = 0; at + 4 <= points.length; at += 2) {
-      const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[at + 2]!, points[at + 3]!]
+    for (let at = 0; at + 4 <= routePoints.length; at += 2) {
+      const [x0, y0, x1, y1] = [
+        routePoints[at]!,
+        routePoints[at + 1]!,
+        routePoints[at + 2]!,
+        routePoints[at + 3]!,
+      ]
       count +=
         x0 === x1
           ? this.level.crossings(x0, Math.min(y0, y1), Math.max(y0, y1))
@@ -95,22 +114,30 @@ export class C4EdgeTracks {
   }
 
   /** Where on a side a relation may begin or end, the best place first. There is always one. */
-  ports(box: C4Box, side: BoxSide, preferred: number, low: number, high: number): number[] {
+  ports(
+    box: C4Box,
+    side: BoxSide,
+    preferredPosition: number,
+    minPosition: number,
+    maxPosition: number,
+  ): number[] {
     const taken = this.taken.get(box) ?? []
     const isTaken = (port: number) =>
-      taken.some((each, at) => at % 2 === 1 && taken[at - 1] === side && Math.abs(each - port) < PORT_GAP)
+      taken.some(
+        (each, at) => at % 2 === 1 && taken[at - 1] === side && Math.abs(each - port) < MIN_PORT_DISTANCE,
+      )
     const ports: number[] = []
-    for (const step of PROBES) {
-      const port = preferred + step * PORT_GAP
-      if (port >= low && port <= high && !isTaken(port)) ports.push(port)
-      if (ports.length === MOST_PORTS) break
+    for (const step of POSITION_SEARCH_STEPS) {
+      const port = preferredPosition + step * MIN_PORT_DISTANCE
+      if (port >= minPosition && port <= maxPosition && !isTaken(port)) ports.push(port)
+      if (ports.length === MAX_PORTS) break
     }
-    return ports.length > 0 ? ports : [preferred]
+    return ports.length > 0 ? ports : [preferredPosition]
   }
 
-  claim(box: C4Box, side: BoxSide, port: number): void {
+  claim(box: C4Box, side: BoxSide, portPosition: number): void {
     const taken = this.taken.get(box)
-    if (taken) taken.push(side, port)
-    else this.taken.set(box, [side, port])
+    if (taken) taken.push(side, portPosition)
+    else this.taken.set(box, [side, portPosition])
   }
 }

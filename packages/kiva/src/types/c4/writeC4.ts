@@ -3,44 +3,50 @@ import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { sanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { restoreEntityMarkers } from '../../reading/entities.ts'
-import { addGround, type Grounds, groundAt, groupStyleOnGround, styleOnGround } from '../../scene/grounds.ts'
-import { path, rectAt } from '../../shapes/outlines.ts'
+import {
+  addBackground,
+  backgroundAt,
+  type GroupBackgrounds,
+  groupStyleOnBackground,
+  styleOnBackground,
+} from '../../scene/backgrounds.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
 import { drawShape } from '../../shapes/shapes.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import {
-  CASING_INK,
+  EDGE_CASING_COLOR,
   edgeInk,
   type FilledRegion,
   findEnclosingRegion,
-  haloAttrs,
+  textHaloAttrs,
   writeEdgeStroke,
   writeTextWithHalo,
 } from '../../svg/regions.ts'
-import { fillOf, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
+import { fillColorOf, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { C4BoundaryBox, C4ElementBox } from './boxes.ts'
-import { HEAD_TOP } from './layoutC4.ts'
-import { textPlaces } from './measureC4.ts'
+import { TITLE_TOP_MARGIN } from './layoutC4.ts'
+import { elementLabelCenters } from './measureC4.ts'
 import type { RelationLabel } from './placeLabels.ts'
 import type { C4Rel } from './records.ts'
-import type { RoutedRelation } from './relations.ts'
+import type { RoutedC4Relation } from './relations.ts'
 
-export interface C4Writing {
+export interface C4SvgContext {
   options: RenderOptions
   smallSize: number
   /** Grows as links are written. */
   links: DiagramLink[]
   /** The boundaries. Grows as they are written, outer ones first. */
-  grounds: Grounds
+  backgrounds: GroupBackgrounds
 }
 
-const MUTED = 'var(--_m)'
+const MUTED_COLOR = 'var(--_m)'
 
-export function c4ColorStyle(fill = '', stroke = '', color = ''): SplitStyle {
+export function c4ColorStyle(fill = '', stroke = '', textColor = ''): SplitStyle {
   const declarations: string[] = []
   if (fill) declarations.push(`fill:${fill}`)
   if (stroke) declarations.push(`stroke:${stroke}`)
-  if (color) declarations.push(`color:${color}`)
+  if (textColor) declarations.push(`color:${textColor}`)
   return splitStyle(declarations)
 }
 
@@ -48,17 +54,17 @@ function wrapC4Link(
   content: string,
   link: string | undefined,
   id: string,
-  { links, options }: C4Writing,
+  { links, options }: C4SvgContext,
 ): string {
   return link ? wrapLink(content, sanitizeUrl(restoreEntityMarkers(link)), id, links, options) : content
 }
 
 /** Written, as both its line and its label name it. */
-export const idOf = ({ from, to }: C4Rel) => decodeAndEscape(`${from}-${to}`)
+export const relationDataId = ({ from, to }: C4Rel) => decodeAndEscape(`${from}-${to}`)
 
 /** `casing` lies under all relations, and keeps one that leaves a filled boundary apart from the fill. */
 export function writeRelation(
-  { rel, route, startArrow, endArrow, isPassing }: RoutedRelation,
+  { rel, route, startArrow, endArrow, crossesBoxes }: RoutedC4Relation,
   id: string,
   filled: readonly FilledRegion[],
 ): { edge: string; casing: string } {
@@ -74,7 +80,10 @@ export function writeRelation(
   const fill = ink || (style.stroke && escapeXml(style.stroke)) || 'var(--_l)'
   return {
     edge: `<g class="kiva-edge" data-id="${id}"${attrs}><path d="${d}"/>${arrows(fill)}</g>`,
-    casing: ink === '' || isPassing ? writeEdgeStroke(d, arrows(CASING_INK, CASING_INK), style.line) : '',
+    casing:
+      ink === '' || crossesBoxes
+        ? writeEdgeStroke(d, arrows(EDGE_CASING_COLOR, EDGE_CASING_COLOR), style.line)
+        : '',
   }
 }
 
@@ -82,16 +91,16 @@ export function writeRelationLabel(
   { label, techn, x, y, w, h }: RelationLabel,
   rel: C4Rel,
   id: string,
-  writing: C4Writing,
+  context: C4SvgContext,
 ): string {
   const { text } = c4ColorStyle('', '', rel.textColor)
-  const technAttrs = ` class="kiva-c4-techn" fill="${MUTED}"${text}`
+  const technAttrs = ` class="kiva-c4-techn" fill="${MUTED_COLOR}"${text}`
   const texts =
     writeLabelText(label, x, y - techn.height / 2, text) +
     writeLabelText(techn, x, y + label.height / 2, technAttrs)
   const title = rel.descr ? `<title>${decodeAndEscape(rel.descr)}</title>` : ''
-  const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
-  const content = wrapC4Link(texts, rel.link, `${rel.from}-${rel.to}`, writing)
+  const plate = rectElement(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
+  const content = wrapC4Link(texts, rel.link, `${rel.from}-${rel.to}`, context)
   return `<g class="kiva-edge-label" data-id="${id}">${title}${plate}${content}</g>`
 }
 
@@ -99,32 +108,40 @@ export function writeRelationLabel(
 export function writeBoundary(
   { boundary, labels, x, y, w, h }: C4BoundaryBox,
   { x: titleX, isCrossed }: { x: number; isCrossed: boolean },
-  writing: C4Writing,
+  context: C4SvgContext,
 ): { cluster: string; title: string } {
   const { alias, nodeType, bgColor, borderColor, fontColor, link } = boundary
-  const { grounds } = writing
+  const { backgrounds } = context
   const middle = { x: x + w / 2, y: y + h / 2 }
-  const style = groupStyleOnGround(middle, c4ColorStyle(bgColor, borderColor, fontColor), grounds)
-  addGround(grounds, [x, y, x + w, y + h], style.shape)
+  const style = groupStyleOnBackground(middle, c4ColorStyle(bgColor, borderColor, fontColor), backgrounds)
+  addBackground(backgrounds, [x, y, x + w, y + h], style.shape)
   const dashes = nodeType ? '' : ' stroke-dasharray="6 4"'
-  const frame = rectAt(x, y, w, h, ` fill="none" stroke="var(--_b)"${dashes}${withCornerRadius(style.shape)}`)
-  const muted = ` font-size="${writing.smallSize}"${inkFillAttr(style, MUTED)}`
-  const looks = [
+  const frame = rectElement(
+    x,
+    y,
+    w,
+    h,
+    ` fill="none" stroke="var(--_b)"${dashes}${withCornerRadius(style.shape)}`,
+  )
+  const mutedAttrs = ` font-size="${context.smallSize}"${inkFillAttr(style, MUTED_COLOR)}`
+  const labelAttrs = [
     ` class="kiva-cluster-label" font-weight="var(--_hw)"${inkFillAttr(style)}`,
-    ` class="kiva-c4-type"${muted}`,
-    ` class="kiva-c4-descr"${muted}`,
+    ` class="kiva-c4-type"${mutedAttrs}`,
+    ` class="kiva-c4-descr"${mutedAttrs}`,
   ]
-  const halo = isCrossed ? haloAttrs(groundAt(middle.x, middle.y, grounds)?.fill ?? CASING_INK) : ''
-  let top = y + HEAD_TOP
+  const halo = isCrossed
+    ? textHaloAttrs(backgroundAt(middle.x, middle.y, backgrounds)?.fill ?? EDGE_CASING_COLOR)
+    : ''
+  let top = y + TITLE_TOP_MARGIN
   const texts = labels.map((label, index) => {
-    const size = index === 0 ? ' font-weight="var(--_hw)"' : ` font-size="${writing.smallSize}"`
+    const size = index === 0 ? ' font-weight="var(--_hw)"' : ` font-size="${context.smallSize}"`
     const rim = halo && writeTextBlock(label, x + titleX, top, halo + size)
-    const text = writeTextBlock(label, x + titleX, top, looks[index]! + style.text)
+    const text = writeTextBlock(label, x + titleX, top, labelAttrs[index]! + style.text)
     top += label.height
     return rim + text
   })
   const classes = `kiva-cluster kiva-c4-${nodeType ? 'node' : 'boundary'}`
-  const content = wrapC4Link(texts.join(''), link, alias, writing)
+  const content = wrapC4Link(texts.join(''), link, alias, context)
   const id = ` data-id="${decodeAndEscape(alias)}"`
   return {
     cluster: `<g class="${classes}"${id}>${frame}${isCrossed ? '' : content}</g>`,
@@ -132,53 +149,54 @@ export function writeBoundary(
   }
 }
 
-function styleOf({ shape, x, y, w, h }: C4ElementBox, { grounds }: C4Writing): SplitStyle {
+function styleOf({ shape, x, y, w, h }: C4ElementBox, { backgrounds }: C4SvgContext): SplitStyle {
   const style = c4ColorStyle(shape.bgColor, shape.borderColor, shape.fontColor)
-  return styleOnGround({ x: x + w / 2, y: y + h / 2 }, style, grounds)
+  return styleOnBackground({ x: x + w / 2, y: y + h / 2 }, style, backgrounds)
 }
 
 /** Its texts, around its middle. With a halo they can be read above a relation, too. */
-function writeTexts(
+function writeLabels(
   box: C4ElementBox,
   style: SplitStyle,
-  { smallSize, options: { icons } }: C4Writing,
+  { smallSize, options: { icons } }: C4SvgContext,
   hasHalo = false,
 ): string {
   const { shape, labels } = box
-  const [ink, muted] = [inkFillAttr(style), inkFillAttr(style, MUTED)]
-  const looks = [
-    ` class="kiva-c4-type" font-size="${smallSize - 1}"${muted}`,
+  const [ink, mutedInk] = [inkFillAttr(style), inkFillAttr(style, MUTED_COLOR)]
+  const labelAttrs = [
+    ` class="kiva-c4-type" font-size="${smallSize - 1}"${mutedInk}`,
     ` class="kiva-label" font-weight="var(--_hw)"${ink}`,
-    ` class="kiva-c4-techn" font-size="${smallSize}"${muted}`,
+    ` class="kiva-c4-techn" font-size="${smallSize}"${mutedInk}`,
     ` class="kiva-c4-descr" font-size="${smallSize}"${ink}`,
   ]
-  const ground = hasHalo ? (fillOf(style.shape)?.trim() ?? paperOf(shape.kind)) : ''
+  const haloColor = hasHalo ? (fillColorOf(style.shape)?.trim() ?? defaultFill(shape.kind)) : ''
   let texts = ''
-  textPlaces(box).forEach(({ x, y }, index) => {
-    const [label, attrs] = [labels[index]!, looks[index]! + style.text]
+  elementLabelCenters(box).forEach(({ x, y }, index) => {
+    const [label, attrs] = [labels[index]!, labelAttrs[index]! + style.text]
     texts += hasHalo
-      ? writeTextWithHalo(label, x, y, attrs, ground, icons)
+      ? writeTextWithHalo(label, x, y, attrs, haloColor, icons)
       : writeLabelText(label, x, y, attrs)
   })
   return texts
 }
 
 const isExternal = (kind: string) => kind.startsWith('external')
-const paperOf = (kind: string) => `var(--_${isExternal(kind) ? 'bg' : 's'})`
-const placeOf = ({ x, y, w, h }: C4ElementBox) => path`transform="translate(${x + w / 2},${y + h / 2})"`
+const defaultFill = (kind: string) => `var(--_${isExternal(kind) ? 'bg' : 's'})`
+const transformAttr = ({ x, y, w, h }: C4ElementBox) =>
+  formatSvgNumbers`transform="translate(${x + w / 2},${y + h / 2})"`
 
 /** Once more, the texts of an element that a relation passes above. */
-export const writePassed = (box: C4ElementBox, writing: C4Writing) =>
-  `<g ${placeOf(box)}>${writeTexts(box, styleOf(box, writing), writing, true)}</g>`
+export const writeElementLabelsWithHalo = (box: C4ElementBox, context: C4SvgContext) =>
+  `<g ${transformAttr(box)}>${writeLabels(box, styleOf(box, context), context, true)}</g>`
 
-export function writeElement(box: C4ElementBox, writing: C4Writing): string {
+export function writeElementSvg(box: C4ElementBox, context: C4SvgContext): string {
   const { shape, form, w, h } = box
   const { kind, alias, link } = shape
-  const style = styleOf(box, writing)
+  const style = styleOf(box, context)
   const stroke = ` stroke="var(--_b)"${isExternal(kind) ? ' stroke-dasharray="4 3"' : ''}`
-  const fill = ` fill="${paperOf(kind)}"`
+  const fill = ` fill="${defaultFill(kind)}"`
   const outline = drawShape(form, w, h, fill + stroke + style.shape, stroke + style.line)
   const classes = `kiva-node kiva-shape-${form} kiva-c4-${kind}${isExternal(kind) ? ' kiva-c4-external' : ''}`
-  const content = wrapC4Link(outline + writeTexts(box, style, writing), link, alias, writing)
-  return `<g class="${classes}" data-id="${decodeAndEscape(alias)}" ${placeOf(box)}>${content}</g>`
+  const content = wrapC4Link(outline + writeLabels(box, style, context), link, alias, context)
+  return `<g class="${classes}" data-id="${decodeAndEscape(alias)}" ${transformAttr(box)}>${content}</g>`
 }

@@ -1,11 +1,11 @@
 // The boxes and lines that a class diagram is drawn with: namespaces, classes, notes, free ends, and what joins them.
 import {
   type ClassDiagramModel,
-  type ClassRecord,
-  LINE_TYPE,
-  type NamespaceRecord,
+  type DiagramClass,
+  type DiagramNamespace,
+  RELATION_LINE_TYPE,
   RELATION_TYPE,
-  type RelationEnd,
+  type RelationEndSymbol,
   splitClassName,
 } from './model.ts'
 
@@ -16,7 +16,7 @@ export interface ClassGraphNode {
   /** Index of the namespace around it, -1 for none. */
   parent: number
   /** Of class boxes. */
-  classNode?: ClassRecord
+  classNode?: DiagramClass
 }
 
 export interface ClassGraphEdge {
@@ -40,7 +40,7 @@ export interface ClassGraph {
 
 const RELATION_KINDS = ['aggregation', 'extension', 'composition', 'dependency', 'lollipop']
 
-export function relationKindName(end: RelationEnd): string {
+export function relationKindName(end: RelationEndSymbol): string {
   return end === 'none' ? end : RELATION_KINDS[end]!
 }
 
@@ -58,9 +58,9 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
   if (isHierarchical)
     for (const { id, parent } of model.namespaces.values())
       nodes[namespaceIndex.get(id)!]!.parent = namespaceIndex.get(parent ?? '') ?? -1
-  const visible = isHierarchical ? undefined : explicitNamespaces(model.namespaces)
+  const findExplicit = isHierarchical ? undefined : createExplicitNamespaceFinder(model.namespaces)
   const namespaceOf = ({ parent = '' }: { parent?: string }) =>
-    namespaceIndex.get(visible ? (visible(parent) ?? '') : parent) ?? -1
+    namespaceIndex.get(findExplicit ? (findExplicit(parent) ?? '') : parent) ?? -1
 
   const classIndex = new Map<string, number>()
   for (const record of model.classes.values()) {
@@ -92,42 +92,43 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
 
   model.relations.forEach(({ id1, id2, relation, relationTitle1, relationTitle2, title }, index) => {
     const { type1, type2, lineType } = relation
-    const isFree = (end: RelationEnd, other: RelationEnd) =>
+    const isInterfaceEnd = (end: RelationEndSymbol, other: RelationEndSymbol) =>
       end === RELATION_TYPE.LOLLIPOP && other === 'none'
-    const indexOf = (id: string, free: boolean) => (free ? interfaceIndex : classIndex).get(id) ?? -1
+    const indexOf = (id: string, isInterface: boolean) =>
+      (isInterface ? interfaceIndex : classIndex).get(id) ?? -1
     edges.push({
       id: `id_${id1}_${id2}_${index + 1}`,
-      source: indexOf(id1, isFree(type1, type2)),
-      target: indexOf(id2, isFree(type2, type1)),
+      source: indexOf(id1, isInterfaceEnd(type1, type2)),
+      target: indexOf(id2, isInterfaceEnd(type2, type1)),
       ...(title !== undefined && { label: title }),
       arrowTypeStart: relationKindName(type1),
       arrowTypeEnd: relationKindName(type2),
       startLabel: relationTitle1 === 'none' ? '' : relationTitle1,
       endLabel: relationTitle2 === 'none' ? '' : relationTitle2,
-      pattern: lineType === LINE_TYPE.DOTTED_LINE ? 'dashed' : 'solid',
+      pattern: lineType === RELATION_LINE_TYPE.DOTTED_LINE ? 'dashed' : 'solid',
     })
   })
   return { nodes, edges }
 }
 
 /** The nearest namespace that a statement declared, for one that only a path names. Each way up is walked once. */
-function explicitNamespaces(
-  namespaces: ReadonlyMap<string, NamespaceRecord>,
+function createExplicitNamespaceFinder(
+  namespaces: ReadonlyMap<string, DiagramNamespace>,
 ): (id: string) => string | undefined {
-  const known = new Map<string, string | undefined>()
+  const cache = new Map<string, string | undefined>()
   return start => {
-    const passed: string[] = []
-    let at: string | undefined = start
-    while (at !== undefined && !known.has(at)) {
-      const namespace = namespaces.get(at)
-      if (!namespace || namespace.explicit) known.set(at, namespace?.id)
+    const visited: string[] = []
+    let ancestor: string | undefined = start
+    while (ancestor !== undefined && !cache.has(ancestor)) {
+      const namespace = namespaces.get(ancestor)
+      if (!namespace || namespace.explicit) cache.set(ancestor, namespace?.id)
       else {
-        passed.push(at)
-        at = namespace.parent
+        visited.push(ancestor)
+        ancestor = namespace.parent
       }
     }
-    const found = at === undefined ? undefined : known.get(at)
-    for (const id of passed) known.set(id, found)
+    const found = ancestor === undefined ? undefined : cache.get(ancestor)
+    for (const id of visited) cache.set(id, found)
     return found
   }
 }

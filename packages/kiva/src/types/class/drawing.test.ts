@@ -6,19 +6,19 @@ import { render } from '../../index.ts'
 import { newLayoutLink, newLayoutNode } from '../../layout/cluster/records.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
-import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
+import { findLooseEnds, findOverlaps, type LineEnd } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { areaOf, readDrawing } from '../../testing/readDrawing.ts'
 import { layoutClassDiagram } from './layoutClassDiagram.ts'
-import { packClassComponents } from './packComponents.ts'
+import { packClassComponents } from './packClassComponents.ts'
 import { parseClassDiagram } from './parseClassDiagram.ts'
-import { placeRelationEnds } from './relationEnds.ts'
+import { placeRelationEndsAndCardinalities } from './relationEnds.ts'
 import { drawRelationMarker } from './relationMarkers.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }
-const drawn = (lines: string | string[], options: RenderOptions = {}) =>
+const renderLines = (lines: string | string[], options: RenderOptions = {}) =>
   render(`classDiagram\n${[lines].flat().join('\n')}`, { ...OPTIONS, ...options })
-const draw = (...lines: string[]) => drawn(lines).svg
+const svgOf = (...lines: string[]) => renderLines(lines).svg
 
 it.each([
   ['extension', 'M10,0L-2,6L-2,-6Z', ''],
@@ -35,21 +35,21 @@ describe('a class', () => {
     /kiva-class"[^>]*><rect [^>]*width="([\d.]+)" height="([\d.]+)"/.exec(svg)!.slice(1)
 
   it('has a band for its name and two compartments, unless it hides empty ones', () => {
-    expect(sizeOf(draw('class A'))).toEqual(['64', '60'])
+    expect(sizeOf(svgOf('class A'))).toEqual(['64', '60'])
     const hiding = { config: { class: { hideEmptyMembersBox: true } } }
-    expect(sizeOf(drawn('class A', hiding).svg)).toEqual(['64', '40'])
-    expect(sizeOf(drawn('class A\nA : x', hiding).svg)).toEqual(['64', '83'])
+    expect(sizeOf(renderLines('class A', hiding).svg)).toEqual(['64', '40'])
+    expect(sizeOf(renderLines('class A\nA : x', hiding).svg)).toEqual(['64', '83'])
     const level = ['direction LR', ...[...'BCD'].map(end => `A "1" --> "*" ${end}`)]
-    expect(drawn(level, hiding).svg).not.toContain('kiva-divider')
+    expect(renderLines(level, hiding).svg).not.toContain('kiva-divider')
   })
 
   it('is as wide as its members in the size that the user wants', () => {
-    const [width] = sizeOf(draw('class A', 'A : count', 'style A fill:red,font-size:28px'))
+    const [width] = sizeOf(svgOf('class A', 'A : count', 'style A fill:red,font-size:28px'))
     expect(Number(width)).toBeCloseTo(fallbackMeasurer.width('count', 28, 0) + 24)
   })
 
   it('shows stereotypes, generic types and what its members are', () => {
-    const svg = draw('class List~T~ {', '<<interface>>', 'int count$', 'get(i) T*', '}')
+    const svg = svgOf('class List~T~ {', '<<interface>>', 'int count$', 'get(i) T*', '}')
     expect(svg).toContain('>«interface»</text>')
     expect(svg).toContain('List&lt;T&gt;</tspan>')
     expect(svg).toMatch(/kiva-attribute kiva-static"[^>]* style="text-decoration:underline">int count</)
@@ -57,7 +57,7 @@ describe('a class', () => {
   })
 
   it('has stereotypes that can be read on a fill, also beside text in a colour of its own', () => {
-    const svg = draw('class A {', '<<interface>>', '}', 'style A fill:#123,color:#fff')
+    const svg = svgOf('class A {', '<<interface>>', '}', 'style A fill:#123,color:#fff')
     expect(svg).toMatch(/kiva-annotation"[^>]* fill="var\(--kiva-fg-on-dark/)
   })
 
@@ -67,25 +67,25 @@ describe('a class', () => {
       'class A',
       'link A "https://example.com" _top',
     ]
-    const { svg, links } = drawn(lines)
+    const { svg, links } = renderLines(lines)
     expect(links).toEqual([{ id: 'A', href: 'https://example.com', internal: false }])
     expect(svg).toMatch(
       /class="kiva-node kiva-class clickable" data-id="A"[^>]*><a href="[^"]*" target="_top"/,
     )
-    expect(drawn(lines, { links: false }).links).toEqual([])
-    expect(draw('class A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
+    expect(renderLines(lines, { links: false }).links).toEqual([])
+    expect(svgOf('class A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
   })
 })
 
 describe('a class diagram', () => {
   it('of nothing is empty', () => {
-    const { svg, width, height } = drawn('direction LR')
+    const { svg, width, height } = renderLines('direction LR')
     expect([width, height]).toEqual([16, 16])
     expect(svg).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
   })
 
   it('dashes its lines by what they mean', () => {
-    const svg = draw('A ..|> B', 'note for A~T~ "x"', 'A --> C')
+    const svg = svgOf('A ..|> B', 'note for A~T~ "x"', 'A --> C')
     expect(svg).toMatch(/kiva-relation" data-id="id_A_B_1"><path d="[^"]*" stroke-dasharray="6 4"/)
     expect(svg).toMatch(/kiva-note-edge" data-id="edgeNote0"><path d="[^"]*" stroke-dasharray="2 4"/)
     expect(svg).toMatch(/data-id="id_A_C_2"><path d="[^"]*"\/>/)
@@ -94,7 +94,7 @@ describe('a class diagram', () => {
   it('shows namespaces within each other, or side by side under their paths', () => {
     const titles = (config: object) =>
       [
-        ...drawn('namespace A.B {\nclass C\n}', { config: { class: config } }).svg.matchAll(
+        ...renderLines('namespace A.B {\nclass C\n}', { config: { class: config } }).svg.matchAll(
           /kiva-cluster-label"[^>]*>([^<]*)/g,
         ),
       ].map(([, title]) => title)
@@ -105,25 +105,25 @@ describe('a class diagram', () => {
   it('puts loops where other lines don’t go', () => {
     const box = /data-id="A" transform="translate\(([\d.]+),([\d.]+)\)"><rect x="(\S+)" y="(\S+)"/
     const loop = /data-id="id_A_A_1"><path d="M([\d.]+),([\d.]+)C/
-    const [x, y, left, top] = box.exec(draw('A -- A', 'A --> B'))!.slice(1).map(Number) as [
+    const [x, y, left, top] = box.exec(svgOf('A -- A', 'A --> B'))!.slice(1).map(Number) as [
       number,
       number,
       number,
       number,
     ]
-    expect(loop.exec(draw('A -- A', 'A --> B'))!.slice(1).map(Number)).toEqual([x - left, y - 8])
-    const level = draw('direction LR', 'A -- A', 'A --> B')
+    expect(loop.exec(svgOf('A -- A', 'A --> B'))!.slice(1).map(Number)).toEqual([x - left, y - 8])
+    const level = svgOf('direction LR', 'A -- A', 'A --> B')
     const [x1, y1] = box.exec(level)!.slice(1).map(Number) as [number, number]
     expect(loop.exec(level)!.slice(1).map(Number)).toEqual([x1 - 8, y1 - top])
   })
 
   it('folds into rows where it is too wide', () => {
     const lines = Array.from({ length: 12 }, (_, i) => `class Separate${i}`)
-    expect(drawn(lines).width).toBeGreaterThan(1000)
-    expect(drawn(lines, { maxWidth: 400 }).width).toBeLessThanOrEqual(400)
+    expect(renderLines(lines).width).toBeGreaterThan(1000)
+    expect(renderLines(lines, { maxWidth: 400 }).width).toBeLessThanOrEqual(400)
     const chain = ['direction LR', ...lines.slice(1).map((_, i) => `Separate${i} --> Separate${i + 1}`)]
-    expect(drawn(chain, { maxWidth: 400 }).width).toBeLessThan(400)
-    expect(drawn(chain, { maxWidth: 400, autoDirection: false }).width).toBeGreaterThan(400)
+    expect(renderLines(chain, { maxWidth: 400 }).width).toBeLessThan(400)
+    expect(renderLines(chain, { maxWidth: 400, autoDirection: false }).width).toBeGreaterThan(400)
   })
 
   it('moves what belongs together', () => {
@@ -140,40 +140,40 @@ describe('a class diagram', () => {
 })
 
 /** Classes, some in namespaces, with relations between any two. */
-function randomText(random: () => number): string {
-  const below = (most: number) => Math.floor(random() * most)
-  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
-  const count = 2 + below(10)
+function randomClassDiagram(random: () => number): string {
+  const randomBelow = (max: number) => Math.floor(random() * max)
+  const pick = <T>(list: readonly T[]) => list[randomBelow(list.length)]!
+  const count = 2 + randomBelow(10)
   const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
   for (let i = 0; i < count; i++) {
-    const body = random() < 0.4 ? ` {\n+member${i}\n+method(${'x'.repeat(below(20))})\n}` : ''
+    const body = random() < 0.4 ? ` {\n+member${i}\n+method(${'x'.repeat(randomBelow(20))})\n}` : ''
     const text = `class C${i}${body}`
-    lines.push(random() < 0.4 ? `namespace N${below(3)} {\n${text}\n}` : text)
+    lines.push(random() < 0.4 ? `namespace N${randomBelow(3)} {\n${text}\n}` : text)
   }
-  for (let i = below(3 * count); i > 0; i--) {
-    const [from, to] = [below(count), below(count)]
+  for (let i = randomBelow(3 * count); i > 0; i--) {
+    const [from, to] = [randomBelow(count), randomBelow(count)]
     const ends = () => (random() < 0.4 ? ` "${pick(['1', '0..*', 'many of them'])}" ` : ' ')
-    const label = random() < 0.3 ? ` : ${'label '.repeat(1 + below(5))}` : ''
+    const label = random() < 0.3 ? ` : ${'label '.repeat(1 + randomBelow(5))}` : ''
     lines.push(`C${from}${ends()}${pick(['-->', '<|--', '*--', '..>', '--'])}${ends()}C${to}${label}`)
   }
-  if (random() < 0.5) lines.push(`note for C${below(count)} "a note"`)
+  if (random() < 0.5) lines.push(`note for C${randomBelow(count)} "a note"`)
   return lines.join('\n')
 }
 
 it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
-  const text = randomText(randomFrom(seed))
+  const text = randomClassDiagram(randomFrom(seed))
   const model = parseClassDiagram(`classDiagram\n${text}\n`, {}, undefined)
   const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
-  placeRelationEnds(scene)
+  placeRelationEndsAndCardinalities(scene)
   const { nodes, edges } = scene
-  expect(overlapsOf(nodes)).toEqual([])
+  expect(findOverlaps(nodes)).toEqual([])
   const ends = edges
-    .filter(({ loop }) => loop < 0)
+    .filter(({ loopIndex }) => loopIndex < 0)
     .flatMap(({ link: { src, dst, route } }): LineEnd[] => [
       [nodes[src]!, route[0]!, route[1]!],
       [nodes[dst]!, route.at(-3)!, route.at(-2)!],
     ])
-  expect(looseEnds(ends)).toEqual([])
+  expect(findLooseEnds(ends)).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
@@ -219,7 +219,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
     const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)])
     const text = parts.join(random() < 0.5 ? '' : '\n')
     try {
-      drawn(text)
+      renderLines(text)
     } catch (error) {
       if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
     }
@@ -229,30 +229,32 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
 it('a style that hundreds of classes share is worked out once', () => {
   const classes = Array.from({ length: 500 }, (_, at) => `class C${at}:::x`).join('\n')
   const styles = 'fill:red,'.repeat(2000)
-  const plain = cpuTime(() => drawn(classes))
-  expect(cpuTime(() => drawn(`${classes}\nclassDef x ${styles}fill:blue`))).toBeLessThan(1.5 * plain + 200)
+  const plain = cpuTime(() => renderLines(classes))
+  expect(cpuTime(() => renderLines(`${classes}\nclassDef x ${styles}fill:blue`))).toBeLessThan(
+    1.5 * plain + 200,
+  )
 })
 
 it('a class has room for the marks of those that extend it and point back to it', () => {
   const kinds = ['Num', 'Add', 'Mul']
-  const svg = draw(
+  const svg = svgOf(
     ...kinds.map(kind => `Expr <|-- ${kind}`),
     ...kinds.slice(1).map(kind => `${kind} --> "2" Expr`),
   )
-  const level = draw('direction LR', ...[...'ABCDE'].map(kind => `Expr <|-- ${kind}`))
+  const level = svgOf('direction LR', ...[...'ABCDE'].map(kind => `Expr <|-- ${kind}`))
   for (const drawing of [svg, level])
     expect(lineFaults(drawing, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
 it('the mark of a loop is at no other loop of its class', () => {
   for (const direction of ['TB', 'LR']) {
-    const svg = draw(`direction ${direction}`, 'Node o-- Node : children', 'Node --> Node : parent')
+    const svg = svgOf(`direction ${direction}`, 'Node o-- Node : children', 'Node --> Node : parent')
     expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
   }
 })
 
 it('a loop runs around those before it, whatever their marks', () => {
-  const { lines } = readDrawing(draw('Node *-- Node : children', 'Node --> Node : parent'), fallbackMeasurer)
+  const { lines } = readDrawing(svgOf('Node *-- Node : children', 'Node --> Node : parent'), fallbackMeasurer)
   const [inner, outer] = lines.map(({ points }) => areaOf(points).right)
   expect(outer! - inner!).toBeGreaterThan(4)
 })
@@ -262,7 +264,12 @@ it('cardinalities of several loops at one class can be told apart', () => {
     const loops = 'A "1" --> "0..1" A : next\nA "1" --> "0..1" A : previous'
     const model = parseClassDiagram(`classDiagram\ndirection ${direction}\n${loops}\n`, {}, undefined)
     const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
-    const labels = placeRelationEnds(scene).map(({ text, x, y }) => ({ x, y, w: text.width, h: text.height }))
+    const labels = placeRelationEndsAndCardinalities(scene).map(({ text, x, y }) => ({
+      x,
+      y,
+      w: text.width,
+      h: text.height,
+    }))
     const names = scene.edges.map(({ link }) => ({
       x: link.labelX,
       y: link.labelY,

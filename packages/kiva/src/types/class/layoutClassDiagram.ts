@@ -1,36 +1,36 @@
 // From a class diagram to its places: boxes and labels measured, joined, and laid out.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { isSideways, normalizeDirection } from '../../layout/cluster/geometry.ts'
+import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
-import { configSection, configSize, configValue } from '../../reading/config.ts'
-import type { DrawingForm } from '../../render/narrowest.ts'
-import { joinBoxes, type Scene, type SceneLink } from '../../scene/scene.ts'
+import { readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
+import type { NarrowLayoutOptions } from '../../render/narrowestDrawing.ts'
+import { createSceneLink, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { type ClassGraphEdge, classToGraph } from './classGraph.ts'
 import {
   type ClassBoxMetrics,
-  type ClassFonts,
-  classFonts,
-  measureGraph,
-  measureSmallText,
-  type SmallText,
+  type ClassDiagramTextSettings,
+  type MeasuredSingleLineText,
+  measureClasses,
+  measureSingleLineText,
+  resolveClassTextSettings,
 } from './measureClasses.ts'
 import type { ClassDiagramModel } from './model.ts'
 
 /** Between lines. */
-export const EDGE_SEP = 16
+export const EDGE_SEPARATION = 16
 
-export interface Relation extends SceneLink {
+export interface ClassDiagramSceneEdge extends GraphSceneLink {
   edge: ClassGraphEdge
   /** Cardinalities. */
-  start: SmallText
-  end: SmallText
+  startCardinality: MeasuredSingleLineText
+  endCardinality: MeasuredSingleLineText
 }
 
-export interface ClassScene extends Scene {
+export interface ClassDiagramScene extends GraphScene {
   nodes: ClassBoxMetrics[]
-  edges: Relation[]
-  fonts: ClassFonts
+  edges: ClassDiagramSceneEdge[]
+  fonts: ClassDiagramTextSettings
   /** Of the whole layout. */
   width: number
   height: number
@@ -41,99 +41,115 @@ export function layoutClassDiagram(
   model: ClassDiagramModel,
   config: DiagramConfig,
   options: RenderOptions,
-  { topDown, compact }: DrawingForm,
-): ClassScene {
-  const section = configSection(config, 'class')
-  const fonts = classFonts(options)
-  const graph = classToGraph(model, configValue(section, 'hierarchicalNamespaces') !== false)
+  { topDown, compact }: NarrowLayoutOptions,
+): ClassDiagramScene {
+  const section = readConfigSection(config, 'class')
+  const fonts = resolveClassTextSettings(options)
+  const graph = classToGraph(model, readConfigValue(section, 'hierarchicalNamespaces') !== false)
   const { monospace } = options
-  const nodes = measureGraph(graph, model, {
+  const nodes = measureClasses(graph, model, {
     fonts,
-    hidesEmpty: configValue(section, 'hideEmptyMembersBox') === true,
-    hasMonoMembers: Array.isArray(monospace) && monospace.includes('members'),
+    shouldHideEmptyCompartments: readConfigValue(section, 'hideEmptyMembersBox') === true,
+    prefersMonospaceMembers: Array.isArray(monospace) && monospace.includes('members'),
     isCompact: compact,
   })
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
-  const edges = graph.edges.flatMap((edge): Relation[] => {
+  const edges = graph.edges.flatMap((edge): ClassDiagramSceneEdge[] => {
     const { source, target, startLabel, endLabel } = edge
     if (source < 0 || target < 0) return []
     const label = layoutLabel(edge.label, true, fonts.measurer, fonts.edgeSize, 200)
-    const [start, end] = [startLabel, endLabel].map(text => measureSmallText(text, fonts)) as [
-      SmallText,
-      SmallText,
+    const [startCardinality, endCardinality] = [startLabel, endLabel].map(text =>
+      measureSingleLineText(text, fonts),
+    ) as [MeasuredSingleLineText, MeasuredSingleLineText]
+    return [
+      {
+        ...createSceneLink({ nodes, direction }, source, target, label),
+        edge,
+        startCardinality,
+        endCardinality,
+      },
     ]
-    return [{ ...joinBoxes({ nodes, direction }, source, target, label), edge, start, end }]
   })
 
-  const nodeSep = configSize(section, 'nodeSpacing', 40)
-  const hasCardinalities = edges.some(({ start, end }) => start.width > 0 || end.width > 0)
-  let rankSep = configSize(section, 'rankSpacing', hasCardinalities ? 72 : 56)
-  growForEnds({ nodes, edges, direction }, fonts)
-  if (!isSideways(direction)) rankSep += formulaRoom(edges, fonts)
+  const nodeSep = readConfigSize(section, 'nodeSpacing', 40)
+  const hasCardinalities = edges.some(
+    ({ startCardinality, endCardinality }) => startCardinality.width > 0 || endCardinality.width > 0,
+  )
+  let rankSep = readConfigSize(section, 'rankSpacing', hasCardinalities ? 72 : 56)
+  growForRelationEnds({ nodes, edges, direction }, fonts)
+  if (!isHorizontalDirection(direction)) rankSep += extraFormulaHeight(edges, fonts)
   for (const { node, w, h, box } of nodes)
-    if (node.shape === 'classBox') box.span = Math.max(0, (isSideways(direction) ? h : w) - 24)
+    if (node.shape === 'classBox') box.span = Math.max(0, (isHorizontalDirection(direction) ? h : w) - 24)
   const size = layoutClusters(
     nodes.map(({ box }) => box),
     edges.map(({ link }) => link),
     direction,
-    { nodeSep, edgeSep: EDGE_SEP, rankSep, portSep: 20, apart: true },
+    { nodeSep, edgeSep: EDGE_SEPARATION, rankSep, portSep: 20, apart: true },
   )
   return { nodes, edges, direction, fonts, nodeSep, ...size }
 }
 
-const MOST_FOR_ENDS = 480
+const MAX_GROWN_SIZE = 480
 
 interface SideEnds {
   count: number
   /** The widest cardinality among them. */
-  widest: number
+  maxCardinalityWidth: number
 }
 
 /** Lines that leave a class side by side need a place each, and room for their cardinalities. */
-function growForEnds(
-  { nodes, edges, direction }: Pick<ClassScene, 'nodes' | 'edges' | 'direction'>,
-  fonts: ClassFonts,
+function growForRelationEnds(
+  { nodes, edges, direction }: Pick<ClassDiagramScene, 'nodes' | 'edges' | 'direction'>,
+  fonts: ClassDiagramTextSettings,
 ): void {
   const ends = nodes.map((): [out: SideEnds, into: SideEnds] => [
-    { count: 0, widest: 0 },
-    { count: 0, widest: 0 },
+    { count: 0, maxCardinalityWidth: 0 },
+    { count: 0, maxCardinalityWidth: 0 },
   ])
-  const add = (side: SideEnds, { width }: SmallText) => {
+  const addEnd = (side: SideEnds, { width }: MeasuredSingleLineText) => {
     side.count++
-    side.widest = Math.max(side.widest, width)
+    side.maxCardinalityWidth = Math.max(side.maxCardinalityWidth, width)
   }
   const pairs = new Set(edges.map(({ link }) => `${link.src} ${link.dst}`))
-  for (const { link, loop, start, end } of edges) {
-    if (loop >= 0) continue
+  for (const { link, loopIndex, startCardinality, endCardinality } of edges) {
+    if (loopIndex >= 0) continue
     const { src, dst } = link
-    add(ends[src]![0], start)
-    add(ends[dst]![1], end)
+    addEnd(ends[src]![0], startCardinality)
+    addEnd(ends[dst]![1], endCardinality)
     // What runs back stands on the same side as what it runs back from, whichever that is.
     if (!pairs.has(`${dst} ${src}`)) continue
-    add(ends[src]![1], start)
-    add(ends[dst]![0], end)
+    addEnd(ends[src]![1], startCardinality)
+    addEnd(ends[dst]![0], endCardinality)
   }
-  const isLevel = isSideways(direction)
-  const gapOf = (widest: number) => {
-    if (widest === 0) return 14
-    return isLevel ? fonts.smallLineHeight + 8 : widest + 24
+  const isHorizontalLayout = isHorizontalDirection(direction)
+  const minDistance = (cardinalityWidth: number) => {
+    if (cardinalityWidth === 0) return 14
+    return isHorizontalLayout ? fonts.smallLineHeight + 8 : cardinalityWidth + 24
   }
-  const demand = ({ count, widest }: SideEnds) => (count > 1 ? (count - 1) * gapOf(widest) + 24 : 0)
-  const side = isLevel ? 'h' : 'w'
+  const neededLength = ({ count, maxCardinalityWidth }: SideEnds) =>
+    count > 1 ? (count - 1) * minDistance(maxCardinalityWidth) + 24 : 0
+  const dimension = isHorizontalLayout ? 'h' : 'w'
   nodes.forEach((metrics, index) => {
     if (metrics.node.shape !== 'classBox') return
     const [out, into] = ends[index]!
-    const wanted = Math.min(Math.max(demand(out), demand(into)), MOST_FOR_ENDS)
-    if (wanted <= metrics[side]) return
-    metrics.box[side] += wanted - metrics[side]
-    metrics[side] = wanted
+    const neededSize = Math.min(Math.max(neededLength(out), neededLength(into)), MAX_GROWN_SIZE)
+    if (neededSize <= metrics[dimension]) return
+    metrics.box[dimension] += neededSize - metrics[dimension]
+    metrics[dimension] = neededSize
     // Without compartments, all of a class is the band of its name.
-    if (isLevel && metrics.attributesH === 0) metrics.titleH = wanted
+    if (isHorizontalLayout && metrics.attributesH === 0) metrics.titleH = neededSize
   })
 }
 
 /** Cardinalities that are formulas are higher than a line. */
-function formulaRoom(edges: readonly Relation[], { smallLineHeight }: ClassFonts): number {
-  const extra = ({ math, height }: SmallText) => (math ? height - smallLineHeight : 0)
-  return edges.reduce((most, { start, end }) => Math.max(most, extra(start) + extra(end)), 0)
+function extraFormulaHeight(
+  edges: readonly ClassDiagramSceneEdge[],
+  { smallLineHeight }: ClassDiagramTextSettings,
+): number {
+  const extra = ({ math, height }: MeasuredSingleLineText) => (math ? height - smallLineHeight : 0)
+  return edges.reduce(
+    (max, { startCardinality, endCardinality }) =>
+      Math.max(max, extra(startCardinality) + extra(endCardinality)),
+    0,
+  )
 }

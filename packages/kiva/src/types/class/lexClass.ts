@@ -1,12 +1,12 @@
 // Cuts the text of a class diagram into tokens.
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { isUnicodeLetter } from '../../reading/letters.ts'
-import { type AccessibleTextKind, createDirectionFinder, skipSpace } from '../../reading/statements.ts'
+import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
+import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** As error messages name them. */
-export type ClassToken =
+export type ClassDiagramToken =
   | '$end'
   | 'INVALID'
   | 'CLASS_DIAGRAM'
@@ -18,7 +18,7 @@ export type ClassToken =
   | 'DOT'
   | 'GENERICTYPE'
   | 'LABEL'
-  | AccessibleTextKind
+  | AccessibleTextTokenKind
   | 'STRUCT_START'
   | 'STRUCT_STOP'
   | 'NAMESPACE'
@@ -74,7 +74,7 @@ type Mode =
   | 'namespaceHeader'
   | 'namespaceBody'
 
-const KEYWORDS: readonly (readonly [word: string, kind: ClassToken])[] = [
+const KEYWORDS: readonly (readonly [word: string, kind: ClassDiagramToken])[] = [
   ['cssClass', 'CSSCLASS'],
   ['callback', 'CALLBACK'],
   ['click', 'CLICK'],
@@ -86,7 +86,7 @@ const KEYWORDS: readonly (readonly [word: string, kind: ClassToken])[] = [
 
 const LINK_TARGETS = ['_self', '_blank', '_parent', '_top'].map(word => [word, 'LINK_TARGET'] as const)
 
-const INITIAL_KEYWORDS: readonly (readonly [word: string, kind: ClassToken])[] = [
+const INITIAL_KEYWORDS: readonly (readonly [word: string, kind: ClassDiagramToken])[] = [
   ['classDiagram-v2', 'CLASS_DIAGRAM'],
   ['classDiagram', 'CLASS_DIAGRAM'],
   ['classDef', 'CLASSDEF'],
@@ -94,7 +94,7 @@ const INITIAL_KEYWORDS: readonly (readonly [word: string, kind: ClassToken])[] =
 ]
 
 /** Longer ones first. What they stand for is the same everywhere. */
-const SIGNS: readonly (readonly [text: string, kind: ClassToken])[] = [
+const SYMBOL_TOKENS: readonly (readonly [text: string, kind: ClassDiagramToken])[] = [
   ['()', 'LOLLIPOP'],
   ['--', 'LINE'],
   ['..', 'DOTTED_LINE'],
@@ -112,25 +112,25 @@ const SIGNS: readonly (readonly [text: string, kind: ClassToken])[] = [
   [']', 'SQE'],
   ...[..."!#$&',/?\\"].map(char => [char, 'PUNCTUATION'] as const),
 ]
-const SIGNS_BY_CHAR = new Map(
-  SIGNS.map(([text]) => [text[0], SIGNS.filter(([other]) => other[0] === text[0])]),
+const SYMBOLS_BY_CHAR = new Map(
+  SYMBOL_TOKENS.map(([text]) => [text[0], SYMBOL_TOKENS.filter(([other]) => other[0] === text[0])]),
 )
 
-export function lexClassDiagram(text: string): TokenList<ClassToken> {
-  return new ClassLexer(text, 'initial').run()
+export function lexClassDiagram(text: string): TokenList<ClassDiagramToken> {
+  return new ClassLexer(text, 'initial').tokenize()
 }
 
-class ClassLexer extends AccessibleTextLexer<ClassToken, Mode> {
+class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
   private readonly findDirection = createDirectionFinder(this.text)
 
-  protected readonly closing = {
+  protected readonly endTokens = {
     initial: 'EOF',
     string: 'STR',
     backquote: 'EOF',
     generic: 'GENERICTYPE',
     callbackName: 'CALLBACK_NAME',
     callbackArgs: 'CALLBACK_ARGS',
-    ...this.accessibleTextClosing,
+    ...this.accessibleTextEndTokens,
     classHeader: 'EOF',
     classBody: 'EOF_IN_STRUCT',
     namespaceHeader: 'EOF',
@@ -139,130 +139,137 @@ class ClassLexer extends AccessibleTextLexer<ClassToken, Mode> {
 
   protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
     ...this.accessibleTextRules,
-    initial: () => this.initial(),
-    string: () => this.skipAndLeave('"') || this.upTo('STR', /"/g),
+    initial: () => this.takeInitialToken(),
+    string: () => this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g),
     backquote: () =>
-      this.openString() ||
-      this.keyword() ||
-      this.openGeneric() ||
-      this.skipAndLeave('`') ||
-      this.upTo('BQUOTE_STR', /`/g),
+      this.enterString() ||
+      this.takeKeyword() ||
+      this.enterGeneric() ||
+      this.leaveModeAt('`') ||
+      this.takeTokenUntil('BQUOTE_STR', /`/g),
     generic: () =>
-      this.openString() || this.keyword() || this.skipAndLeave('~') || this.upTo('GENERICTYPE', /~/g),
-    callbackName: () => this.callbackName(),
-    callbackArgs: () => this.skipAndLeave(')') || this.upTo('CALLBACK_ARGS', /\)/g),
+      this.enterString() ||
+      this.takeKeyword() ||
+      this.leaveModeAt('~') ||
+      this.takeTokenUntil('GENERICTYPE', /~/g),
+    callbackName: () => this.takeCallbackName(),
+    callbackArgs: () => this.leaveModeAt(')') || this.takeTokenUntil('CALLBACK_ARGS', /\)/g),
     classHeader: () =>
-      this.lineBreakOrSpace('NEWLINE', 'leave') ||
+      this.takeLineBreakOrSkipSpace('NEWLINE', 'leave') ||
       this.closeClassHeader() ||
-      this.openBody('classBody') ||
-      this.shared(),
-    classBody: () => this.classBody(),
+      this.enterBody('classBody') ||
+      this.takeCommonToken(),
+    classBody: () => this.takeClassBodyToken(),
     namespaceHeader: () =>
-      this.lineBreakOrSpace('NEWLINE', 'leave') ||
-      this.openBody('namespaceBody') ||
-      (this.char === '}' && this.skip(0, 'leave')) ||
-      this.namespace() ||
-      this.shared(),
+      this.takeLineBreakOrSkipSpace('NEWLINE', 'leave') ||
+      this.enterBody('namespaceBody') ||
+      (this.currentChar === '}' && this.skipCharacters(0, 'leave')) ||
+      this.takeNamespaceKeyword() ||
+      this.takeCommonToken(),
     namespaceBody: () =>
-      this.lineBreakOrSpace('NEWLINE') ||
-      (this.char === '}' && this.take('STRUCT_STOP', this.at + 1, 'leave')) ||
-      this.namespace() ||
-      this.edgeState() ||
-      (this.isWord('class') && this.take('CLASS', this.at + 5, 'classHeader')) ||
-      this.shared(),
+      this.takeLineBreakOrSkipSpace('NEWLINE') ||
+      (this.currentChar === '}' && this.takeToken('STRUCT_STOP', this.position + 1, 'leave')) ||
+      this.takeNamespaceKeyword() ||
+      this.takeEdgeState() ||
+      (this.startsWithWord('class') && this.takeToken('CLASS', this.position + 5, 'classHeader')) ||
+      this.takeCommonToken(),
   }
 
   // ---- What several modes share
 
-  private openString(): boolean {
-    return this.char === '"' && this.skip(1, 'string')
+  private enterString(): boolean {
+    return this.currentChar === '"' && this.skipCharacters(1, 'string')
   }
 
-  private openGeneric(): boolean {
-    return this.char === '~' && this.skip(1, 'generic')
+  private enterGeneric(): boolean {
+    return this.currentChar === '~' && this.skipCharacters(1, 'generic')
   }
 
-  private openBody(mode: Mode): boolean {
-    return this.char === '{' && this.take('STRUCT_START', this.at + 1, mode)
+  private enterBody(mode: Mode): boolean {
+    return this.currentChar === '{' && this.takeToken('STRUCT_START', this.position + 1, mode)
   }
 
-  private namespace(): boolean {
-    return this.isWord('namespace') && this.take('NAMESPACE', this.at + 9, 'namespaceHeader')
+  private takeNamespaceKeyword(): boolean {
+    return (
+      this.startsWithWord('namespace') && this.takeToken('NAMESPACE', this.position + 9, 'namespaceHeader')
+    )
   }
 
-  private edgeState(): boolean {
-    return this.starts('[*]') && this.take('EDGE_STATE', this.at + 3)
+  private takeEdgeState(): boolean {
+    return this.startsWith('[*]') && this.takeToken('EDGE_STATE', this.position + 3)
   }
 
-  private keyword(): boolean {
-    if (this.starts('<<')) return this.take('ANNOTATION_START', this.at + 2)
-    if (this.starts('>>')) return this.take('ANNOTATION_END', this.at + 2)
-    return this.oneOf(KEYWORDS)
+  private takeKeyword(): boolean {
+    if (this.startsWith('<<')) return this.takeToken('ANNOTATION_START', this.position + 2)
+    if (this.startsWith('>>')) return this.takeToken('ANNOTATION_END', this.position + 2)
+    return this.takeOneOf(KEYWORDS)
   }
 
-  private oneOf(keywords: typeof KEYWORDS): boolean {
-    const { char } = this
-    const found = keywords.find(([word]) => word[0] === char && this.isWord(word))
-    return found !== undefined && this.take(found[1], this.at + found[0].length)
+  private takeOneOf(keywords: typeof KEYWORDS): boolean {
+    const { currentChar } = this
+    const found = keywords.find(([word]) => word[0] === currentChar && this.startsWithWord(word))
+    return found !== undefined && this.takeToken(found[1], this.position + found[0].length)
   }
 
-  private shared(): boolean {
-    const { char, text, at } = this
-    if (this.keyword() || this.openString() || this.openGeneric()) return true
-    if (char === '`') return this.skip(1, 'backquote')
-    if (char === ':') return this.label() || (this.starts(':::') && this.take('STYLE_SEPARATOR', at + 3))
-    const sign = SIGNS_BY_CHAR.get(char)?.find(([written]) => this.starts(written))
-    if (sign) return this.take(sign[1], at + sign[0].length)
-    const code = text.charCodeAt(at)
-    if (!isWordChar(code)) return isUnicodeLetter(code) && this.take('UNICODE_TEXT', at + 1)
-    if (this.isWord('o')) return this.take('AGGREGATION', at + 1)
-    return this.oneOf(LINK_TARGETS) || this.take('ALPHA', this.match(/\w+/y))
+  private takeCommonToken(): boolean {
+    const { currentChar, text, position } = this
+    if (this.takeKeyword() || this.enterString() || this.enterGeneric()) return true
+    if (currentChar === '`') return this.skipCharacters(1, 'backquote')
+    if (currentChar === ':')
+      return this.takeLabel() || (this.startsWith(':::') && this.takeToken('STYLE_SEPARATOR', position + 3))
+    const symbol = SYMBOLS_BY_CHAR.get(currentChar)?.find(([written]) => this.startsWith(written))
+    if (symbol) return this.takeToken(symbol[1], position + symbol[0].length)
+    const code = text.charCodeAt(position)
+    if (!isWordChar(code)) return isUnicodeLetter(code) && this.takeToken('UNICODE_TEXT', position + 1)
+    if (this.startsWithWord('o')) return this.takeToken('AGGREGATION', position + 1)
+    return this.takeOneOf(LINK_TARGETS) || this.takeToken('ALPHA', this.endOfMatch(/\w+/y))
   }
 
-  private label(): boolean {
-    const end = this.match(/:[^:;\n]+/y)
-    return end >= 0 && this.take('LABEL', end)
+  private takeLabel(): boolean {
+    const end = this.endOfMatch(/:[^:;\n]+/y)
+    return end >= 0 && this.takeToken('LABEL', end)
   }
 
   // ---- The modes that have more to decide
 
-  private initial(): boolean {
-    const direction = this.findDirection(this.at)
-    if (direction) return this.take(`direction_${direction.word.toLowerCase()}` as ClassToken, direction.end)
-    if (this.lineBreakOrSpace('NEWLINE')) return true
-    if (this.starts('%%')) return this.skipCommentText()
-    if (this.accessibleText() || this.oneOf(INITIAL_KEYWORDS)) return true
-    const { char, at } = this
-    if (this.starts('call') && isSpaceChar(this.text.charCodeAt(at + 4)))
-      return this.skip(skipSpace(this.text, at + 4) - at, 'callbackName')
-    if (this.isWord('class')) return this.take('CLASS', at + 5, 'classHeader')
-    if (this.edgeState() || this.namespace()) return true
-    if (char === ',') return this.take('COMMA', at + 1)
-    if (char === '#') return this.take('BRKT', at + 1)
-    return this.shared() || (char === ':' && this.take('COLON', at + 1))
+  private takeInitialToken(): boolean {
+    const direction = this.findDirection(this.position)
+    if (direction)
+      return this.takeToken(`direction_${direction.word.toLowerCase()}` as ClassDiagramToken, direction.end)
+    if (this.takeLineBreakOrSkipSpace('NEWLINE')) return true
+    if (this.startsWith('%%')) return this.skipToLineEnd()
+    if (this.takeAccessibleText() || this.takeOneOf(INITIAL_KEYWORDS)) return true
+    const { currentChar, position } = this
+    if (this.startsWith('call') && isSpaceChar(this.text.charCodeAt(position + 4)))
+      return this.skipCharacters(skipSpace(this.text, position + 4) - position, 'callbackName')
+    if (this.startsWithWord('class')) return this.takeToken('CLASS', position + 5, 'classHeader')
+    if (this.takeEdgeState() || this.takeNamespaceKeyword()) return true
+    if (currentChar === ',') return this.takeToken('COMMA', position + 1)
+    if (currentChar === '#') return this.takeToken('BRKT', position + 1)
+    return this.takeCommonToken() || (currentChar === ':' && this.takeToken('COLON', position + 1))
   }
 
-  private callbackName(): boolean {
-    if (this.char !== '(') return this.upTo('CALLBACK_NAME', /\(/g)
-    const next = skipSpace(this.text, this.at + 1)
-    if (this.text[next] === ')') return this.skip(next + 1 - this.at, 'leave')
-    this.skip(1, 'leave')
-    return this.skip(0, 'callbackArgs')
+  private takeCallbackName(): boolean {
+    if (this.currentChar !== '(') return this.takeTokenUntil('CALLBACK_NAME', /\(/g)
+    const next = skipSpace(this.text, this.position + 1)
+    if (this.text[next] === ')') return this.skipCharacters(next + 1 - this.position, 'leave')
+    this.skipCharacters(1, 'leave')
+    return this.skipCharacters(0, 'callbackArgs')
   }
 
   /** Ends the body in which the class stands, too. */
   private closeClassHeader(): boolean {
-    if (this.char !== '}') return false
-    this.take('STRUCT_STOP', this.at + 1, 'leave')
-    return this.skip(0, 'leave')
+    if (this.currentChar !== '}') return false
+    this.takeToken('STRUCT_STOP', this.position + 1, 'leave')
+    return this.skipCharacters(0, 'leave')
   }
 
-  private classBody(): boolean {
-    const { char, at } = this
-    if (this.openString()) return true
-    if (char === '}') return this.take('STRUCT_STOP', at + 1, 'leave')
-    if (this.edgeState()) return true
-    if (char === '{') return this.take('OPEN_IN_STRUCT', at + 1)
-    return char === '\n' ? this.skip(1) : this.upTo('MEMBER', /[{}\n]/g)
+  private takeClassBodyToken(): boolean {
+    const { currentChar, position } = this
+    if (this.enterString()) return true
+    if (currentChar === '}') return this.takeToken('STRUCT_STOP', position + 1, 'leave')
+    if (this.takeEdgeState()) return true
+    if (currentChar === '{') return this.takeToken('OPEN_IN_STRUCT', position + 1)
+    return currentChar === '\n' ? this.skipCharacters(1) : this.takeTokenUntil('MEMBER', /[{}\n]/g)
   }
 }

@@ -1,5 +1,5 @@
 // One attribute or method of a class, as its line tells it.
-import { genericTypeText } from '../../text/genericTypes.ts'
+import { genericTypeText } from '../../text/genericTypeText.ts'
 
 type MemberType = 'method' | 'attribute'
 
@@ -40,10 +40,13 @@ export class ClassMember {
     return false
   }
 
-  private parseReturnType(text: string, behind: number): void {
-    const mark = text[behind]
-    if (isClassifier(mark)) this.classifier = mark!
-    const start = mark !== undefined && (isClassifier(mark) || /\s/.test(mark)) ? behind + 1 : behind
+  private parseReturnType(text: string, endOfParameters: number): void {
+    const nextChar = text[endOfParameters]
+    if (isClassifier(nextChar)) this.classifier = nextChar!
+    const start =
+      nextChar !== undefined && (isClassifier(nextChar) || /\s/.test(nextChar))
+        ? endOfParameters + 1
+        : endOfParameters
     // Many write a colon before it, as the drawing does.
     this.returnType = /^.*/.exec(text.slice(start))![0].trim().replace(/^:\s*/, '')
     if (this.classifier || !isClassifier(this.returnType.at(-1))) return

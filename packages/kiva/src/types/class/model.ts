@@ -1,13 +1,13 @@
 // A class diagram, as its text describes it. All maps keep the order of the text, which the drawing follows.
 import { KivaError } from '../../contract/error.ts'
 import { sanitizeUrl } from '../../drawing/links.ts'
-import { DescribedModel } from '../../reading/describedModel.ts'
+import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { sharedTexts } from '../../reading/sharedTexts.ts'
-import { shortDeclarations } from '../../svg/style.ts'
+import { createStringPool } from '../../reading/stringPool.ts'
+import { compactLongDeclarationList } from '../../svg/style.ts'
 import { ClassMember } from './member.ts'
 
-export const LINE_TYPE = { LINE: 0, DOTTED_LINE: 1 } as const
+export const RELATION_LINE_TYPE = { LINE: 0, DOTTED_LINE: 1 } as const
 export const RELATION_TYPE = {
   AGGREGATION: 0,
   EXTENSION: 1,
@@ -17,9 +17,9 @@ export const RELATION_TYPE = {
 } as const
 
 /** What stands at an end of a relation: one of `RELATION_TYPE`, or nothing. */
-export type RelationEnd = (typeof RELATION_TYPE)[keyof typeof RELATION_TYPE] | 'none'
+export type RelationEndSymbol = (typeof RELATION_TYPE)[keyof typeof RELATION_TYPE] | 'none'
 
-export interface ClassRecord {
+export interface DiagramClass {
   /** Without its generic type. */
   id: string
   /** The generic type, empty when there is none. */
@@ -43,7 +43,7 @@ interface RelationRecord {
   /** Of a class, or of an interface where the end is a lollipop. */
   id1: string
   id2: string
-  relation: { type1: RelationEnd; type2: RelationEnd; lineType: 0 | 1 }
+  relation: { type1: RelationEndSymbol; type2: RelationEndSymbol; lineType: 0 | 1 }
   /** Cardinalities, or "none". */
   relationTitle1: string
   relationTitle2: string
@@ -59,13 +59,13 @@ interface NoteRecord {
   parent?: string
 }
 
-export interface NamespaceRecord {
+export interface DiagramNamespace {
   /** The whole path, from the outermost. */
   id: string
   label: string
-  classes: Map<string, ClassRecord>
+  classes: Map<string, DiagramClass>
   notes: Map<string, NoteRecord>
-  children: Map<string, NamespaceRecord>
+  children: Map<string, DiagramNamespace>
   parent?: string
   /** False for one that only a longer path names. */
   explicit: boolean
@@ -79,40 +79,40 @@ interface InterfaceRecord {
 }
 
 /** "List~int~" names the class "List" with the type "int". */
-export function splitClassName(written: string): { name: string; type: string } {
-  const start = written.indexOf('~')
-  if (start <= 0) return { name: written, type: '' }
-  const end = written.indexOf('~', start + 1)
-  return { name: written.slice(0, start), type: written.slice(start + 1, end < 0 ? undefined : end) }
+export function splitClassName(fullName: string): { name: string; type: string } {
+  const start = fullName.indexOf('~')
+  if (start <= 0) return { name: fullName, type: '' }
+  const end = fullName.indexOf('~', start + 1)
+  return { name: fullName.slice(0, start), type: fullName.slice(start + 1, end < 0 ? undefined : end) }
 }
 
 /** A path of namespaces gives each of its parts the whole path as its id. Together they may have this many letters. */
-const MOST_ID_LETTERS = 4_000_000
+const MAX_TOTAL_ID_LENGTH = 4_000_000
 
-export class ClassDiagramModel extends DescribedModel {
+export class ClassDiagramModel extends BaseDiagramModel {
   readonly type = 'class'
   direction = 'TB'
-  readonly classes = new Map<string, ClassRecord>()
+  readonly classes = new Map<string, DiagramClass>()
   readonly relations: RelationRecord[] = []
   readonly notes = new Map<string, NoteRecord>()
-  readonly namespaces = new Map<string, NamespaceRecord>()
+  readonly namespaces = new Map<string, DiagramNamespace>()
   readonly interfaces: InterfaceRecord[] = []
   readonly styleClasses = new Map<string, { id: string; styles: string[] }>()
-  readonly lineType = LINE_TYPE
+  readonly lineType = RELATION_LINE_TYPE
   readonly relationType = RELATION_TYPE
 
   /** Which classes carry a style class, and the namespaces that are open: both only while the text is read. */
-  private readonly shared = sharedTexts()
-  private readonly withCssClass = new Map<string, Set<ClassRecord>>()
+  private readonly internString = createStringPool()
+  private readonly withCssClass = new Map<string, Set<DiagramClass>>()
   private readonly namespaceStack: string[] = []
-  private idLetters = 0
+  private totalIdLength = 0
 
   // ---- Classes. Names are as written, generic type included.
 
-  addClass(written: string): void {
-    const { name, type } = splitClassName(written)
+  addClass(fullName: string): void {
+    const { name, type } = splitClassName(fullName)
     if (this.classes.has(name)) return
-    const record: ClassRecord = {
+    const record: DiagramClass = {
       id: name,
       type,
       label: name,
@@ -126,25 +126,25 @@ export class ClassDiagramModel extends DescribedModel {
     this.tag(record, 'default')
   }
 
-  private find(written: string): ClassRecord | undefined {
-    return this.classes.get(splitClassName(written).name)
+  private findClass(fullName: string): DiagramClass | undefined {
+    return this.classes.get(splitClassName(fullName).name)
   }
 
-  private ensure(written: string): ClassRecord {
-    this.addClass(written)
-    return this.find(written)!
+  private ensure(fullName: string): DiagramClass {
+    this.addClass(fullName)
+    return this.findClass(fullName)!
   }
 
-  setClassLabel(written: string, label: string): void {
-    this.ensure(written).label = label
+  setClassLabel(fullName: string, label: string): void {
+    this.ensure(fullName).label = label
   }
 
-  addAnnotation(written: string, text: string): void {
-    this.ensure(written).annotations.push(text)
+  addAnnotation(fullName: string, text: string): void {
+    this.ensure(fullName).annotations.push(text)
   }
 
-  addMember(written: string, text: string): void {
-    const record = this.ensure(written)
+  addMember(fullName: string, text: string): void {
+    const record = this.ensure(fullName)
     const member = text.trim()
     if (member.startsWith('<<') && member.endsWith('>>')) record.annotations.push(member.slice(2, -2))
     else if (member.indexOf(')') > 0) {
@@ -192,11 +192,11 @@ export class ClassDiagramModel extends DescribedModel {
 
   // ---- Styles and links. Lists of names are separated by commas; names that name no class are passed over.
 
-  private findAll(names: string): ClassRecord[] {
-    return names.split(',').flatMap(name => this.find(name) ?? [])
+  private findClasses(names: string): DiagramClass[] {
+    return names.split(',').flatMap(name => this.findClass(name) ?? [])
   }
 
-  private tag(record: ClassRecord, cssClass: string): void {
+  private tag(record: DiagramClass, cssClass: string): void {
     const carriers = this.withCssClass.get(cssClass)
     if (carriers) carriers.add(record)
     else this.withCssClass.set(cssClass, new Set([record]))
@@ -204,28 +204,28 @@ export class ClassDiagramModel extends DescribedModel {
 
   setCssClass(names: string, cssClass: string): void {
     const words = cssClass.split(' ')
-    for (const record of this.findAll(names)) {
-      record.cssClasses = this.shared(`${record.cssClasses} ${cssClass}`)
+    for (const record of this.findClasses(names)) {
+      record.cssClasses = this.internString(`${record.cssClasses} ${cssClass}`)
       for (const word of words) this.tag(record, word)
     }
   }
 
   /** Classes that get the style class later find it when they are drawn. */
-  defineClass(names: readonly string[], styles: readonly string[]): void {
-    const declarations = shortDeclarations(styles.flatMap(style => style.split(',')))
-    for (const name of names) {
+  defineClass(cssClassNames: readonly string[], styles: readonly string[]): void {
+    const declarations = compactLongDeclarationList(styles.flatMap(style => style.split(',')))
+    for (const name of cssClassNames) {
       const styleClass = this.styleClasses.get(name) ?? { id: name, styles: [] }
       this.styleClasses.set(name, styleClass)
       for (const style of styles) styleClass.styles.push(style)
       // Thousands of classes may share what they had, and then share what they have now.
       const extended = new Map<readonly string[], readonly string[]>()
       for (const record of this.withCssClass.get(name) ?? []) {
-        let longer = extended.get(record.styles)
-        if (!longer) {
-          longer = shortDeclarations([...record.styles, ...declarations])
-          extended.set(record.styles, longer)
+        let extendedStyles = extended.get(record.styles)
+        if (!extendedStyles) {
+          extendedStyles = compactLongDeclarationList([...record.styles, ...declarations])
+          extended.set(record.styles, extendedStyles)
         }
-        record.styles = longer
+        record.styles = extendedStyles
       }
     }
   }
@@ -233,17 +233,20 @@ export class ClassDiagramModel extends DescribedModel {
   setCssStyle(name: string, styles: readonly string[]): void {
     const record = this.classes.get(name)
     if (record)
-      record.styles = shortDeclarations([...record.styles, ...styles.flatMap(style => style.split(','))])
+      record.styles = compactLongDeclarationList([
+        ...record.styles,
+        ...styles.flatMap(style => style.split(',')),
+      ])
   }
 
   setTooltip(names: string, tooltip: string | undefined): void {
     if (tooltip === undefined) return
-    for (const record of this.findAll(names)) record.tooltip = tooltip
+    for (const record of this.findClasses(names)) record.tooltip = tooltip
   }
 
   setLink(names: string, url: string, target = '_blank'): void {
     const address = decodeEntities(url).trim()
-    for (const record of this.findAll(names)) {
+    for (const record of this.findClasses(names)) {
       if (address) record.link = sanitizeUrl(address)
       else delete record.link
       record.linkTarget = target
@@ -260,16 +263,16 @@ export class ClassDiagramModel extends DescribedModel {
 
   /** Opens a namespace within the one that is open, and every part of its path. */
   addNamespace(name: string, label?: string): string {
-    const around = this.namespaceStack.at(-1)
-    const id = around === undefined ? name : `${around}.${name}`
+    const outerId = this.namespaceStack.at(-1)
+    const id = outerId === undefined ? name : `${outerId}.${name}`
     this.namespaceStack.push(id)
-    const known = this.namespaces.get(id)
-    if (known) {
-      known.explicit = true
-      if (label !== undefined) known.label = label
+    const existing = this.namespaces.get(id)
+    if (existing) {
+      existing.explicit = true
+      if (label !== undefined) existing.label = label
       return id
     }
-    let parent = around
+    let parent = outerId
     const segments = name.split('.')
     segments.forEach((segment, index) => {
       const isLast = index === segments.length - 1
@@ -287,10 +290,11 @@ export class ClassDiagramModel extends DescribedModel {
     return id
   }
 
-  private createNamespace(id: string, label: string, parent: string | undefined): NamespaceRecord {
-    this.idLetters += id.length
-    if (this.idLetters > MOST_ID_LETTERS) throw new KivaError('Diagram is nested too deeply.', 'limit')
-    const namespace: NamespaceRecord = {
+  private createNamespace(id: string, label: string, parent: string | undefined): DiagramNamespace {
+    this.totalIdLength += id.length
+    if (this.totalIdLength > MAX_TOTAL_ID_LENGTH)
+      throw new KivaError('Diagram is nested too deeply.', 'limit')
+    const namespace: DiagramNamespace = {
       id,
       label,
       classes: new Map(),
@@ -310,7 +314,7 @@ export class ClassDiagramModel extends DescribedModel {
   addClassesToNamespace(id: string, classNames: readonly string[], noteIds: readonly string[]): void {
     const namespace = this.namespaces.get(id)
     if (!namespace) return
-    for (const record of classNames.flatMap(name => this.find(name) ?? [])) {
+    for (const record of classNames.flatMap(name => this.findClass(name) ?? [])) {
       record.parent = id
       namespace.classes.set(record.id, record)
     }
@@ -322,6 +326,6 @@ export class ClassDiagramModel extends DescribedModel {
 }
 
 /** A label as it stands behind a name: with its colon. */
-export function cleanupLabel(label: string): string {
-  return label.replace(/^:/, '').trim()
+export function cleanupLabel(labelWithColon: string): string {
+  return labelWithColon.replace(/^:/, '').trim()
 }

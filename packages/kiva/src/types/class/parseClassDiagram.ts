@@ -1,8 +1,14 @@
 // From the text of a class diagram to its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { type ClassToken, lexClassDiagram } from './lexClass.ts'
-import { ClassDiagramModel, cleanupLabel, LINE_TYPE, RELATION_TYPE, type RelationEnd } from './model.ts'
+import { type ClassDiagramToken, lexClassDiagram } from './lexClass.ts'
+import {
+  ClassDiagramModel,
+  cleanupLabel,
+  RELATION_LINE_TYPE,
+  RELATION_TYPE,
+  type RelationEndSymbol,
+} from './model.ts'
 
 const EXPECTED_STATEMENT =
   "'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'NAMESPACE', 'ANNOTATION_START', 'CLASS', 'MEMBER', 'NOTE_FOR', 'NOTE', 'CLASSDEF', 'direction_tb', 'CALLBACK', 'LINK', 'CLICK', 'STYLE', 'CSSCLASS', 'ALPHA', 'MINUS', 'BQUOTE_STR'"
@@ -12,11 +18,11 @@ const EXPECTED_LINE =
   "'AGGREGATION', 'EXTENSION', 'COMPOSITION', 'DEPENDENCY', 'LOLLIPOP', 'LINE', 'DOTTED_LINE'"
 const EXPECTED_STYLE = "'ALPHA', 'NUM', 'COLON', 'UNIT', 'SPACE', 'BRKT', 'STYLE', 'PCT', 'LABEL'"
 
-const kinds = (...list: ClassToken[]): ReadonlySet<ClassToken> => new Set(list)
-const WORD = kinds('ALPHA', 'UNICODE_TEXT', 'MINUS')
-const STYLE_TEXT = kinds('ALPHA', 'COLON', 'BRKT', 'STYLE', 'PCT', 'LABEL')
-const NAMESPACE_ITEM = kinds('NAMESPACE', 'CLASS', 'NOTE_FOR', 'NOTE')
-const DIRECTION = kinds('direction_tb', 'direction_bt', 'direction_rl', 'direction_lr')
+const tokenSet = (...list: ClassDiagramToken[]): ReadonlySet<ClassDiagramToken> => new Set(list)
+const WORD_TOKENS = tokenSet('ALPHA', 'UNICODE_TEXT', 'MINUS')
+const STYLE_TOKENS = tokenSet('ALPHA', 'COLON', 'BRKT', 'STYLE', 'PCT', 'LABEL')
+const NAMESPACE_ITEM_TOKENS = tokenSet('NAMESPACE', 'CLASS', 'NOTE_FOR', 'NOTE')
+const DIRECTION_TOKENS = tokenSet('direction_tb', 'direction_bt', 'direction_rl', 'direction_lr')
 
 export function parseClassDiagram(
   text: string,
@@ -25,7 +31,7 @@ export function parseClassDiagram(
 ): ClassDiagramModel {
   const model = new ClassDiagramModel()
   if (title) model.title = title
-  new ClassParser(new TokenCursor('class', text, lexClassDiagram(text)), model).document()
+  new ClassParser(new TokenCursor('class', text, lexClassDiagram(text)), model).parseDocument()
   return model
 }
 
@@ -36,42 +42,42 @@ interface OpenNamespace {
 }
 
 class ClassParser {
-  private readonly cursor: TokenCursor<ClassToken>
+  private readonly cursor: TokenCursor<ClassDiagramToken>
   private readonly model: ClassDiagramModel
 
-  constructor(cursor: TokenCursor<ClassToken>, model: ClassDiagramModel) {
+  constructor(cursor: TokenCursor<ClassDiagramToken>, model: ClassDiagramModel) {
     this.cursor = cursor
     this.model = model
   }
 
-  document(): void {
+  parseDocument(): void {
     const { cursor } = this
     const hasHeader = cursor.accept('CLASS_DIAGRAM')
     if (hasHeader) cursor.expect('NEWLINE')
-    this.statement()
+    this.parseStatement()
     while (cursor.accept('NEWLINE')) {
       if (cursor.kind === 'EOF' || cursor.kind === '$end') break
-      this.statement()
+      this.parseStatement()
     }
     if (hasHeader) cursor.expect('EOF')
     cursor.expect('$end')
   }
 
-  private statement(): void {
+  private parseStatement(): void {
     const { cursor, model } = this
     const { kind } = cursor
-    if (WORD.has(kind) || kind === 'BQUOTE_STR') this.relationOrMember()
-    else if (DIRECTION.has(kind)) {
+    if (WORD_TOKENS.has(kind) || kind === 'BQUOTE_STR') this.parseRelationOrMember()
+    else if (DIRECTION_TOKENS.has(kind)) {
       cursor.take()
       model.direction = kind.slice(-2).toUpperCase()
     } else {
-      const read = this.statements[kind as keyof typeof this.statements]
+      const read = this.statementParsers[kind as keyof typeof this.statementParsers]
       if (!read) cursor.fail(EXPECTED_STATEMENT)
       read()
     }
   }
 
-  private readonly statements = {
+  private readonly statementParsers = {
     acc_title: () => {
       this.cursor.take()
       this.model.setAccTitle(this.cursor.expect('acc_title_value').trim())
@@ -81,26 +87,26 @@ class ClassParser {
       this.model.setAccDescription(this.cursor.expect('acc_descr_value').trim())
     },
     acc_descr_multiline_value: () => this.model.setAccDescription(this.cursor.take().trim()),
-    CLASS: () => void this.classStatement(),
-    NAMESPACE: () => this.namespaces(),
+    CLASS: () => void this.parseClass(),
+    NAMESPACE: () => this.parseNamespaces(),
     ANNOTATION_START: () => {
-      const text = this.annotation()
-      this.model.addAnnotation(this.name(), text)
+      const text = this.parseAnnotation()
+      this.model.addAnnotation(this.parseName(), text)
     },
-    NOTE_FOR: () => void this.note(),
-    NOTE: () => void this.note(),
+    NOTE_FOR: () => void this.parseNote(),
+    NOTE: () => void this.parseNote(),
     CLASSDEF: () => {
       const names: string[] = []
       do {
         this.cursor.take()
         names.push(this.cursor.expect('ALPHA'))
       } while (this.cursor.kind === 'COMMA')
-      this.model.defineClass(names, this.styles())
+      this.model.defineClass(names, this.parseStyles())
     },
     STYLE: () => {
       this.cursor.take()
       const name = this.cursor.expect('ALPHA')
-      this.model.setCssStyle(name, this.styles())
+      this.model.setCssStyle(name, this.parseStyles())
     },
     CSSCLASS: () => {
       this.cursor.take()
@@ -109,67 +115,68 @@ class ClassParser {
     },
     LINK: () => {
       this.cursor.take()
-      this.linkTail(this.name())
+      this.parseLinkTail(this.parseName())
     },
-    CLICK: () => this.click(),
+    CLICK: () => this.parseClick(),
     CALLBACK: () => {
       this.cursor.take()
-      const name = this.name()
+      const name = this.parseName()
       this.cursor.expect('STR')
       this.model.setClickEvent(name)
-      this.model.setTooltip(name, this.optional('STR'))
+      this.model.setTooltip(name, this.takeIf('STR'))
     },
     MEMBER: () => void this.cursor.take(),
   }
 
   // ---- Pieces of statements
 
-  private name(hasGeneric = true): string {
+  private parseName(hasGeneric = true): string {
     const { cursor } = this
     let name = ''
     let isComplete = false
     while (!isComplete) {
       // What stands between backquotes ends a name.
-      const quoted = this.optional('BQUOTE_STR')
-      if (quoted === undefined && !WORD.has(cursor.kind)) cursor.fail(EXPECTED_NAME)
+      const quoted = this.takeIf('BQUOTE_STR')
+      if (quoted === undefined && !WORD_TOKENS.has(cursor.kind)) cursor.fail(EXPECTED_NAME)
       name += quoted ?? cursor.take()
       if (quoted === undefined && cursor.accept('DOT')) name += '.'
-      else isComplete = quoted !== undefined || !(WORD.has(cursor.kind) || cursor.kind === 'BQUOTE_STR')
+      else
+        isComplete = quoted !== undefined || !(WORD_TOKENS.has(cursor.kind) || cursor.kind === 'BQUOTE_STR')
     }
     return hasGeneric && cursor.kind === 'GENERICTYPE' ? `${name}~${cursor.take()}~` : name
   }
 
-  private word(): string {
-    if (!WORD.has(this.cursor.kind)) this.cursor.fail(EXPECTED_WORD)
+  private parseWord(): string {
+    if (!WORD_TOKENS.has(this.cursor.kind)) this.cursor.fail(EXPECTED_WORD)
     return this.cursor.take()
   }
 
-  private optional(kind: ClassToken): string | undefined {
+  private takeIf(kind: ClassDiagramToken): string | undefined {
     return this.cursor.kind === kind ? this.cursor.take() : undefined
   }
 
   /** `["A label"]` */
-  private bracketedLabel(): string | undefined {
+  private parseBracketedLabel(): string | undefined {
     if (!this.cursor.accept('SQS')) return undefined
     const label = this.cursor.expect('STR')
     this.cursor.expect('SQE')
     return label
   }
 
-  private annotation(): string {
+  private parseAnnotation(): string {
     this.cursor.take()
-    const text = this.word()
+    const text = this.parseWord()
     this.cursor.expect('ANNOTATION_END')
     return text
   }
 
-  private styles(): string[] {
+  private parseStyles(): string[] {
     const { cursor } = this
     const styles: string[] = []
     do {
-      if (!STYLE_TEXT.has(cursor.kind)) cursor.fail(EXPECTED_STYLE)
+      if (!STYLE_TOKENS.has(cursor.kind)) cursor.fail(EXPECTED_STYLE)
       let style = ''
-      while (STYLE_TEXT.has(cursor.kind)) style += cursor.take()
+      while (STYLE_TOKENS.has(cursor.kind)) style += cursor.take()
       styles.push(style)
     } while (cursor.accept('COMMA'))
     return styles
@@ -177,15 +184,15 @@ class ClassParser {
 
   // ---- Classes, notes and namespaces
 
-  private classStatement(): string {
+  private parseClass(): string {
     const { cursor, model } = this
     cursor.take()
-    const name = this.name()
+    const name = this.parseName()
     model.addClass(name)
-    const label = this.bracketedLabel()
+    const label = this.parseBracketedLabel()
     if (label !== undefined) model.setClassLabel(name, label)
-    if (cursor.accept('STYLE_SEPARATOR')) model.setCssClass(name, this.word())
-    else if (cursor.kind === 'ANNOTATION_START') model.addAnnotation(name, this.annotation())
+    if (cursor.accept('STYLE_SEPARATOR')) model.setCssClass(name, this.parseWord())
+    else if (cursor.kind === 'ANNOTATION_START') model.addAnnotation(name, this.parseAnnotation())
     if (!cursor.accept('STRUCT_START') || cursor.accept('STRUCT_STOP')) return name
     do model.addMember(name, cursor.expect('MEMBER', "'STRUCT_STOP', 'MEMBER'"))
     while (cursor.kind === 'MEMBER')
@@ -193,30 +200,30 @@ class ClassParser {
     return name
   }
 
-  private note(): string {
+  private parseNote(): string {
     const { cursor, model } = this
-    const name = cursor.accept('NOTE_FOR') ? this.name() : undefined
+    const name = cursor.accept('NOTE_FOR') ? this.parseName() : undefined
     if (name === undefined) cursor.expect('NOTE')
     return model.addNote(cursor.expect('STR'), name)
   }
 
   /** Namespaces within namespaces, however deep, without a call for each. */
-  private namespaces(): void {
+  private parseNamespaces(): void {
     const { cursor, model } = this
     const open: OpenNamespace[] = []
-    const isItem = (kind: ClassToken) => NAMESPACE_ITEM.has(kind)
+    const isItem = (kind: ClassDiagramToken) => NAMESPACE_ITEM_TOKENS.has(kind)
     do {
       const innermost = open.at(-1)
       if (cursor.accept('NAMESPACE')) {
-        const name = this.name(false)
-        open.push({ id: model.addNamespace(name, this.bracketedLabel()), classes: [], notes: [] })
+        const name = this.parseName(false)
+        open.push({ id: model.addNamespace(name, this.parseBracketedLabel()), classes: [], notes: [] })
         cursor.expect('STRUCT_START')
         cursor.accept('NEWLINE')
         if (!isItem(cursor.kind)) cursor.fail("'NAMESPACE', 'CLASS', 'NOTE_FOR', 'NOTE'")
         continue
       }
-      if (cursor.kind === 'CLASS') innermost!.classes.push(this.classStatement())
-      else innermost!.notes.push(this.note())
+      if (cursor.kind === 'CLASS') innermost!.classes.push(this.parseClass())
+      else innermost!.notes.push(this.parseNote())
       this.closeNamespaces(open)
     } while (open.length > 0)
   }
@@ -227,9 +234,9 @@ class ClassParser {
     while (open.length > 0) {
       const hasLineBreak = cursor.kind === 'NEWLINE'
       if (hasLineBreak) {
-        const goesOn = NAMESPACE_ITEM.has(cursor.peek())
+        const hasMoreItems = NAMESPACE_ITEM_TOKENS.has(cursor.peek())
         cursor.take()
-        if (goesOn) return
+        if (hasMoreItems) return
       }
       cursor.expect('STRUCT_STOP')
       const { id, classes, notes } = open.pop()!
@@ -240,26 +247,26 @@ class ClassParser {
 
   // ---- Relations
 
-  private relationOrMember(): void {
+  private parseRelationOrMember(): void {
     const { cursor, model } = this
-    const first = this.name()
-    const member = this.optional('LABEL')
+    const first = this.parseName()
+    const member = this.takeIf('LABEL')
     if (member !== undefined) {
       model.addMember(first, cleanupLabel(member))
       return
     }
-    const cardinality = this.optional('STR')
-    const type1 = this.relationEnd()
+    const cardinality = this.takeIf('STR')
+    const type1 = this.parseRelationEnd()
     const isLine = cursor.kind === 'LINE' || cursor.kind === 'DOTTED_LINE'
     // A name alone says nothing.
     if (!isLine && cardinality === undefined && type1 === 'none') return
     if (!isLine) cursor.fail(EXPECTED_LINE)
-    const lineType = cursor.kind === 'LINE' ? LINE_TYPE.LINE : LINE_TYPE.DOTTED_LINE
+    const lineType = cursor.kind === 'LINE' ? RELATION_LINE_TYPE.LINE : RELATION_LINE_TYPE.DOTTED_LINE
     cursor.take()
-    const type2 = this.relationEnd()
-    const relationTitle2 = this.optional('STR') ?? 'none'
-    const second = this.name()
-    const label = this.optional('LABEL')
+    const type2 = this.parseRelationEnd()
+    const relationTitle2 = this.takeIf('STR') ?? 'none'
+    const second = this.parseName()
+    const label = this.takeIf('LABEL')
     model.addRelation({
       id1: first,
       id2: second,
@@ -270,7 +277,7 @@ class ClassParser {
     })
   }
 
-  private relationEnd(): RelationEnd {
+  private parseRelationEnd(): RelationEndSymbol {
     const end = RELATION_TYPE[this.cursor.kind as keyof typeof RELATION_TYPE]
     if (end === undefined) return 'none'
     this.cursor.take()
@@ -279,24 +286,24 @@ class ClassParser {
 
   // ---- Links
 
-  private click(): void {
+  private parseClick(): void {
     const { cursor, model } = this
     cursor.take()
-    const name = this.name()
-    if (cursor.accept('HREF')) this.linkTail(name)
+    const name = this.parseName()
+    if (cursor.accept('HREF')) this.parseLinkTail(name)
     else {
       cursor.expect('CALLBACK_NAME')
       cursor.accept('CALLBACK_ARGS')
       model.setClickEvent(name)
-      model.setTooltip(name, this.optional('STR'))
+      model.setTooltip(name, this.takeIf('STR'))
     }
   }
 
-  private linkTail(name: string): void {
+  private parseLinkTail(name: string): void {
     const { cursor, model } = this
     const url = cursor.expect('STR')
-    const tooltip = this.optional('STR')
-    model.setLink(name, url, this.optional('LINK_TARGET'))
+    const tooltip = this.takeIf('STR')
+    model.setLink(name, url, this.takeIf('LINK_TARGET'))
     model.setTooltip(name, tooltip)
   }
 }

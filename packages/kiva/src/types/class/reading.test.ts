@@ -6,12 +6,12 @@ import { lexClassDiagram } from './lexClass.ts'
 import { ClassMember } from './member.ts'
 import type { ClassDiagramModel } from './model.ts'
 
-const read = (...lines: string[]) =>
+const modelOf = (...lines: string[]) =>
   parse(['classDiagram', ...lines].join('\n')) as unknown as ClassDiagramModel
 
 function errorOf(...lines: string[]): string {
   try {
-    read(...lines)
+    modelOf(...lines)
   } catch (error) {
     if (error instanceof KivaError) return error.message.replace(/\n.*\n.*\n/, ' … ')
   }
@@ -71,7 +71,7 @@ it.each([
 
 describe('a class diagram', () => {
   it('holds classes with their members, labels and marks', () => {
-    const { classes } = read(
+    const { classes } = modelOf(
       'class Shape~T~["A shape"]:::big {',
       '  <<interface>>',
       '  +name',
@@ -105,7 +105,7 @@ describe('a class diagram', () => {
     ['A --> B', 'none', 3, 0],
     ['A <|--|> B', 1, 1, 0],
   ])('reads %s', (text, type1, type2, lineType) => {
-    expect(read(text).relations[0]).toEqual({
+    expect(modelOf(text).relations[0]).toEqual({
       id1: 'A',
       id2: 'B',
       relation: { type1, type2, lineType },
@@ -115,7 +115,7 @@ describe('a class diagram', () => {
   })
 
   it('reads cardinalities, labels and free ends', () => {
-    const { relations, interfaces, classes } = read('A "1" --> " * " B~T~ : owns', 'Port ()-- A')
+    const { relations, interfaces, classes } = modelOf('A "1" --> " * " B~T~ : owns', 'Port ()-- A')
     expect(relations[0]).toMatchObject({ id2: 'B', relationTitle1: '1', relationTitle2: '*', title: 'owns' })
     expect(relations[1]).toMatchObject({ id1: 'interface0', id2: 'A' })
     expect(interfaces).toEqual([{ id: 'interface0', label: 'Port', classId: 'A' }])
@@ -123,7 +123,7 @@ describe('a class diagram', () => {
   })
 
   it('nests namespaces, also by their paths', () => {
-    const { namespaces, classes, notes } = read(
+    const { namespaces, classes, notes } = modelOf(
       'namespace A.B["The B"] {',
       '  class C',
       '  note for C "hello"',
@@ -148,7 +148,7 @@ describe('a class diagram', () => {
   })
 
   it('styles classes and makes them links', () => {
-    const { classes, direction } = read(
+    const { classes, direction } = modelOf(
       'class A:::big',
       'classDef big,wide fill:#f9f,stroke:#333',
       'style A fill:#f00,stroke-width:2px',

@@ -1,110 +1,118 @@
 // Where relations meet the sides of their boxes, and where their cardinalities stand.
-import { BoxRows } from '../../layout/boxRows.ts'
-import { isSideways } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
+import { BoxIndex } from '../../layout/boxIndex.ts'
+import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
+import type { LayoutLink, NodeSide } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
-import { bendBack } from '../../scene/bendBack.ts'
 import {
   endsBySide,
-  type LinkEnd,
-  MOST_MOVE,
-  type MovedEnd,
+  type LinkEndAtNode,
+  MAX_LINK_END_SHIFT,
+  type MovedLinkEndAtNode,
   moveEnd,
-  routeOnShapes,
+  routeBetweenOutlines,
 } from '../../scene/ends.ts'
-import { loopLabelPlace } from '../../scene/scene.ts'
-import { isLeftOrRight } from '../../shapes/entry.ts'
+import { revertConflictingMoves } from '../../scene/revertConflictingMoves.ts'
+import { loopLabelPosition } from '../../scene/scene.ts'
+import { isLeftOrRightSide } from '../../shapes/shapeEntry.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
-import { type ClassScene, EDGE_SEP, type Relation } from './layoutClassDiagram.ts'
-import type { SmallText } from './measureClasses.ts'
+import { type ClassDiagramScene, type ClassDiagramSceneEdge, EDGE_SEPARATION } from './layoutClassDiagram.ts'
+import type { MeasuredSingleLineText } from './measureClasses.ts'
 
 const SIDE_MARGIN = 24
 /** Between a line and the boxes that it passes. */
-const LEAST_GAP = 4
+const MIN_LINE_TO_BOX_GAP = 4
 
 /** A line's end on a side of a box. */
 interface EdgeEndSlot {
-  end: LinkEnd
-  cardinality: SmallText
+  end: LinkEndAtNode
+  cardinality: MeasuredSingleLineText
   /** The line goes on to the right, or down: the cardinality stands on that side of it. */
   after: boolean
 }
 
 export interface CardinalityLabel {
-  text: SmallText
+  text: MeasuredSingleLineText
   x: number
   y: number
   /** How far away its place on the other side of the line is. */
   otherX: number
   otherY: number
   /** A line runs through it. */
-  isCut: boolean
+  isCrossed: boolean
   /** Index of the box that it stands at. */
   node: number
 }
 
 /** Spreads the ends of relations over the sides of their boxes, and gives each cardinality its place. */
-export function placeRelationEnds(scene: ClassScene): CardinalityLabel[] {
+export function placeRelationEndsAndCardinalities(scene: ClassDiagramScene): CardinalityLabel[] {
   const { nodes, edges, fonts } = scene
   const links = edges.map(({ link }) => link)
   const relationOf = new Map(edges.map(relation => [relation.link, relation]))
   const starts = new Map<LayoutLink, EdgeEndSlot>()
   const ends = new Map<LayoutLink, EdgeEndSlot>()
-  const sides = endsBySide(nodes, links).map(side => side.map(end => slotOf(end, relationOf.get(end.link)!)))
+  const sides = endsBySide(nodes, links).map(side =>
+    side.map(end => createSlot(end, relationOf.get(end.link)!)),
+  )
   for (const slots of sides)
     for (const slot of slots) (slot.end.at === 0 ? starts : ends).set(slot.end.link, slot)
-  for (const { link, loop } of edges)
-    if (loop < 0 && link.route.length >= 6) link.route = routeOnShapes(link, nodes)
-  const moved = sides.flatMap(slots => (slots.length > 1 ? fanOut(slots, scene) : []))
-  bendBack(moved, links)
+  for (const { link, loopIndex } of edges)
+    if (loopIndex < 0 && link.route.length >= 6) link.route = routeBetweenOutlines(link, nodes)
+  const moved = sides.flatMap(slots => (slots.length > 1 ? spreadSideEnds(slots, scene) : []))
+  revertConflictingMoves(moved, links)
   for (const slots of [starts, ends])
     for (const slot of slots.values()) insertCardinalityStub(slot, fonts.smallLineHeight)
-  const taken = new Map<number, number>()
+  const rowLengths = new Map<number, number>()
   return edges.flatMap(relation => {
-    const { link, loop } = relation
-    if (loop >= 0) return placeLoopTexts(relation, scene, taken)
+    const { link, loopIndex } = relation
+    if (loopIndex >= 0) return placeLoopLabels(relation, scene, rowLengths)
     return placeCardinalities(relation, starts.get(link), ends.get(link))
   })
 }
 
-function slotOf(end: LinkEnd, { start, end: target }: Relation): EdgeEndSlot {
+function createSlot(
+  end: LinkEndAtNode,
+  { startCardinality, endCardinality: target }: ClassDiagramSceneEdge,
+): EdgeEndSlot {
   const { link, at, side, toward } = end
-  const own = link.route[at + (side & 1)]!
-  const after = isLeftOrRight(side) ? toward > own : toward >= own
-  return { end, cardinality: at === 0 ? start : target, after }
+  const ownPosition = link.route[at + (side & 1)]!
+  const after = isLeftOrRightSide(side) ? toward > ownPosition : toward >= ownPosition
+  return { end, cardinality: at === 0 ? startCardinality : target, after }
 }
 
 // ---- Ends that share a side
 
-function fanOut(slots: readonly EdgeEndSlot[], { nodes, fonts, nodeSep }: ClassScene): MovedEnd[] {
+function spreadSideEnds(
+  slots: readonly EdgeEndSlot[],
+  { nodes, fonts, nodeSep }: ClassDiagramScene,
+): MovedLinkEndAtNode[] {
   const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
-  const isUpright = isLeftOrRight(side)
-  const [length, middle] = isUpright ? [h, box.y] : [w, box.x]
-  const roomOf = ({ cardinality }: EdgeEndSlot) => {
+  const isVertical = isLeftOrRightSide(side)
+  const [length, middle] = isVertical ? [h, box.y] : [w, box.x]
+  const labelLength = ({ cardinality }: EdgeEndSlot) => {
     if (cardinality.width === 0) return 0
-    return isUpright ? fonts.smallLineHeight + 6 : cardinality.width
+    return isVertical ? fonts.smallLineHeight + 6 : cardinality.width
   }
   const gaps = slots.slice(1).map((slot, index) => {
     const before = slots[index]!
-    const rooms = (before.after ? roomOf(before) : 0) + (slot.after ? 0 : roomOf(slot))
-    return (isUpright ? 20 : 24) + rooms
+    const labelSpace = (before.after ? labelLength(before) : 0) + (slot.after ? 0 : labelLength(slot))
+    return (isVertical ? 20 : 24) + labelSpace
   })
   const sum = gaps.reduce((total, gap) => total + gap, 0)
   const scale = Math.min(1, (length - SIDE_MARGIN) / sum)
   if (scale <= 0) return []
-  const most = Math.min(MOST_MOVE, (nodeSep + EDGE_SEP) / 2 - LEAST_GAP)
-  let place = middle - (sum * scale) / 2
+  const maxShift = Math.min(MAX_LINK_END_SHIFT, (nodeSep + EDGE_SEPARATION) / 2 - MIN_LINE_TO_BOX_GAP)
+  let position = middle - (sum * scale) / 2
   return slots.map((slot, index) => {
-    const moved = moveEnd(slot.end, place, nodes, most)
-    place += (gaps[index] ?? 0) * scale
+    const moved = moveEnd(slot.end, position, nodes, maxShift)
+    position += (gaps[index] ?? 0) * scale
     return moved
   })
 }
 
 // ---- Cardinalities
 
-const OUTWARDS: Record<Side, readonly [x: number, y: number]> = {
+const OUTWARD_DIRECTIONS: Record<NodeSide, readonly [x: number, y: number]> = {
   0: [0, -1],
   1: [1, 0],
   2: [0, 1],
@@ -120,27 +128,34 @@ function insertCardinalityStub({ end: slot, cardinality }: EdgeEndSlot, lineHeig
   const end = isStart ? 0 : route.length - 3
   const across = 1 - (side & 1)
   const distance = Math.abs(route[end + across]! - route[end + (isStart ? 3 : -3) + across]!)
-  const wanted = isLeftOrRight(side) ? cardinality.width + 10 : lineHeight + 6
-  const length = Math.min(wanted, 0.7 * distance)
+  const preferredLength = isLeftOrRightSide(side) ? cardinality.width + 10 : lineHeight + 6
+  const length = Math.min(preferredLength, 0.7 * distance)
   if (length < 4) return
-  const [dx, dy] = OUTWARDS[side]
+  const [dx, dy] = OUTWARD_DIRECTIONS[side]
   const stub = [route[end]! + dx * length, route[end + 1]! + dy * length, route[end + 2]!]
   route.splice(isStart ? 3 : end, 0, ...stub)
 }
 
 function placeCardinalities(
-  relation: Relation,
+  relation: ClassDiagramSceneEdge,
   first: EdgeEndSlot | undefined,
   second: EdgeEndSlot | undefined,
 ): CardinalityLabel[] {
-  const { link, start, end } = relation
+  const { link, startCardinality, endCardinality } = relation
   const { route, src, dst } = link
   if (route.length < 6) return []
   const last = route.length - 3
   return [
-    ...placeCardinality(start, src, route[0]!, route[1]!, first?.end.side ?? 2, first?.after ?? true),
     ...placeCardinality(
-      end,
+      startCardinality,
+      src,
+      route[0]!,
+      route[1]!,
+      first?.end.side ?? 2,
+      first?.after ?? true,
+    ),
+    ...placeCardinality(
+      endCardinality,
       dst,
       route[last]!,
       route[last + 1]!,
@@ -150,41 +165,46 @@ function placeCardinalities(
   ]
 }
 
-/** The texts of several loops at one box stand in a row. `taken` is how long it is already, by box. */
-function placeLoopTexts(
-  relation: Relation,
-  scene: ClassScene,
-  taken: Map<number, number>,
+/** The texts of several loops at one box stand in a row. `rowLengths` is how long it is already, by box. */
+function placeLoopLabels(
+  relation: ClassDiagramSceneEdge,
+  scene: ClassDiagramScene,
+  rowLengths: Map<number, number>,
 ): CardinalityLabel[] {
-  const { link, start, end } = relation
+  const { link, startCardinality, endCardinality } = relation
   const node = scene.nodes[link.src]!
-  const { at, footOf, side } = loopPlace(relation, scene)
+  const { at, footOf, side } = selfLoopGeometry(relation, scene)
   const isBelow = side !== 1
-  const length = isBelow ? Math.max(start.height, end.height) : Math.max(start.width, end.width)
-  const [labelX, labelY] = at(...loopLabelPlace(node, relation, isBelow))
+  const length = isBelow
+    ? Math.max(startCardinality.height, endCardinality.height)
+    : Math.max(startCardinality.width, endCardinality.width)
+  const [labelX, labelY] = at(...loopLabelPosition(node, relation, isBelow))
   Object.assign(link, { labelX, labelY })
-  const before = taken.get(link.src) ?? 0
-  if (start.width > 0 || end.width > 0) taken.set(link.src, before + length + 6)
+  const before = rowLengths.get(link.src) ?? 0
+  if (startCardinality.width > 0 || endCardinality.width > 0) rowLengths.set(link.src, before + length + 6)
   const outermost = footOf(node.loops - 1)
   return [
-    ...placeCardinality(start, link.src, ...at(before, -outermost), side, false),
-    ...placeCardinality(end, link.src, ...at(before, outermost), side, true),
+    ...placeCardinality(startCardinality, link.src, ...at(before, -outermost), side, false),
+    ...placeCardinality(endCardinality, link.src, ...at(before, outermost), side, true),
   ]
 }
 
 /** A loop stands on the side where other lines don't: on the right, or below where these run from side to side. */
-export function loopPlace({ link, loop }: Relation, { nodes, direction }: ClassScene) {
+export function selfLoopGeometry(
+  { link, loopIndex }: ClassDiagramSceneEdge,
+  { nodes, direction }: ClassDiagramScene,
+) {
   const { w, h, box, loops } = nodes[link.src]!
-  const isBelow = isSideways(direction)
-  const room = (isBelow ? w : h) / 2 - 4
+  const isBelow = isHorizontalDirection(direction)
+  const maxOffset = (isBelow ? w : h) / 2 - 4
   // Beside a loop's mark there is room for the next one, unless there are too many.
-  const step = clampToRange((room - 8) / Math.max(1, loops - 1), 6, 12)
+  const step = clampToRange((maxOffset - 8) / Math.max(1, loops - 1), 6, 12)
   /** How far from the middle of the side a loop begins and ends. */
-  const footOf = (index: number) => Math.min(room, 8 + step * index)
+  const footOf = (index: number) => Math.min(maxOffset, 8 + step * index)
   return {
     side: isBelow ? 2 : 1,
     footOf,
-    foot: footOf(loop),
+    foot: footOf(loopIndex),
     /** `away` from the side, `along` it. */
     at: (away: number, along: number): [x: number, y: number] =>
       isBelow ? [box.x + along, box.y + h / 2 + away] : [box.x + w / 2 + away, box.y + along],
@@ -192,38 +212,40 @@ export function loopPlace({ link, loop }: Relation, { nodes, direction }: ClassS
 }
 
 function placeCardinality(
-  text: SmallText,
+  text: MeasuredSingleLineText,
   node: number,
   x: number,
   y: number,
-  side: Side,
+  side: NodeSide,
   after: boolean,
 ): CardinalityLabel[] {
   if (text.width === 0) return []
   const { width, height } = text
-  const [dx, dy] = OUTWARDS[side]
+  const [dx, dy] = OUTWARD_DIRECTIONS[side]
   const beside = after ? 1 : -1
-  const [outX, outY] = isLeftOrRight(side) ? [0, beside * (7 + height / 2)] : [beside * (9 + width / 2), 0]
+  const [outX, outY] = isLeftOrRightSide(side)
+    ? [0, beside * (7 + height / 2)]
+    : [beside * (9 + width / 2), 0]
   const [awayX, awayY] = [dx * (5 + width / 2), dy * (3 + height / 2)]
-  const place = {
+  const position = {
     x: x + awayX + outX,
     y: y + awayY + outY,
     otherX: -2 * outX,
     otherY: -2 * outY,
-    isCut: false,
+    isCrossed: false,
   }
-  return [{ text, node, ...place }]
+  return [{ text, node, ...position }]
 }
 
 /** A line's route, which it keeps within, and its path, which takes longer to find. */
 interface RoutedLine {
   route: readonly number[]
-  pathOf(): string
+  getPath(): string
 }
 
 type Extent = readonly [left: number, top: number, right: number, bottom: number]
 
-const meet = (a: Extent, b: Extent) => a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1]
+const extentsOverlap = (a: Extent, b: Extent) => a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1]
 
 function extentOf(route: readonly number[], from: number, to: number): Extent {
   let [left, top, right, bottom] = [route[from]!, route[from + 1]!, route[from]!, route[from + 1]!]
@@ -237,39 +259,46 @@ function extentOf(route: readonly number[], from: number, to: number): Extent {
 }
 
 /** What a line keeps within: a slant between its ends, a corner between the points beside it. */
-function piecesOf(route: readonly number[]): Extent[] {
+function routeExtents(route: readonly number[]): Extent[] {
   const isStraight = (at: number) => route[at] === route[at + 3] || route[at + 1] === route[at + 4]
-  const pieces: Extent[] = []
+  const extents: Extent[] = []
   for (let at = 0; at + 6 <= route.length; at += 3) {
     const isCorner = at + 9 <= route.length && isStraight(at) && isStraight(at + 3)
-    pieces.push(extentOf(route, at, at + (isCorner ? 9 : 6)))
+    extents.push(extentOf(route, at, at + (isCorner ? 9 : 6)))
   }
-  return pieces
+  return extents
 }
 
 /** Cardinalities that a line cuts move to the other side of their own, where that is free. */
-export function leaveLines(cardinalities: readonly CardinalityLabel[], lines: readonly RoutedLine[]): void {
-  const pieces = lines.flatMap(({ route }, index) => piecesOf(route).map(extent => ({ index, extent })))
-  const rows = new BoxRows(pieces, ({ extent }) => extent)
-  const drawn = new Map<number, readonly number[]>()
-  const drawnLine = (index: number) => {
-    const line = drawn.get(index) ?? parsePathData(lines[index]!.pathOf())
-    drawn.set(index, line)
+export function moveCardinalitiesOffLines(
+  cardinalities: readonly CardinalityLabel[],
+  lines: readonly RoutedLine[],
+): void {
+  const extents = lines.flatMap(({ route }, index) => routeExtents(route).map(extent => ({ index, extent })))
+  const extentIndex = new BoxIndex(extents, ({ extent }) => extent)
+  const polylines = new Map<number, readonly number[]>()
+  const polylineOf = (index: number) => {
+    const line = polylines.get(index) ?? parsePathData(lines[index]!.getPath())
+    polylines.set(index, line)
     return line
   }
   const areaOf = ({ text, x, y }: CardinalityLabel) =>
     [x - text.width / 2, y - text.height / 3, x + text.width / 2, y + text.height / 3] as const
-  const isCut = (label: CardinalityLabel) => {
+  const isCrossedByLine = (label: CardinalityLabel) => {
     const area = areaOf(label)
-    return rows
-      .near(...area)
-      .some(({ index, extent }) => meet(extent, area) && polylineCrossesBox(drawnLine(index), ...area))
+    return extentIndex
+      .boxesTouching(...area)
+      .some(
+        ({ index, extent }) => extentsOverlap(extent, area) && polylineCrossesBox(polylineOf(index), ...area),
+      )
   }
   for (const label of cardinalities) {
-    if (!isCut(label)) continue
+    if (!isCrossedByLine(label)) continue
     const moved = { ...label, x: label.x + label.otherX, y: label.y + label.otherY }
-    const isTaken = cardinalities.some(other => other !== label && meet(areaOf(other), areaOf(moved)))
-    if (isTaken || isCut(moved)) label.isCut = true
+    const isTaken = cardinalities.some(
+      other => other !== label && extentsOverlap(areaOf(other), areaOf(moved)),
+    )
+    if (isTaken || isCrossedByLine(moved)) label.isCrossed = true
     else Object.assign(label, { x: moved.x, y: moved.y })
   }
 }

@@ -1,8 +1,8 @@
 // What stands at the ends of relations.
-import { path } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { writeMarker } from '../../svg/edges.ts'
 
-const INSETS = new Map([
+const INSET_BY_MARKER = new Map([
   ['extension', 12],
   ['composition', 16],
   ['aggregation', 16],
@@ -12,7 +12,7 @@ const INSETS = new Map([
 
 /** How far before its end the line stops. */
 export function relationMarkerInset(marker: string): number {
-  return INSETS.get(marker) ?? 0
+  return INSET_BY_MARKER.get(marker) ?? 0
 }
 
 /** With its tip at (x, y), pointing in the unit direction (dx, dy). Hollow ones have no fill of their own. */
@@ -26,7 +26,7 @@ export function drawRelationMarker(
 ): string {
   /** `back` from the tip, and `across` the line. */
   const at = (back: number, across: number) =>
-    path`${x - back * dx - across * dy},${y - back * dy + across * dx}`
+    formatSvgNumbers`${x - back * dx - across * dy},${y - back * dy + across * dx}`
   const outline = (corners: string[], attrs = '') =>
     `<path class="kiva-marker" d="M${corners.join('L')}Z" stroke-linejoin="round"${attrs}/>`
   switch (marker) {
@@ -38,7 +38,7 @@ export function drawRelationMarker(
       return outline([at(0, 0), at(8, 5), at(16, 0), at(8, -5)], isSolid ? ` fill="${fill}"` : '')
     }
     case 'lollipop':
-      return `<circle class="kiva-marker" ${path`cx="${x - 5 * dx}" cy="${y - 5 * dy}"`} r="5"/>`
+      return `<circle class="kiva-marker" ${formatSvgNumbers`cx="${x - 5 * dx}" cy="${y - 5 * dy}"`} r="5"/>`
     case 'dependency':
       return writeMarker('arrow_point', x, y, dx, dy, fill)
     default:

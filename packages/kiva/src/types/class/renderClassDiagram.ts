@@ -2,21 +2,30 @@
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { translateLayout } from '../../layout/cluster/geometry.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
-import { type DrawingForm, narrowestDrawing } from '../../render/narrowest.ts'
-import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { groundAt, noGrounds } from '../../scene/grounds.ts'
+import { type NarrowLayoutOptions, narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { backgroundAt, createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
-import { writeLayer, writeLayers } from '../../scene/layers.ts'
-import { LOOP_REACH } from '../../scene/scene.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
-import { haloAttrs } from '../../svg/regions.ts'
+import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { SELF_LOOP_REACH } from '../../scene/scene.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
+import { textHaloAttrs } from '../../svg/regions.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
-import { type ClassScene, layoutClassDiagram, type Relation } from './layoutClassDiagram.ts'
+import {
+  type ClassDiagramScene,
+  type ClassDiagramSceneEdge,
+  layoutClassDiagram,
+} from './layoutClassDiagram.ts'
 import type { ClassDiagramModel } from './model.ts'
-import { packClassComponents } from './packComponents.ts'
-import { type CardinalityLabel, leaveLines, loopPlace, placeRelationEnds } from './relationEnds.ts'
+import { packClassComponents } from './packClassComponents.ts'
+import {
+  type CardinalityLabel,
+  moveCardinalitiesOffLines,
+  placeRelationEndsAndCardinalities,
+  selfLoopGeometry,
+} from './relationEnds.ts'
 import { drawRelationMarker, relationMarkerInset } from './relationMarkers.ts'
 import { writeBox, writeSmallText } from './writeClassBox.ts'
 
@@ -28,63 +37,67 @@ export function renderClassDiagram(
   config: DiagramConfig,
   options: RenderOptions,
 ): Drawing {
-  const isLevel = model.direction === 'LR' || model.direction === 'RL'
-  return narrowestDrawing(options, isLevel, form => drawClassDiagram(model, config, options, form))
+  const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
+  return narrowestDrawing(options, isHorizontal, form => drawClassDiagram(model, config, options, form))
 }
 
 function drawClassDiagram(
   model: ClassDiagramModel,
   config: DiagramConfig,
   options: RenderOptions,
-  form: DrawingForm,
+  form: NarrowLayoutOptions,
 ): Drawing {
   const scene = layoutClassDiagram(model, config, options, form)
   const { nodes, edges, fonts } = scene
-  const cardinalities = placeRelationEnds(scene)
+  const cardinalities = placeRelationEndsAndCardinalities(scene)
   const size = placeOnPage(scene, cardinalities, options)
-  const paths = new Map<Relation, EdgeEnds | undefined>()
-  const drawnPath = (relation: Relation) => {
-    if (!paths.has(relation)) paths.set(relation, pathOf(relation, scene))
+  const paths = new Map<ClassDiagramSceneEdge, EdgePath | undefined>()
+  const cachedPath = (relation: ClassDiagramSceneEdge) => {
+    if (!paths.has(relation)) paths.set(relation, relationPath(relation, scene))
     return paths.get(relation)
   }
-  leaveLines(
+  moveCardinalitiesOffLines(
     cardinalities,
     edges.map(relation => ({
       route: relation.link.route,
-      pathOf: () => drawnPath(relation)?.d ?? '',
+      getPath: () => cachedPath(relation)?.d ?? '',
     })),
   )
 
   const links: DiagramLink[] = []
-  const grounds = noGrounds()
-  const writeGroup = createGroupWriter(scene, NAMESPACE_PADDING, grounds, undefined)
+  const backgrounds = createGroupBackgrounds()
+  const writeGroup = createGroupWriter(scene, NAMESPACE_PADDING, backgrounds, undefined)
   let [clusters, titles, boxes] = ['', '', '']
   nodes.forEach((metrics, index) => {
     const { node, label, style } = metrics
     if (node.shape !== 'namespace') boxes += writeBox(metrics, fonts, links, options)
     else {
-      const written = writeGroup(index, { id: node.id, title: label, style, kind: ' kiva-namespace' })
-      clusters += written.cluster
-      titles += written.title
+      const groupSvg = writeGroup(index, { id: node.id, title: label, style, classNames: ' kiva-namespace' })
+      clusters += groupSvg.cluster
+      titles += groupSvg.title
     }
   })
-  const labels = cardinalities.map(({ text, x, y, isCut }) => {
-    const halo = haloAttrs(groundAt(x, y, grounds)?.fill ?? 'var(--_bg)')
+  const labels = cardinalities.map(({ text, x, y, isCrossed }) => {
+    const halo = textHaloAttrs(backgroundAt(x, y, backgrounds)?.fill ?? 'var(--_bg)')
     return (
-      (isCut ? writeSmallText(text, x, y, halo, fonts, options) : '') +
+      (isCrossed ? writeSmallText(text, x, y, halo, fonts, options) : '') +
       writeSmallText(text, x, y, ' class="kiva-cardinality"', fonts, options)
     )
   })
   const layers = {
     clusters,
     titles,
-    ...writeEdges(edges, relation => lookOf(relation, drawnPath(relation)), grounds, options.icons),
-    marks: writeLayer('cardinalities', labels.join(''), ` font-size="${fonts.smallSize}" fill="var(--_m)"`),
+    ...writeEdges(edges, relation => edgeStyleOf(relation, cachedPath(relation)), backgrounds, options.icons),
+    marks: wrapLayerInSvgGroup(
+      'cardinalities',
+      labels.join(''),
+      ` font-size="${fonts.smallSize}" fill="var(--_m)"`,
+    ),
     nodes: boxes,
   }
-  const { measurer, fontSize, padding } = drawingBasics(options)
-  const drawn = writeLayers(layers, fonts.edgeSize)
-  const page = addTitleBlock(model.title, measurer, fontSize, padding, size.width, size.height, drawn)
+  const { measurer, fontSize, padding } = resolveDrawingSettings(options)
+  const layerSvgs = layersToSvg(layers, fonts.edgeSize)
+  const page = addTitleBlock(model.title, measurer, fontSize, padding, size.width, size.height, layerSvgs)
   const { width, height, content } = page
   return {
     svg: writeSvgRoot('class', width, height, fontSize, options, model, ...content),
@@ -96,11 +109,11 @@ function drawClassDiagram(
 
 /** Cardinalities may stand out of the layout. Returns the size of the drawing. */
 function placeOnPage(
-  { nodes, edges, width, height, nodeSep }: ClassScene,
+  { nodes, edges, width, height, nodeSep }: ClassDiagramScene,
   cardinalities: CardinalityLabel[],
   options: RenderOptions,
 ): { width: number; height: number } {
-  const { padding } = drawingBasics(options)
+  const { padding } = resolveDrawingSettings(options)
   const { maxWidth = 0 } = options
   let extent = [0, 0, width, height] as [left: number, top: number, right: number, bottom: number]
   for (const { text, x, y } of cardinalities)
@@ -132,31 +145,32 @@ function placeOnPage(
   return { width: Math.ceil(right - left + 2 * padding), height: Math.ceil(bottom - top + 2 * padding) }
 }
 
-function lookOf(relation: Relation, path: EdgeEnds | undefined): EdgeLook {
+function edgeStyleOf(relation: ClassDiagramSceneEdge, path: EdgePath | undefined): EdgeDrawingOptions {
   const { id, arrowTypeStart, arrowTypeEnd, pattern } = relation.edge
   return {
     id,
     path,
-    kind: pattern === 'dotted' ? 'kiva-note-edge' : 'kiva-relation',
-    line: DASHES[pattern],
-    writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink) =>
+    classNames: pattern === 'dotted' ? 'kiva-note-edge' : 'kiva-relation',
+    lineAttrs: DASHES[pattern],
+    writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink) =>
       drawRelationMarker(arrowTypeStart, sx, sy, sdx, sdy, ink) +
       drawRelationMarker(arrowTypeEnd, ex, ey, edx, edy, ink),
   }
 }
 
-function pathOf(relation: Relation, scene: ClassScene): EdgeEnds | undefined {
-  const { edge, link, loop } = relation
+function relationPath(relation: ClassDiagramSceneEdge, scene: ClassDiagramScene): EdgePath | undefined {
+  const { edge, link, loopIndex } = relation
   const [start, end] = [edge.arrowTypeStart, edge.arrowTypeEnd].map(relationMarkerInset) as [number, number]
-  if (loop < 0) return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
-  const { at, foot, side } = loopPlace(relation, scene)
-  const reach = LOOP_REACH + 8 * (loop + 1)
+  if (loopIndex < 0)
+    return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
+  const { at, foot, side } = selfLoopGeometry(relation, scene)
+  const reach = SELF_LOOP_REACH + 8 * (loopIndex + 1)
   const [[sx, sy], [ex, ey]] = [at(0, -foot), at(0, foot)]
   const [x0, y0] = at(start, -foot)
   const [x1, y1] = at(reach, -foot)
   const [x2, y2] = at(reach, foot)
   const [x3, y3] = at(end, foot)
   const [dx, dy] = side === 1 ? [-1, 0] : [0, -1]
-  const d = path`M${x0},${y0}C${x1},${y1} ${x2},${y2} ${x3},${y3}`
+  const d = formatSvgNumbers`M${x0},${y0}C${x1},${y1} ${x2},${y2} ${x3},${y3}`
   return { d, sx, sy, sdx: dx, sdy: dy, ex, ey, edx: dx, edy: dy }
 }

@@ -2,59 +2,59 @@
 import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
-import { foldedNote, path, rectAt } from '../../shapes/outlines.ts'
-import { contrastInk, inkFillAttr, innerStroke } from '../../svg/style.ts'
+import { foldedNote, formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { contrastInk, inkFillAttr, innerLineStrokeAttrs } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import {
   type ClassBoxMetrics,
-  type ClassFonts,
+  type ClassDiagramTextSettings,
+  type MeasuredSingleLineText,
   type MemberLine,
-  memberFont,
-  type SmallText,
+  memberFontMetrics,
 } from './measureClasses.ts'
-import type { ClassRecord } from './model.ts'
+import type { DiagramClass } from './model.ts'
 
-const TARGETS = new Set(['_self', '_blank', '_parent', '_top'])
-const BASELINE = 0.35
+const LINK_TARGETS = new Set(['_self', '_blank', '_parent', '_top'])
+const BASELINE_SHIFT = 0.35
 
 export function writeBox(
   metrics: ClassBoxMetrics,
-  fonts: ClassFonts,
+  fonts: ClassDiagramTextSettings,
   links: DiagramLink[],
   options: RenderOptions,
 ): string {
   const { node, label, w, h, box } = metrics
-  const place = ` data-id="${decodeAndEscape(node.id)}" transform="${path`translate(${box.x},${box.y})`}"`
-  if (node.classNode) return writeClassBox(metrics, node.classNode, place, fonts, links, options)
+  const groupAttrs = ` data-id="${decodeAndEscape(node.id)}" transform="${formatSvgNumbers`translate(${box.x},${box.y})`}"`
+  if (node.classNode) return writeClassBox(metrics, node.classNode, groupAttrs, fonts, links, options)
   const attrs = ` class="kiva-label" font-size="${fonts.edgeSize}"`
   const text = writeLabelText(label, 0, 0, attrs, options.icons)
   const outline = node.shape === 'note' ? foldedNote(w, h, 'var(--_a)') : ''
-  return `<g class="kiva-node kiva-${node.shape}"${place}>${outline}${text}</g>`
+  return `<g class="kiva-node kiva-${node.shape}"${groupAttrs}>${outline}${text}</g>`
 }
 
 function writeClassBox(
   metrics: ClassBoxMetrics,
-  record: ClassRecord,
-  place: string,
-  fonts: ClassFonts,
+  record: DiagramClass,
+  groupAttrs: string,
+  fonts: ClassDiagramTextSettings,
   links: DiagramLink[],
   options: RenderOptions,
 ): string {
   const { style, label, w, h, titleH, attributesH, fontSize, annotations } = metrics
   const [left, top] = [-w / 2, -h / 2]
   const ink = inkFillAttr(style)
-  const look = ` fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}`
-  let content = rectAt(left, top, w, h, look)
+  const boxAttrs = ` fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}`
+  let content = rectElement(left, top, w, h, boxAttrs)
   if (h > titleH) {
-    const d = path`M${left},${top + titleH}H${w / 2}M${left},${top + titleH + attributesH}H${w / 2}`
+    const d = formatSvgNumbers`M${left},${top + titleH}H${w / 2}M${left},${top + titleH + attributesH}H${w / 2}`
     const stroke = style.stroke === undefined ? '' : ` style="stroke:${escapeXml(style.stroke)}"`
-    content += `<path class="kiva-divider" d="${d}" fill="none"${innerStroke(style)}${stroke}/>`
+    content += `<path class="kiva-divider" d="${d}" fill="none"${innerLineStrokeAttrs(style)}${stroke}/>`
   }
-  const noteInk = contrastInk(style.shape) ?? 'var(--_m)'
+  const stereotypeInk = contrastInk(style.shape) ?? 'var(--_m)'
   let y = top + 8
   for (const stereotype of annotations) {
-    const attrs = ` class="kiva-annotation" font-size="${fonts.smallSize}" fill="${noteInk}"`
+    const attrs = ` class="kiva-annotation" font-size="${fonts.smallSize}" fill="${stereotypeInk}"`
     content += writeSmallText(stereotype, 0, y + stereotype.height / 2, attrs, fonts, options)
     y += stereotype.height
   }
@@ -65,49 +65,49 @@ function writeClassBox(
 
   const tooltip = record.tooltip ? `<title>${decodeAndEscape(record.tooltip)}</title>` : ''
   const { link, linkTarget = '' } = record
-  const target = TARGETS.has(linkTarget) ? ` target="${linkTarget}"` : ''
+  const target = LINK_TARGETS.has(linkTarget) ? ` target="${linkTarget}"` : ''
   const linked = link
     ? wrapLink(tooltip + content, link, record.id, links, options, target)
     : tooltip + content
   const classes = classListSuffix(record.cssClasses.replace(/^default\s?/, ''))
-  return `<g class="kiva-node kiva-class${classes}"${place}>${linked}</g>`
+  return `<g class="kiva-node kiva-class${classes}"${groupAttrs}>${linked}</g>`
 }
 
 /** A stereotype or a cardinality, centred on a point. */
 export function writeSmallText(
-  { text, math }: SmallText,
+  { text, math }: MeasuredSingleLineText,
   x: number,
   y: number,
   attrs: string,
-  { smallSize }: ClassFonts,
+  { smallSize }: ClassDiagramTextSettings,
   { icons }: RenderOptions,
 ): string {
   if (math) return writeLabelText(math, x, y, attrs, icons)
-  const at = path` x="${x}" y="${y + BASELINE * smallSize}"`
-  return `<text${attrs}${at} text-anchor="middle">${escapeXml(text)}</text>`
+  const positionAttrs = formatSvgNumbers` x="${x}" y="${y + BASELINE_SHIFT * smallSize}"`
+  return `<text${attrs}${positionAttrs} text-anchor="middle">${escapeXml(text)}</text>`
 }
 
 function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
-  const { attributes, methods, w, h, titleH, attributesH, fontSize, isMono, style } = metrics
+  const { attributes, methods, w, h, titleH, attributesH, fontSize, hasMonospaceMembers, style } = metrics
   if (attributes.length + methods.length === 0) return ''
-  const { size, lineHeight } = memberFont(style, fontSize)
+  const { size, lineHeight } = memberFontMetrics(style, fontSize)
   const writeLines = (lines: readonly MemberLine[], kind: string, top: number) =>
     lines
       .map(({ text, classifier }, index) => {
-        const y = top + 6 + (index + 0.5) * lineHeight + BASELINE * size
-        const at = path` x="${12 - w / 2}" y="${y}"`
-        const { name, attrs } = memberLook(classifier, style.text)
-        return `<text class="kiva-member kiva-${kind}${name}"${at}${attrs}>${escapeXml(text)}</text>`
+        const y = top + 6 + (index + 0.5) * lineHeight + BASELINE_SHIFT * size
+        const positionAttrs = formatSvgNumbers` x="${12 - w / 2}" y="${y}"`
+        const { name, attrs } = memberAppearance(classifier, style.text)
+        return `<text class="kiva-member kiva-${kind}${name}"${positionAttrs}${attrs}>${escapeXml(text)}</text>`
       })
       .join('')
   const top = titleH - h / 2
   const lines = writeLines(attributes, 'attribute', top) + writeLines(methods, 'method', top + attributesH)
-  const family = isMono ? ' font-family="var(--_fm)"' : ''
+  const family = hasMonospaceMembers ? ' font-family="var(--_fm)"' : ''
   return `<g class="kiva-members" font-size="${size}"${ink}${family}>${lines}</g>`
 }
 
 /** Static members are underlined, abstract ones italic. */
-function memberLook(classifier: string, style: string): { name: string; attrs: string } {
+function memberAppearance(classifier: string, style: string): { name: string; attrs: string } {
   if (classifier === '*') return { name: ' kiva-abstract', attrs: ` font-style="italic"${style}` }
   if (classifier !== '$') return { name: '', attrs: style }
   const underline = 'text-decoration:underline'

@@ -1,8 +1,8 @@
 // The lines between the domains. They look drawn by hand, and are the same each time: chance comes from a seed.
-import { path } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
 
 /** A start, and for each cubic segment two control points and an end: x and y in turn. */
-export type Boundary = readonly number[]
+export type BoundaryCurve = readonly number[]
 
 interface BoundaryShape {
   vertical: boolean
@@ -14,19 +14,24 @@ interface BoundaryShape {
   pinned: 'start' | 'end'
 }
 
-export const VERTICAL = { vertical: true, pointStep: 17, controlStep: 31, controlShift: 7 }
-export const HORIZONTAL = { vertical: false, pointStep: 23, controlStep: 37, controlShift: 11 }
+export const VERTICAL_BOUNDARY_JITTER = { vertical: true, pointStep: 17, controlStep: 31, controlShift: 7 }
+export const HORIZONTAL_BOUNDARY_JITTER = {
+  vertical: false,
+  pointStep: 23,
+  controlStep: 37,
+  controlShift: 11,
+}
 const SEGMENTS = 4
 
 /** A number from 0 to 1, always the same for one `state`. */
-function chanceOf(state: number): number {
+function randomFromState(state: number): number {
   const h = (state + 1831565813) | 0
   let t = Math.imul(h ^ (h >>> 15), h | 1)
   t ^= t + Math.imul(t ^ (t >>> 7), t | 61)
   return ((t ^ (t >>> 14)) >>> 0) / 4294967296
 }
 
-export function seedOf(text: string): number {
+export function randomSeedFromText(text: string): number {
   let hash = 0
   for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0
   return hash
@@ -40,11 +45,11 @@ export function jitteredBoundary(
   seed: number,
   amplitude: number,
   { vertical, pointStep, controlStep, controlShift, pinned }: BoundaryShape,
-): Boundary {
-  const still = pinned === 'start' ? 0 : SEGMENTS
+): BoundaryCurve {
+  const pinnedIndex = pinned === 'start' ? 0 : SEGMENTS
   const along = (at: number) => start + (at * (end - start)) / SEGMENTS
   const across = (at: number) =>
-    at === still ? base : base + chanceOf(seed + at * pointStep) * amplitude * 2 - amplitude
+    at === pinnedIndex ? base : base + randomFromState(seed + at * pointStep) * amplitude * 2 - amplitude
   const points: number[] = []
   const add = (alongAxis: number, acrossAxis: number) =>
     points.push(...(vertical ? [acrossAxis, alongAxis] : [alongAxis, acrossAxis]))
@@ -52,7 +57,7 @@ export function jitteredBoundary(
   for (let at = 0; at < SEGMENTS; at++) {
     const middle = (along(at) + along(at + 1)) / 2
     const side = at % 2 === 0 ? 1 : -1
-    const bulge = amplitude * 1.5 * side * chanceOf(seed + at * controlStep + controlShift)
+    const bulge = amplitude * 1.5 * side * randomFromState(seed + at * controlStep + controlShift)
     add(middle, across(at) + bulge)
     add(middle, across(at + 1) - bulge)
     add(along(at + 1), across(at + 1))
@@ -61,8 +66,8 @@ export function jitteredBoundary(
 }
 
 /** Where one falls from clear into chaos. */
-export function cliffPoints(x: number, top: number, bottom: number, amplitude: number): Boundary {
-  const point = (swing: number, part: number) => [x + swing * amplitude, top + part * (bottom - top)]
+export function cliffPoints(x: number, top: number, bottom: number, waveAmplitude: number): BoundaryCurve {
+  const point = (swing: number, part: number) => [x + swing * waveAmplitude, top + part * (bottom - top)]
   return [
     ...point(0, 0),
     ...point(1, 0.2),
@@ -74,27 +79,29 @@ export function cliffPoints(x: number, top: number, bottom: number, amplitude: n
   ]
 }
 
-export const firstPoint = (points: Boundary) => path`${points[0]!},${points[1]!}`
-export const lastPoint = (points: Boundary) => path`${points.at(-2)!},${points.at(-1)!}`
+export const formatFirstPoint = (points: BoundaryCurve) => formatSvgNumbers`${points[0]!},${points[1]!}`
+export const formatLastPoint = (points: BoundaryCurve) =>
+  formatSvgNumbers`${points.at(-2)!},${points.at(-1)!}`
 
-export function boundaryCurveText(points: Boundary): string {
+export function boundaryCurveText(points: BoundaryCurve): string {
   let text = ''
   for (let at = 2; at < points.length; at += 6) {
     const [x1, y1, x2, y2, x, y] = points.slice(at) as [number, number, number, number, number, number]
-    text += path`C${x1},${y1} ${x2},${y2} ${x},${y}`
+    text += formatSvgNumbers`C${x1},${y1} ${x2},${y2} ${x},${y}`
   }
   return text
 }
 
 /** The same line from its end to its start. */
-export function reversedCurveText(points: Boundary): string {
+export function reversedCurveText(points: BoundaryCurve): string {
   const pairs: number[] = []
   for (let at = points.length - 2; at >= 0; at -= 2) pairs.push(points[at]!, points[at + 1]!)
   return boundaryCurveText(pairs)
 }
 
-export const boundaryPathText = (points: Boundary) => `M${firstPoint(points)}${boundaryCurveText(points)}`
+export const boundaryPathText = (points: BoundaryCurve) =>
+  `M${formatFirstPoint(points)}${boundaryCurveText(points)}`
 
 export function ellipsePathText(cx: number, cy: number, rx: number, ry: number): string {
-  return path`M${cx - rx},${cy}A${rx},${ry} 0 1,1 ${cx + rx},${cy}A${rx},${ry} 0 1,1 ${cx - rx},${cy}Z`
+  return formatSvgNumbers`M${cx - rx},${cy}A${rx},${ry} 0 1,1 ${cx + rx},${cy}A${rx},${ry} 0 1,1 ${cx - rx},${cy}Z`
 }

@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
-import { jitteredBoundary, reversedCurveText, VERTICAL } from './boundaries.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
+import { jitteredBoundary, reversedCurveText, VERTICAL_BOUNDARY_JITTER } from './boundaries.ts'
 import type { CynefinModel } from './parseCynefin.ts'
 
-const read = (text: string) => parse(text) as unknown as CynefinModel
-const draw = (text: string, options = {}) => drawText(`cynefin-beta\n${text}`, options)
+const modelOf = (text: string) => parse(text) as unknown as CynefinModel
+const draw = (text: string, options = {}) => renderDiagram(`cynefin-beta\n${text}`, options)
 
 describe('the text of a framework', () => {
   it('has items wherever they stand, and the last block of a domain', () => {
-    const { domains, transitions, title } = read(
+    const { domains, transitions, title } = modelOf(
       'cynefin-beta: complex "A"\nclear "x" \'y\\\'s\'\n\n  "z"\ntitle  My   title\ncomplex\n\n  "B"\ncomplex-->clear : "go"\nclear --> clear\nclear --> complex : ""',
     )
     expect(title).toBe('My title')
@@ -53,13 +53,12 @@ describe('a framework', () => {
   })
 
   it('has boundaries that meet in the middle, and that run both ways', () => {
-    const points = jitteredBoundary(0, 40, 100, 1, 8, { ...VERTICAL, pinned: 'end' })
+    const points = jitteredBoundary(0, 40, 100, 1, 8, { ...VERTICAL_BOUNDARY_JITTER, pinned: 'end' })
     expect(points.slice(-2)).toEqual([100, 40])
     expect(points[0]).not.toBe(100)
-    expect(jitteredBoundary(0, 40, 100, 1, 0, { ...VERTICAL, pinned: 'end' }).slice(0, 8)).toEqual([
-      ...[100, 0, 100, 5],
-      ...[100, 5, 100, 10],
-    ])
+    expect(
+      jitteredBoundary(0, 40, 100, 1, 0, { ...VERTICAL_BOUNDARY_JITTER, pinned: 'end' }).slice(0, 8),
+    ).toEqual([...[100, 0, 100, 5], ...[100, 5, 100, 10]])
     expect(reversedCurveText([0, 1, 2, 3, 4, 5, 6, 7])).toBe('C4,5 2,3 0,1')
   })
 
@@ -100,7 +99,7 @@ describe('a framework', () => {
     const pieces = ['complex', ' clear', 'chaotic\n', ' --> ', ' : ', '"a"', '\n', "'b'", 'title x\n', '%%']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'cynefin-beta\n', pieces, 8)
-      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg), text).toEqual([])
     }
   })
 })

@@ -1,41 +1,41 @@
 // What is written in each domain: its name, what one does there, and its items.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { BOLD, ITALIC } from '../../drawing/styleBits.ts'
-import type { Area } from '../../layout/ways.ts'
-import { rectAt } from '../../shapes/outlines.ts'
-import type { Basics } from '../../svg/basics.ts'
+import { BOLD_BIT, ITALIC_BIT } from '../../drawing/styleBits.ts'
+import type { Rect } from '../../layout/routes.ts'
+import { rectElement } from '../../shapes/outlines.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { CynefinModel, DomainName } from './parseCynefin.ts'
+import type { CynefinDomainName, CynefinModel } from './parseCynefin.ts'
 
-export interface Domain {
-  name: DomainName
+export interface CynefinDomain {
+  name: CynefinDomainName
   /** In a grid of two by two; the last domain is in its middle. */
   column: number
   row: number
   /** Of its colour. */
-  slot: number
+  colorSlot: number
   title: string
   descriptions: readonly string[]
 }
 
-export const CONFUSION: Domain = {
+export const CONFUSION_DOMAIN: CynefinDomain = {
   name: 'confusion',
   column: 0.5,
   row: 0.5,
-  slot: 4,
+  colorSlot: 4,
   title: 'Confusion',
   descriptions: ['Disorder'],
 }
 
-export const GRID: readonly Domain[] = [
+export const OUTER_DOMAINS: readonly CynefinDomain[] = [
   {
     name: 'complex',
     column: 0,
     row: 0,
-    slot: 0,
+    colorSlot: 0,
     title: 'Complex',
     descriptions: ['Probe → Sense → Respond', 'Emergent Practices'],
   },
@@ -43,7 +43,7 @@ export const GRID: readonly Domain[] = [
     name: 'complicated',
     column: 1,
     row: 0,
-    slot: 1,
+    colorSlot: 1,
     title: 'Complicated',
     descriptions: ['Sense → Analyse → Respond', 'Good Practices'],
   },
@@ -51,7 +51,7 @@ export const GRID: readonly Domain[] = [
     name: 'chaotic',
     column: 0,
     row: 1,
-    slot: 3,
+    colorSlot: 3,
     title: 'Chaotic',
     descriptions: ['Act → Sense → Respond', 'Novel Practices'],
   },
@@ -59,17 +59,17 @@ export const GRID: readonly Domain[] = [
     name: 'clear',
     column: 1,
     row: 1,
-    slot: 2,
+    colorSlot: 2,
     title: 'Clear',
     descriptions: ['Sense → Categorise → Respond', 'Best Practices'],
   },
 ]
 
 /** There is little room in the middle. */
-const MOST_CONFUSION = 3
-export const ITEM_WIDTH = 200
+const MAX_CONFUSION_ITEMS = 3
+export const MAX_DOMAIN_ITEM_WIDTH = 200
 const BADGE_GAP = 6
-const BADGES_GAP = 4
+const GAP_ABOVE_BADGES = 4
 
 interface Badge {
   text: string
@@ -80,8 +80,8 @@ interface Badge {
   overflow: boolean
 }
 
-export interface DomainBlock {
-  name: DomainName
+export interface CynefinDomainLayout {
+  name: CynefinDomainName
   title: LabelBlock
   subtitles: LabelBlock[]
   badges: Badge[]
@@ -91,55 +91,58 @@ export interface DomainBlock {
   cy: number
 }
 
-export const descriptionSize = (fontSize: number) => Math.round(0.8125 * fontSize)
+export const descriptionFontSize = (fontSize: number) => Math.round(0.8125 * fontSize)
 
 export function layoutDomainBlock(
-  { name, title: titleText, descriptions }: Domain,
+  { name, title: titleText, descriptions }: CynefinDomain,
   { domains }: CynefinModel,
   showDescriptions: boolean,
-  { measurer, fontSize, smallSize }: Basics,
-): DomainBlock {
-  const title = layoutLabel(titleText, false, measurer, fontSize, 4000, BOLD)
+  { measurer, fontSize, smallSize }: DrawingSettings,
+): CynefinDomainLayout {
+  const title = layoutLabel(titleText, false, measurer, fontSize, 4000, BOLD_BIT)
   const subtitles = showDescriptions
-    ? descriptions.map(text => layoutLabel(text, false, measurer, descriptionSize(fontSize), 4000, ITALIC))
+    ? descriptions.map(text =>
+        layoutLabel(text, false, measurer, descriptionFontSize(fontSize), 4000, ITALIC_BIT),
+      )
     : []
   const items = domains.get(name)?.items ?? []
-  const shown = name === 'confusion' ? items.slice(0, MOST_CONFUSION) : items
-  const badge = (text: string, overflow: boolean): Badge => {
-    const label = layoutLabel(text, false, measurer, smallSize, ITEM_WIDTH)
+  const shown = name === 'confusion' ? items.slice(0, MAX_CONFUSION_ITEMS) : items
+  const createBadge = (text: string, overflow: boolean): Badge => {
+    const label = layoutLabel(text, false, measurer, smallSize, MAX_DOMAIN_ITEM_WIDTH)
     const h = Math.max(label.height, Math.round(1.5 * smallSize)) + 8
     return { text, label, w: label.width + 20, h, overflow }
   }
-  const badges = shown.map(({ label }) => badge(label, false))
-  if (items.length > shown.length) badges.push(badge(`+${items.length - shown.length} more`, true))
+  const badges = shown.map(({ label }) => createBadge(label, false))
+  if (items.length > shown.length) badges.push(createBadge(`+${items.length - shown.length} more`, true))
   const texts = [title, ...subtitles]
   const w = [...texts.map(({ width }) => width), ...badges.map(each => each.w)].reduce((a, b) =>
     Math.max(a, b),
   )
   const badgesHeight = badges.reduce((sum, each) => sum + BADGE_GAP + each.h, 0)
-  const h = texts.reduce((sum, { height }) => sum + height, 0) + (badgesHeight && BADGES_GAP + badgesHeight)
+  const h =
+    texts.reduce((sum, { height }) => sum + height, 0) + (badgesHeight && GAP_ABOVE_BADGES + badgesHeight)
   return { name, title, subtitles, badges, w, h, cx: 0, cy: 0 }
 }
 
 /** Of each text and item. */
-export function areasIn({ title, subtitles, badges, h, cx, cy }: DomainBlock): Area[] {
+export function domainContentRects({ title, subtitles, badges, h, cx, cy }: CynefinDomainLayout): Rect[] {
   let y = cy - h / 2
-  const areaOf = (width: number, height: number): Area => {
+  const nextRect = (width: number, height: number): Rect => {
     y += height
     return [cx - width / 2, y - height, cx + width / 2, y]
   }
-  const texts = [title, ...subtitles].map(({ width, height }) => areaOf(width, height))
-  y += BADGES_GAP
+  const texts = [title, ...subtitles].map(({ width, height }) => nextRect(width, height))
+  y += GAP_ABOVE_BADGES
   const items = badges.map(badge => {
     y += BADGE_GAP
-    return areaOf(badge.w, badge.h)
+    return nextRect(badge.w, badge.h)
   })
   return [...texts, ...items]
 }
 
 export function writeDomainBlock(
-  { name, title, subtitles, badges, h, cx, cy }: DomainBlock,
-  { fontSize, smallSize }: Basics,
+  { name, title, subtitles, badges, h, cx, cy }: CynefinDomainLayout,
+  { fontSize, smallSize }: DrawingSettings,
   icons?: IconResolver,
 ): string {
   let y = cy - h / 2
@@ -147,22 +150,22 @@ export function writeDomainBlock(
     y += label.height
     return writeLabelText(label, cx, y - label.height / 2, attrs)
   }
-  const small = ` class="kiva-cynefin-subtitle" font-size="${descriptionSize(fontSize)}" font-style="italic" fill="var(--_m)"`
+  const subtitleAttrs = ` class="kiva-cynefin-subtitle" font-size="${descriptionFontSize(fontSize)}" font-style="italic" fill="var(--_m)"`
   let content = write(title, ' class="kiva-label" font-weight="var(--_hw)"')
-  for (const subtitle of subtitles) content += write(subtitle, small)
-  y += BADGES_GAP
+  for (const subtitle of subtitles) content += write(subtitle, subtitleAttrs)
+  y += GAP_ABOVE_BADGES
   for (const badge of badges) {
     y += BADGE_GAP
     const dashes = badge.overflow ? ' stroke-dasharray="3 2"' : ''
-    const ground = ` fill="var(--_bg)" stroke="var(--_b)"${dashes} style="rx:var(--_r)"`
+    const boxAttrs = ` fill="var(--_bg)" stroke="var(--_b)"${dashes} style="rx:var(--_r)"`
     const ink = badge.overflow ? ' fill="var(--_m)"' : ''
     const attrs = badge.overflow
       ? 'class="kiva-node kiva-cynefin-overflow"'
       : `class="kiva-node" data-id="${decodeAndEscape(badge.text)}"`
-    const text = ` class="kiva-label" font-size="${smallSize}"${ink}`
+    const textAttrs = ` class="kiva-label" font-size="${smallSize}"${ink}`
     content +=
-      `<g ${attrs}>${rectAt(cx - badge.w / 2, y, badge.w, badge.h, ground)}` +
-      `${writeLabelText(badge.label, cx, y + badge.h / 2, text, icons)}</g>`
+      `<g ${attrs}>${rectElement(cx - badge.w / 2, y, badge.w, badge.h, boxAttrs)}` +
+      `${writeLabelText(badge.label, cx, y + badge.h / 2, textAttrs, icons)}</g>`
     y += badge.h
   }
   return `<g class="kiva-cynefin-domain" data-id="${name}">${content}</g>`

@@ -1,5 +1,10 @@
 // What belongs into each of five domains, and what moves between them.
-import { HIDDEN_TOKENS, type OwnTexts, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import {
+  type DiagramTexts,
+  HIDDEN_TOKENS,
+  readStatements,
+  skipLineBreaks,
+} from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -12,19 +17,19 @@ import {
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 
-export type DomainName = 'complex' | 'complicated' | 'clear' | 'chaotic' | 'confusion'
+export type CynefinDomainName = 'complex' | 'complicated' | 'clear' | 'chaotic' | 'confusion'
 
-export interface Transition {
-  from: DomainName
-  to: DomainName
+export interface CynefinTransition {
+  from: CynefinDomainName
+  to: CynefinDomainName
   label?: string
 }
 
-export interface CynefinModel extends OwnTexts {
+export interface CynefinModel extends DiagramTexts {
   type: 'cynefin'
   /** Those that the text names, in their order. */
-  domains: Map<DomainName, { name: DomainName; items: { label: string }[] }>
-  transitions: Transition[]
+  domains: Map<CynefinDomainName, { name: CynefinDomainName; items: { label: string }[] }>
+  transitions: CynefinTransition[]
 }
 
 const CYNEFIN_TOKENS: readonly TokenDef[] = [
@@ -46,16 +51,16 @@ export function parseCynefin(text: string, frontMatterTitle?: string): CynefinMo
   const parser = new TokenParser(tokenize(text, CYNEFIN_TOKENS, 'cynefin'), CYNEFIN_TOKENS, 'cynefin')
   const string = parser.kindOf('STRING')
   const domains: CynefinModel['domains'] = new Map()
-  const transitions: Transition[] = []
+  const transitions: CynefinTransition[] = []
 
-  const readTransition = (from: DomainName) => {
-    const to = parser.expect(DOMAIN) as DomainName
+  const readTransition = (from: CynefinDomainName) => {
+    const to = parser.expect(DOMAIN) as CynefinDomainName
     const label = parser.accept(COLON) ? unquoteString(parser.expect(string)) : ''
     if (from !== to) transitions.push({ from, to, ...(label && { label }) })
   }
   const readStatement = () => {
     if (parser.kind !== DOMAIN) return false
-    const name = parser.take() as DomainName
+    const name = parser.take() as CynefinDomainName
     if (parser.accept(ARROW)) {
       readTransition(name)
       return true

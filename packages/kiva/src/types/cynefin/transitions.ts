@@ -1,34 +1,39 @@
 // Arrows between domains. They bow around the ellipse in the middle, and around each other.
 import type { IconResolver } from '../../contract/options.ts'
-import type { Area } from '../../layout/ways.ts'
-import { boxEdges } from '../../scene/grounds.ts'
-import { LabelGround } from '../../scene/labelGround.ts'
+import type { Rect } from '../../layout/routes.ts'
+import { boxToRect } from '../../scene/backgrounds.ts'
+import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { type PlacedLabel, placeLabels } from '../../scene/placeLabels.ts'
-import { path, rectAt } from '../../shapes/outlines.ts'
-import type { Basics } from '../../svg/basics.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { areasIn, type DomainBlock, descriptionSize, ITEM_WIDTH } from './domains.ts'
-import type { Framework } from './layoutFramework.ts'
-import type { Transition } from './parseCynefin.ts'
+import {
+  type CynefinDomainLayout,
+  descriptionFontSize,
+  domainContentRects,
+  MAX_DOMAIN_ITEM_WIDTH,
+} from './domains.ts'
+import type { CynefinLayout } from './layoutCynefin.ts'
+import type { CynefinTransition } from './parseCynefin.ts'
 
-const SAMPLES = 48
+const SEARCH_SAMPLES = 48
 const BISECTIONS = 16
 /** How much further out each arrow between the same two domains bows. */
-const REPEAT_BEND = 56
+const EXTRA_BEND = 56
 const LABEL_GAP = 6
 /** Between an arrow and what it joins, and less where hardly more than its head would fit. */
-const ROOM = 8
-const LEAST_ROOM = 1
-const SHORT = 22
+const DOMAIN_GAP = 8
+const MIN_DOMAIN_GAP = 1
+const SHORT_ARROW_LENGTH = 22
 /** Between an arrow and the ellipse that it runs around. */
-const ELLIPSE_ROOM = 16
-const LEAST_ELLIPSE_ROOM = 4
+const ELLIPSE_GAP = 16
+const MIN_ELLIPSE_GAP = 4
 /** Around each end of an arrow. */
-const ARROW_ROOM = 10
+const ARROW_END_SIZE = 10
 
 interface Point {
   x: number
@@ -44,56 +49,56 @@ interface PlacedTransitions {
   drawn: DrawnTransition[]
   labels: TransitionLabel[]
   /** So many labels only found places where they cover others, or arrows. */
-  lost: number
+  overlappingLabelCount: number
 }
 
 export function placeTransitions(
-  transitions: readonly Transition[],
-  framework: Framework,
-  basics: Basics,
+  transitions: readonly CynefinTransition[],
+  framework: CynefinLayout,
+  settings: DrawingSettings,
 ): PlacedTransitions {
   const blocks = new Map(framework.blocks.map(block => [block.name, block]))
-  const areas = new Map(framework.blocks.map(block => [block, areasIn(block)]))
+  const areas = new Map(framework.blocks.map(block => [block, domainContentRects(block)]))
   const counts = new Map<string, number>()
   const drawn = transitions.flatMap(({ from, to, label }) => {
     const pair = [from, to].sort().join(' ')
-    const before = counts.get(pair) ?? 0
-    counts.set(pair, before + 1)
-    const curve = findCurve(blocks.get(from)!, blocks.get(to)!, before, framework, areas)
+    const earlierArrows = counts.get(pair) ?? 0
+    counts.set(pair, earlierArrows + 1)
+    const curve = findCurve(blocks.get(from)!, blocks.get(to)!, earlierArrows, framework, areas)
     return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
   // Labels stand where they hide no arrow's end nor each other.
   const ends = drawn.flatMap(({ curve: { start, end } }) =>
-    [start, end].map(({ x, y }) => boxEdges({ x, y, w: ARROW_ROOM, h: ARROW_ROOM })),
+    [start, end].map(({ x, y }) => boxToRect({ x, y, w: ARROW_END_SIZE, h: ARROW_END_SIZE })),
   )
-  const lines = drawn.map(({ curve }) => samplesOf(curve))
+  const lines = drawn.map(({ curve }) => samplePoints(curve))
   const labels = drawn.flatMap(({ id, label, curve }, index) =>
-    label ? [{ id, ...transitionLabel(label, curve, lines[index]!, framework, basics) }] : [],
+    label ? [{ id, ...createTransitionLabel(label, curve, lines[index]!, framework, settings) }] : [],
   )
-  const lost = placeLabels(labels, new LabelGround([...[...areas.values()].flat(), ...ends], lines))
-  return { drawn, labels, lost: lost.length }
+  const lost = placeLabels(labels, new LabelObstacles([...[...areas.values()].flat(), ...ends], lines))
+  return { drawn, labels, overlappingLabelCount: lost.length }
 }
 
 /** Labels above all arrows. */
 export function writeTransitions(
   { drawn, labels }: PlacedTransitions,
-  { fontSize }: Basics,
+  { fontSize }: DrawingSettings,
   icons?: IconResolver,
 ): string {
   if (drawn.length === 0) return ''
   const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
   const texts = labels.map(({ id, text, x, y, w, h }) => {
     // Halfway between two domains runs their boundary.
-    const plate = rectAt(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
-    const written = writeLabelText(text, x, y, ` font-size="${descriptionSize(fontSize)}"`, icons)
-    return `<g class="kiva-edge-label" data-id="${id}">${plate}${written}</g>`
+    const plate = rectElement(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
+    const labelSvg = writeLabelText(text, x, y, ` font-size="${descriptionFontSize(fontSize)}"`, icons)
+    return `<g class="kiva-edge-label" data-id="${id}">${plate}${labelSvg}</g>`
   })
   return `<g class="kiva-edges">${arrows.join('')}</g>${texts.join('')}`
 }
 
-function samplesOf({ pointAt }: Curve): number[] {
+function samplePoints({ pointAt }: Curve): number[] {
   const samples: number[] = []
-  for (const part of LINE_PARTS) {
+  for (const part of SAMPLE_FRACTIONS) {
     const { x, y } = pointAt(part)
     samples.push(x, y)
   }
@@ -112,16 +117,16 @@ interface Curve {
 
 /** Around the middle on the one or the other side, where the arrow runs through no text. */
 function findCurve(
-  from: DomainBlock,
-  to: DomainBlock,
-  before: number,
-  framework: Framework,
-  areas: ReadonlyMap<DomainBlock, readonly Area[]>,
+  from: CynefinDomainLayout,
+  to: CynefinDomainLayout,
+  earlierArrows: number,
+  framework: CynefinLayout,
+  areas: ReadonlyMap<CynefinDomainLayout, readonly Rect[]>,
 ): Curve | undefined {
-  const first = curveBetween(from, to, before, framework, 1, ELLIPSE_ROOM)
+  const first = curveBetween(from, to, earlierArrows, framework, 1, ELLIPSE_GAP)
   if (!first) return undefined
   const isClear = (curve: Curve) => {
-    const line = samplesOf(curve)
+    const line = samplePoints(curve)
     for (const [block, texts] of areas)
       if (block !== from && block !== to)
         for (const [left, top, right, bottom] of texts)
@@ -129,9 +134,9 @@ function findCurve(
     return true
   }
   if (isClear(first)) return first
-  for (const room of [ELLIPSE_ROOM, LEAST_ELLIPSE_ROOM])
+  for (const ellipseGap of [ELLIPSE_GAP, MIN_ELLIPSE_GAP])
     for (const turn of [1, -1]) {
-      const curve = curveBetween(from, to, before, framework, turn, room)
+      const curve = curveBetween(from, to, earlierArrows, framework, turn, ellipseGap)
       if (curve && isClear(curve)) return curve
     }
   return first
@@ -139,12 +144,12 @@ function findCurve(
 
 /** `turn` is -1 for the side to which it wouldn't bow by itself, `room` what it leaves around the middle. */
 function curveBetween(
-  from: DomainBlock,
-  to: DomainBlock,
-  before: number,
-  framework: Framework,
+  from: CynefinDomainLayout,
+  to: CynefinDomainLayout,
+  earlierArrows: number,
+  framework: CynefinLayout,
   turn: number,
-  ellipseRoom: number,
+  ellipseGap: number,
 ): Curve | undefined {
   const { cx, cy, rx, ry, confusion } = framework
   const [a, b] = [
@@ -157,29 +162,32 @@ function curveBetween(
   const side = turn * (-dy * (midX - cx) + dx * (midY - cy) >= 0 ? 1 : -1)
   const normal = { x: (-dy / distance) * side, y: (dx / distance) * side }
   const isDiagonal = from !== confusion && to !== confusion && Math.abs(dx) > 1 && Math.abs(dy) > 1
-  const aroundEllipse = 2 * (Math.hypot(rx * normal.x, ry * normal.y) + ellipseRoom)
-  const bend = (isDiagonal ? aroundEllipse : 0.15 * distance) + REPEAT_BEND * before
+  const aroundEllipse = 2 * (Math.hypot(rx * normal.x, ry * normal.y) + ellipseGap)
+  const bend = (isDiagonal ? aroundEllipse : 0.15 * distance) + EXTRA_BEND * earlierArrows
   const q = { x: midX + normal.x * bend, y: midY + normal.y * bend }
 
-  const weigh = (ofA: number, ofQ: number, ofB: number): Point => ({
+  const blendPoints = (ofA: number, ofQ: number, ofB: number): Point => ({
     x: ofA * a.x + ofQ * q.x + ofB * b.x,
     y: ofA * a.y + ofQ * q.y + ofB * b.y,
   })
-  const pointAt = (t: number) => weigh((1 - t) ** 2, 2 * (1 - t) * t, t * t)
-  let room = ROOM
-  const isInside = (block: DomainBlock, t: number) => {
+  const pointAt = (t: number) => blendPoints((1 - t) ** 2, 2 * (1 - t) * t, t * t)
+  let domainGap = DOMAIN_GAP
+  const isInside = (block: CynefinDomainLayout, t: number) => {
     // Asked for a hundred places of each arrow, so it makes no points.
     const ofA = (1 - t) ** 2
     const ofQ = 2 * (1 - t) * t
     const ofB = t * t
     const x = ofA * a.x + ofQ * q.x + ofB * b.x
     const y = ofA * a.y + ofQ * q.y + ofB * b.y
-    if (block === confusion) return ((x - cx) / (rx + room / 2)) ** 2 + ((y - cy) / (ry + room / 2)) ** 2 <= 1
-    return Math.abs(x - block.cx) <= block.w / 2 + room && Math.abs(y - block.cy) <= block.h / 2 + room
+    if (block === confusion)
+      return ((x - cx) / (rx + domainGap / 2)) ** 2 + ((y - cy) / (ry + domainGap / 2)) ** 2 <= 1
+    return (
+      Math.abs(x - block.cx) <= block.w / 2 + domainGap && Math.abs(y - block.cy) <= block.h / 2 + domainGap
+    )
   }
-  const findRim = (block: DomainBlock, sample: number, startsInside: boolean) => {
-    let low = (sample - 1) / SAMPLES
-    let high = sample / SAMPLES
+  const findRim = (block: CynefinDomainLayout, sample: number, startsInside: boolean) => {
+    let low = (sample - 1) / SEARCH_SAMPLES
+    let high = sample / SEARCH_SAMPLES
     for (let step = 0; step < BISECTIONS; step++) {
       const middle = (low + high) / 2
       if (isInside(block, middle) === startsInside) low = middle
@@ -189,10 +197,10 @@ function curveBetween(
   }
   const findEnds = () => {
     let sample = 1
-    while (sample <= SAMPLES && isInside(from, sample / SAMPLES)) sample++
-    if (sample > SAMPLES) return undefined
+    while (sample <= SEARCH_SAMPLES && isInside(from, sample / SEARCH_SAMPLES)) sample++
+    if (sample > SEARCH_SAMPLES) return undefined
     const start = findRim(from, sample, true)
-    while (sample < SAMPLES && !isInside(to, sample / SAMPLES)) sample++
+    while (sample < SEARCH_SAMPLES && !isInside(to, sample / SEARCH_SAMPLES)) sample++
     return [start, findRim(to, sample, false)] as const
   }
   const lengthOf = ([start, end]: readonly [number, number]) => {
@@ -200,15 +208,15 @@ function curveBetween(
     return Math.hypot(last.x - first.x, last.y - first.y)
   }
   let ends = findEnds()
-  if (!ends || lengthOf(ends) < SHORT) {
-    room = LEAST_ROOM
+  if (!ends || lengthOf(ends) < SHORT_ARROW_LENGTH) {
+    domainGap = MIN_DOMAIN_GAP
     ends = findEnds()
   }
   if (!ends) return undefined
   const [t0, t1] = ends
   return {
     start: pointAt(t0),
-    control: weigh((1 - t0) * (1 - t1), (1 - t0) * t1 + t0 * (1 - t1), t0 * t1),
+    control: blendPoints((1 - t0) * (1 - t1), (1 - t0) * t1 + t0 * (1 - t1), t0 * t1),
     end: pointAt(t1),
     pointAt: part => pointAt(t0 + (t1 - t0) * part),
     normal,
@@ -220,20 +228,20 @@ function writeArrow({ start, control, end }: Curve): string {
   const length = Math.hypot(dx, dy) || 1
   const [ux, uy] = [dx / length, dy / length]
   const back = markerLength('arrow_point')
-  const data = path`M${start.x},${start.y}Q${control.x},${control.y} ${end.x - back * ux},${end.y - back * uy}`
+  const data = formatSvgNumbers`M${start.x},${start.y}Q${control.x},${control.y} ${end.x - back * ux},${end.y - back * uy}`
   const marker = writeMarker('arrow_point', end.x, end.y, ux, uy, 'var(--_l)')
   return `<path d="${data}" fill="none" stroke="var(--_l)"/>${marker}`
 }
 
 /** The middle of an arrow first, then towards its ends. */
-const PARTS = [0.5, 0.35, 0.65, 0.2, 0.8]
-const LINE_PARTS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
+const LABEL_FRACTIONS = [0.5, 0.35, 0.65, 0.2, 0.8]
+const SAMPLE_FRACTIONS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 /** What leans less counts as level, or as upright. */
-const LEVEL = 0.1
+const AXIS_TOLERANCE = 0.1
 /** Another try, still beside the arrow. */
-const FARTHER = 14
+const LARGE_LABEL_GAP = 14
 /** From an arrow, on the side to which it bows first. */
-const DISTANCES = [LABEL_GAP, 0, -LABEL_GAP, FARTHER, -FARTHER]
+const LABEL_DISTANCES = [LABEL_GAP, 0, -LABEL_GAP, LARGE_LABEL_GAP, -LARGE_LABEL_GAP]
 
 interface TransitionLabel extends PlacedLabel {
   id: string
@@ -241,33 +249,33 @@ interface TransitionLabel extends PlacedLabel {
 }
 
 /** On the outer side of its arrow, or else where it covers nothing. Never beyond the framework. */
-function transitionLabel(
-  written: string,
+function createTransitionLabel(
+  labelText: string,
   { pointAt, normal }: Curve,
   line: readonly number[],
-  { left, right }: Framework,
-  { measurer, fontSize }: Basics,
+  { left, right }: CynefinLayout,
+  { measurer, fontSize }: DrawingSettings,
 ): Omit<TransitionLabel, 'id'> {
-  const size = descriptionSize(fontSize)
-  const places = PARTS.map(part => pointAt(part))
+  const size = descriptionFontSize(fontSize)
+  const positions = LABEL_FRACTIONS.map(part => pointAt(part))
   /** Its nearest side or corner is next to the arrow, however long it is. */
-  const beside = (distance: number, along: number, size: number) =>
-    along * distance + (Math.abs(along) > LEVEL ? Math.sign(along * distance) * size : 0) / 2
-  const within = (width: number) => {
-    const text = layoutLabel(written, false, measurer, size, width)
+  const labelOffset = (distance: number, along: number, size: number) =>
+    along * distance + (Math.abs(along) > AXIS_TOLERANCE ? Math.sign(along * distance) * size : 0) / 2
+  const layoutInWidth = (width: number) => {
+    const text = layoutLabel(labelText, false, measurer, size, width)
     const [w, h] = [text.width + 8, text.height]
-    const [least, most] = [left + w / 2, Math.max(right - w / 2, left + w / 2)]
-    const spots = DISTANCES.flatMap(distance => {
-      const [dx, dy] = [beside(distance, normal.x, text.width), beside(distance, normal.y, h)]
-      return places.map(({ x, y }) => ({ x: Math.min(Math.max(x + dx, least), most), y: y + dy }))
+    const [minX, maxX] = [left + w / 2, Math.max(right - w / 2, left + w / 2)]
+    const spots = LABEL_DISTANCES.flatMap(distance => {
+      const [dx, dy] = [labelOffset(distance, normal.x, text.width), labelOffset(distance, normal.y, h)]
+      return positions.map(({ x, y }) => ({ x: Math.min(Math.max(x + dx, minX), maxX), y: y + dy }))
     })
     return { text, w, h, spots, ...spots[0]! }
   }
   return {
-    ...within(ITEM_WIDTH),
+    ...layoutInWidth(MAX_DOMAIN_ITEM_WIDTH),
     line,
     narrow() {
-      Object.assign(this, within(ITEM_WIDTH / 2))
+      Object.assign(this, layoutInWidth(MAX_DOMAIN_ITEM_WIDTH / 2))
     },
   }
 }

@@ -5,7 +5,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
-import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
+import { findLooseEnds, findOverlaps, type LineEnd } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { drawErMarker } from './erMarkers.ts'
 import { parseEr } from './parseEr.ts'
@@ -13,15 +13,15 @@ import { relationshipPath } from './relationshipPaths.ts'
 import { layoutEr } from './renderEr.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }
-const drawn = (lines: string[], options: RenderOptions = {}) =>
+const renderLines = (lines: string[], options: RenderOptions = {}) =>
   render(`erDiagram\n${lines.join('\n')}`, { ...OPTIONS, ...options })
-const draw = (...lines: string[]) => drawn(lines).svg
+const svgOf = (...lines: string[]) => renderLines(lines).svg
 const layoutOf = (...lines: string[]) =>
   layoutEr(parseEr(`erDiagram\n${lines.join('\n')}\n`, {}, undefined), {}, OPTIONS, false)
 
 describe('an entity', () => {
   it('without attributes is a box around its name', () => {
-    const { svg, width, height } = drawn(['A'])
+    const { svg, width, height } = renderLines(['A'])
     expect([width, height]).toEqual([96 + 16, 24 + 24 + 16])
     expect(svg).toContain(
       '<g class="kiva-node kiva-entity" data-id="A" transform="translate(56,32)"><rect x="-48" y="-24" width="96" height="48" fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"/><text class="kiva-label"',
@@ -51,29 +51,29 @@ describe('an entity', () => {
   })
 
   it('shows its types, keys and comments, striped', () => {
-    const svg = draw('A {', 'List~int~ a PK, FK "x & <y>"', 'int b', 'int c', '}')
+    const svg = svgOf('A {', 'List~int~ a PK, FK "x & <y>"', 'int b', 'int c', '}')
     expect(svg).toMatch(/<text class="kiva-er-type" fill="var\(--_m\)"[^>]*>List&lt;int&gt;</)
     expect(svg).toMatch(/<text class="kiva-er-keys" font-size="12" fill="var\(--_m\)"[^>]*>PK, FK</)
     const stripes = /<g class="kiva-er-stripes" fill="var\(--_bg\)">(.*?)<\/g>/.exec(svg)![1]!
     expect(stripes.match(/<rect /g)).toHaveLength(3)
-    const filled = draw('A { int b }', 'style A fill:#fff')
+    const filled = svgOf('A { int b }', 'style A fill:#fff')
     expect(filled).toContain('<g class="kiva-er-stripes" fill="var(--kiva-fg-on-dark,#fff)" opacity="0.6">')
     // A darker one, where the user wants white letters on a colour that asks for dark ones.
-    expect(draw('A { int b }', 'style A fill:#f60,color:white')).toContain(
+    expect(svgOf('A { int b }', 'style A fill:#f60,color:white')).toContain(
       '<g class="kiva-er-stripes" fill="var(--kiva-fg-on-light,#1f1f1f)"',
     )
   })
 
   it('may be a place of the host', () => {
     const lines = ['A["javascript:x"]:::internal-link', 'B:::internal-link']
-    const { svg, links } = drawn(lines)
+    const { svg, links } = renderLines(lines)
     expect(links).toEqual([
       { id: 'A', href: 'javascript:x', internal: true },
       { id: 'B', href: 'B', internal: true },
     ])
     expect(svg).toContain('<a class="internal-link" data-href="javascript:x">')
     expect(svg).toContain('<a class="internal-link" href="B" rel="noopener" data-href="B">')
-    expect(drawn(lines, { links: false }).links).toEqual([])
+    expect(renderLines(lines, { links: false }).links).toEqual([])
   })
 })
 
@@ -96,7 +96,7 @@ it.each([
 
 describe('a relationship', () => {
   it('is dashed where the entities do without each other', () => {
-    const svg = draw('A ||--o{ B : x', 'A ||..o{ B : y')
+    const svg = svgOf('A ||--o{ B : x', 'A ||..o{ B : y')
     expect(svg).toMatch(
       /<g class="kiva-edge kiva-er-identifying" data-id="id_entity-A-0_entity-B-1_0"><path d="[^"]*"\/>/,
     )
@@ -140,40 +140,40 @@ it('what begins at a group is no relationship of the entity in it', () => {
 it('groups that hold themselves or each other are drawn', () => {
   const loops = Array.from({ length: 300 }, (_, at) => `N${at} ||--|| N${at} : x`)
   const lines = ['subgraph A', 'A', 'B', ...loops, 'end', 'subgraph B', 'A', 'C', 'end']
-  expect(cpuTime(() => draw(...lines))).toBeLessThan(2000)
-  expect(draw(...lines)).toMatch(/data-id="A".*data-id="C"/)
+  expect(cpuTime(() => svgOf(...lines))).toBeLessThan(2000)
+  expect(svgOf(...lines)).toMatch(/data-id="A".*data-id="C"/)
 })
 
 it('turns where it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 6 }, (_, at) => `E${at} ||--|| E${at + 1} : x`)]
-  const wide = drawn(lines).width
+  const wide = renderLines(lines).width
   expect(wide).toBeGreaterThan(640)
-  expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
-  expect(drawn(lines, { maxWidth: 700 }).width).toBe(wide)
+  expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+  expect(renderLines(lines, { maxWidth: 700 }).width).toBe(wide)
 })
 
-function randomText(random: () => number): string[] {
-  const below = (most: number) => Math.floor(random() * most)
-  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
-  const count = 2 + below(10)
+function randomErDiagram(random: () => number): string[] {
+  const randomBelow = (max: number) => Math.floor(random() * max)
+  const pick = <T>(list: readonly T[]) => list[randomBelow(list.length)]!
+  const count = 2 + randomBelow(10)
   const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
   for (let at = 0; at < count; at++) {
-    const entity = `E${at}${random() < 0.5 ? ` { ${'int a PK "x"\n'.repeat(1 + below(6))} }` : ''}`
+    const entity = `E${at}${random() < 0.5 ? ` { ${'int a PK "x"\n'.repeat(1 + randomBelow(6))} }` : ''}`
     lines.push(
       random() < 0.25 ? `subgraph G${at}\ndirection ${pick(['TB', 'LR'])}\n${entity}\nI${at}\nend` : entity,
     )
   }
-  for (let at = below(3 * count); at > 0; at--)
+  for (let at = randomBelow(3 * count); at > 0; at--)
     lines.push(
-      `E${below(count)} ${pick(['||--o{', '}|..|{', 'o|--||'])} E${below(count)} : "${'label '.repeat(below(4))}"`,
+      `E${randomBelow(count)} ${pick(['||--o{', '}|..|{', 'o|--||'])} E${randomBelow(count)} : "${'label '.repeat(randomBelow(4))}"`,
     )
   return lines
 }
 
 it.each(seeds(60))('no entities overlap, and every line ends on its entities (seed %i)', seed => {
-  const scene = layoutOf(...randomText(randomFrom(seed)))
+  const scene = layoutOf(...randomErDiagram(randomFrom(seed)))
   const { nodes, edges } = scene
-  expect(overlapsOf(nodes)).toEqual([])
+  expect(findOverlaps(nodes)).toEqual([])
   const ends = edges.flatMap((relationship): LineEnd[] => {
     const { sx, sy, ex, ey } = relationshipPath(relationship, scene)!
     const { src, dst } = relationship.link
@@ -182,7 +182,7 @@ it.each(seeds(60))('no entities overlap, and every line ends on its entities (se
       [nodes[dst]!, ex, ey],
     ]
   })
-  expect(looseEnds(ends)).toEqual([])
+  expect(findLooseEnds(ends)).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
@@ -211,7 +211,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
     const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)]!)
     const text = parts.join(random() < 0.5 ? '' : '\n')
     try {
-      drawn([text])
+      renderLines([text])
     } catch (error) {
       if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
     }

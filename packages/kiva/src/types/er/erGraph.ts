@@ -1,5 +1,5 @@
 // The boxes and lines that an entity relationship diagram is drawn with.
-import { effectiveDeclarations } from '../../svg/style.ts'
+import { removeOverriddenDeclarations } from '../../svg/style.ts'
 import type { ErAttribute, ErModel } from './model.ts'
 
 export interface ErGraphNode {
@@ -40,7 +40,7 @@ export function erToGraph(model: ErModel): ErGraph {
     const parentId = parents.get(id)
     return parentId === id ? undefined : parentId
   }
-  const stylesOf = classStyles(model)
+  const resolveClassStyles = createClassStyleResolver(model)
 
   const nodes = [...subgraphs].reverse().map(
     ({ id, title, classes, cssStyles, dir }): ErGraphNode => ({
@@ -51,14 +51,14 @@ export function erToGraph(model: ErModel): ErGraph {
       isGroup: true,
       parentId: parentOf(id),
       cssStyles,
-      cssCompiledStyles: stylesOf(classes.join(' ')),
+      cssCompiledStyles: resolveClassStyles(classes.join(' ')),
       cssClasses: classes.join(' '),
       dir,
     }),
   )
-  const drawnIds = new Map<string, string>()
+  const groupIdByEntityId = new Map<string, string>()
   entities.forEach(({ id, label, alias, attributes, cssClasses, cssStyles }) => {
-    if (subgraphLookup.has(label)) drawnIds.set(id, label)
+    if (subgraphLookup.has(label)) groupIdByEntityId.set(id, label)
     else
       nodes.push({
         id,
@@ -68,7 +68,7 @@ export function erToGraph(model: ErModel): ErGraph {
         isGroup: false,
         parentId: parentOf(label),
         cssStyles,
-        cssCompiledStyles: stylesOf(cssClasses),
+        cssCompiledStyles: resolveClassStyles(cssClasses),
         cssClasses,
         dir: undefined,
       })
@@ -76,8 +76,8 @@ export function erToGraph(model: ErModel): ErGraph {
   const edges = relationships.map(
     ({ entityA, roleA, entityB, relSpec }, index): ErGraphEdge => ({
       id: `id_${entityA}_${entityB}_${index}`,
-      start: drawnIds.get(entityA) ?? entityA,
-      end: drawnIds.get(entityB) ?? entityB,
+      start: groupIdByEntityId.get(entityA) ?? entityA,
+      end: groupIdByEntityId.get(entityB) ?? entityB,
       label: roleA,
       arrowTypeStart: relSpec.cardB.toLowerCase(),
       arrowTypeEnd: relSpec.cardA.toLowerCase(),
@@ -88,14 +88,16 @@ export function erToGraph(model: ErModel): ErGraph {
 }
 
 /** The declarations of classes that are separated by blanks. Many nodes share one list, so each is put together once. */
-function classStyles({ classes }: ErModel): (names: string) => readonly string[] {
-  const known = new Map<string, readonly string[]>()
+function createClassStyleResolver({ classes }: ErModel): (names: string) => readonly string[] {
+  const cache = new Map<string, readonly string[]>()
   return names => {
-    let styles = known.get(names)
+    let styles = cache.get(names)
     if (!styles) {
       const found = names.split(' ').flatMap(name => classes.get(name) ?? [])
-      styles = effectiveDeclarations(found.flatMap(({ styles, textStyles }) => [...styles, ...textStyles]))
-      known.set(names, styles)
+      styles = removeOverriddenDeclarations(
+        found.flatMap(({ styles, textStyles }) => [...styles, ...textStyles]),
+      )
+      cache.set(names, styles)
     }
     return styles
   }

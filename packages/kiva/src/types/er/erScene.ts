@@ -2,38 +2,38 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
-import { SIDE_MARGIN } from '../../scene/ends.ts'
-import { flowsSideways, newLabelledLink, type Scene, type SceneLink } from '../../scene/scene.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { styleReader } from '../../svg/style.ts'
+import { MIN_FREE_SIDE_LENGTH } from '../../scene/ends.ts'
+import { createLabelledLink, flowsSideways, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { createStyleResolver } from '../../svg/style.ts'
 import { type ErGraphEdge, erToGraph } from './erGraph.ts'
-import { createCellLabels, type ErBox, type LoopRoom, measureBox } from './measureEntities.ts'
+import { createCellLabelCache, type EntityBox, measureErBox, type SelfLoopSpace } from './measureEntities.ts'
 import type { ErModel } from './model.ts'
 
-export interface Relationship extends SceneLink {
+export interface ErSceneEdge extends GraphSceneLink {
   edge: ErGraphEdge
   /** The length that one between an entity and itself takes of its side, and how far its middle is from the side's. */
   band: number
   bandAt: number
 }
 
-export interface ErScene extends Scene {
-  nodes: ErBox[]
-  edges: Relationship[]
+export interface ErScene extends GraphScene {
+  nodes: EntityBox[]
+  edges: ErSceneEdge[]
 }
 
-const LEAST_BAND = 38
+const MIN_BAND = 38
 /** Between two marks that say how many there are. */
-const MARK = 14
+const MARKER_GAP = 14
 
-export function measureEr(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
-  const basics = drawingBasics(options)
-  const { smallSize } = basics
-  const cellLabel = createCellLabels(basics.measurer)
+export function createErScene(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
+  const settings = resolveDrawingSettings(options)
+  const { smallSize } = settings
+  const cellLabel = createCellLabelCache(settings.measurer)
   const graph = erToGraph(model)
   const indexOf = new Map(graph.nodes.map(({ id }, index) => [id, index]))
   const parents = graph.nodes.map(({ parentId }) => indexOf.get(parentId ?? '') ?? -1)
-  openCircles(parents)
+  breakGroupCycles(parents)
   const boxes = graph.nodes.map(({ isGroup, dir }, index) => {
     const box = newLayoutNode(0, 0)
     box.isGroup = isGroup
@@ -45,37 +45,46 @@ export function measureEr(model: ErModel, options: RenderOptions, topDown: boole
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
   const flow = { nodes: boxes.map(box => ({ box })), direction }
 
-  const rooms = new Map<number, LoopRoom>()
-  const edges: Relationship[] = []
+  const loopSpaces = new Map<number, SelfLoopSpace>()
+  const edges: ErSceneEdge[] = []
   for (const edge of graph.edges) {
     const [src, dst] = [indexOf.get(edge.start), indexOf.get(edge.end)]
     if (src === undefined || dst === undefined) continue
     const label = cellLabel(edge.label, true, smallSize, 200, 0)
-    const link = newLabelledLink(src, dst, label)
-    const relationship = { edge, label, link, loop: -1, labelsBefore: 0, band: 0, bandAt: 0 }
+    const link = createLabelledLink(src, dst, label)
+    const relationship = { edge, label, link, loopIndex: -1, loopLabelOffset: 0, band: 0, bandAt: 0 }
     if (src === dst) {
-      const isBelow = rooms.get(src)?.isBelow ?? (!boxes[src]!.isGroup && flowsSideways(flow, src))
-      const { length, reach } = rooms.get(src) ?? { length: 0, reach: 0 }
+      const isBelow = loopSpaces.get(src)?.isBelow ?? (!boxes[src]!.isGroup && flowsSideways(flow, src))
+      const { length, reach } = loopSpaces.get(src) ?? { length: 0, reach: 0 }
       const [along, out] = isBelow ? [label.width + 12, label.height] : [label.height + 6, label.width]
-      relationship.band = Math.max(LEAST_BAND, along)
-      rooms.set(src, { isBelow, length: length + relationship.band, reach: Math.max(reach, out) })
+      relationship.band = Math.max(MIN_BAND, along)
+      loopSpaces.set(src, { isBelow, length: length + relationship.band, reach: Math.max(reach, out) })
     }
     edges.push(relationship)
   }
 
-  const most = mostEnds(edges, boxes.length)
-  const styleOf = styleReader()
+  const maxEnds = maxEndsPerSide(edges, boxes.length)
+  const resolveStyle = createStyleResolver()
   const nodes = graph.nodes.map((node, index) => {
-    const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
-    const room = most[index]! > 1 ? SIDE_MARGIN + MARK * (most[index]! - 1) : 0
-    const ends = flowsSideways(flow, index) ? { w: 0, h: room } : { w: room, h: 0 }
-    return measureBox(node, style, boxes[index]!, rooms.get(index), ends, basics, cellLabel, options)
+    const style = resolveStyle(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
+    const endSpace = maxEnds[index]! > 1 ? MIN_FREE_SIDE_LENGTH + MARKER_GAP * (maxEnds[index]! - 1) : 0
+    const minSize = flowsSideways(flow, index) ? { w: 0, h: endSpace } : { w: endSpace, h: 0 }
+    return measureErBox(
+      node,
+      style,
+      boxes[index]!,
+      loopSpaces.get(index),
+      minSize,
+      settings,
+      cellLabel,
+      options,
+    )
   })
   return { nodes, edges, direction }
 }
 
 /** Of each entity, how many relationships may end at one of its sides. Those that lead back can run on either one. */
-function mostEnds(edges: readonly Relationship[], count: number): number[] {
+function maxEndsPerSide(edges: readonly ErSceneEdge[], count: number): number[] {
   const [leaving, entering] = [new Array<number>(count).fill(0), new Array<number>(count).fill(0)]
   for (const { link } of edges) {
     const { src, dst } = link
@@ -90,15 +99,15 @@ function mostEnds(edges: readonly Relationship[], count: number): number[] {
 }
 
 /** Groups may hold each other. */
-function openCircles(parents: number[]): void {
-  const walkOf = new Int32Array(parents.length).fill(-1)
+function breakGroupCycles(parents: number[]): void {
+  const lastWalk = new Int32Array(parents.length).fill(-1)
   parents.forEach((_, start) => {
     let last = start
-    let at = start
-    for (; at >= 0 && walkOf[at]! < 0; at = parents[at]!) {
-      walkOf[at] = start
-      last = at
+    let ancestor = start
+    for (; ancestor >= 0 && lastWalk[ancestor]! < 0; ancestor = parents[ancestor]!) {
+      lastWalk[ancestor] = start
+      last = ancestor
     }
-    if (at >= 0 && walkOf[at] === start) parents[last] = -1
+    if (ancestor >= 0 && lastWalk[ancestor] === start) parents[last] = -1
   })
 }

@@ -2,15 +2,15 @@
 import { isDigitChar, isSpaceChar, isWordChar, lowerCaseForKeywords } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import {
-  type AccessibleTextKind,
+  type AccessibleTextTokenKind,
   createDirectionFinder,
   parseAccDescr,
   skipSpace,
-} from '../../reading/statements.ts'
+} from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 export type Cardinality = 'ZERO_OR_ONE' | 'ZERO_OR_MORE' | 'ONE_OR_MORE' | 'ONLY_ONE' | 'MD_PARENT'
-export type RelationType = 'IDENTIFYING' | 'NON_IDENTIFYING'
+export type ErRelationshipType = 'IDENTIFYING' | 'NON_IDENTIFYING'
 
 /** As error messages name them. */
 export type ErToken =
@@ -25,7 +25,7 @@ export type ErToken =
   | 'BLOCK_STOP'
   | 'SQS'
   | 'SQE'
-  | AccessibleTextKind
+  | AccessibleTextTokenKind
   | 'END'
   | 'SUBGRAPH'
   | `direction_${'tb' | 'bt' | 'rl' | 'lr'}`
@@ -45,15 +45,15 @@ export type ErToken =
   | 'ATTRIBUTE_KEY'
   | 'COMMENT'
   | Cardinality
-  | RelationType
+  | ErRelationshipType
   | 'WORD'
   | 'CHAR'
 
 type Mode = 'initial' | 'block' | 'backtick' | 'style'
-type Written = readonly (readonly [text: string, kind: ErToken])[]
+type TokenTexts = readonly (readonly [text: string, kind: ErToken])[]
 
 /** What may follow anything, and be followed by anything. */
-const SIGNS: Written = [
+const SYMBOL_TOKENS: TokenTexts = [
   ['o|', 'ZERO_OR_ONE'],
   ['o{', 'ZERO_OR_MORE'],
   ['many(0)', 'ZERO_OR_MORE'],
@@ -76,7 +76,7 @@ const SIGNS: Written = [
 ]
 
 /** Longer ones first. The word ends where they do. */
-const KEYWORDS: Written = [
+const KEYWORDS: TokenTexts = [
   ['erdiagram', 'ER_DIAGRAM'],
   ['subgraph', 'SUBGRAPH'],
   ['class', 'CLASS'],
@@ -95,12 +95,12 @@ const KEYWORDS: Written = [
   ['to', 'IDENTIFYING'],
 ]
 
-const byFirst = (written: Written) =>
-  new Map(written.map(([{ 0: char }]) => [char, written.filter(([text]) => text[0] === char)]))
-const SIGNS_BY_CHAR = byFirst(SIGNS)
-const KEYWORDS_BY_CHAR = byFirst(KEYWORDS)
+const groupByFirstChar = (tokenTexts: TokenTexts) =>
+  new Map(tokenTexts.map(([{ 0: char }]) => [char, tokenTexts.filter(([text]) => text[0] === char)]))
+const SYMBOLS_BY_CHAR = groupByFirstChar(SYMBOL_TOKENS)
+const KEYWORDS_BY_CHAR = groupByFirstChar(KEYWORDS)
 
-const STYLE_SIGNS = new Map<string, ErToken>([
+const STYLE_SYMBOLS = new Map<string, ErToken>([
   [':', 'COLON'],
   [',', 'COMMA'],
   ['#', 'BRKT'],
@@ -108,109 +108,112 @@ const STYLE_SIGNS = new Map<string, ErToken>([
 ])
 
 export function lexEr(text: string): TokenList<ErToken> {
-  return new ErLexer(text, 'initial').run()
+  return new ErLexer(text, 'initial').tokenize()
 }
 
 class ErLexer extends ModeLexer<ErToken, Mode> {
   /** Keywords may be in any case. */
-  private readonly lower = lowerCaseForKeywords(this.text)
-  private readonly findDirection = createDirectionFinder(this.lower, ['tb', 'bt', 'rl', 'lr'])
-  private readonly genericEnd = createGenericFinder(this.text)
+  private readonly lowerCaseText = lowerCaseForKeywords(this.text)
+  private readonly findDirection = createDirectionFinder(this.lowerCaseText, ['tb', 'bt', 'rl', 'lr'])
+  private readonly endOfGenericType = createGenericTypeFinder(this.text)
 
-  protected readonly closing = { initial: 'EOF' } as const
+  protected readonly endTokens = { initial: 'EOF' } as const
 
   protected readonly rules: Record<Mode, () => boolean> = {
-    initial: () => this.initial(),
-    block: () => this.block(),
-    backtick: () => this.skipAndLeave('`') || this.upTo('ATTRIBUTE_WORD', /`/g),
-    style: () => this.style(),
+    initial: () => this.takeInitialToken(),
+    block: () => this.takeBlockToken(),
+    backtick: () => this.leaveModeAt('`') || this.takeTokenUntil('ATTRIBUTE_WORD', /`/g),
+    style: () => this.takeStyleToken(),
   }
 
-  protected override starts(text: string): boolean {
-    return this.lower.startsWith(text, this.at)
+  protected override startsWith(text: string): boolean {
+    return this.lowerCaseText.startsWith(text, this.position)
   }
 
-  private initial(): boolean {
-    const { at, char, text } = this
-    const described = parseAccDescr(text, at, this.tokens)
-    if (described > at) return this.skip(described - at)
-    const direction = this.findDirection(at)
-    if (direction) return this.take(`direction_${direction.word}` as ErToken, direction.end)
-    const blanks = this.match(/[ \t\r]+/y)
-    if (blanks >= 0) return this.skip(blanks - at)
-    if (char === '\n') return this.take('NEWLINE', this.match(/\n+/y))
-    if (char === '{') return this.take('BLOCK_START', at + 1, 'block')
-    if (char === '"') return this.quoted()
-    if (this.sign(SIGNS_BY_CHAR, word => this.starts(word))) return true
-    if (isDigitChar(text.charCodeAt(at))) return this.number()
-    return this.word()
+  private takeInitialToken(): boolean {
+    const { position, currentChar, text } = this
+    const described = parseAccDescr(text, position, this.tokens)
+    if (described > position) return this.skipCharacters(described - position)
+    const direction = this.findDirection(position)
+    if (direction) return this.takeToken(`direction_${direction.word}` as ErToken, direction.end)
+    const blanks = this.endOfMatch(/[ \t\r]+/y)
+    if (blanks >= 0) return this.skipCharacters(blanks - position)
+    if (currentChar === '\n') return this.takeToken('NEWLINE', this.endOfMatch(/\n+/y))
+    if (currentChar === '{') return this.takeToken('BLOCK_START', position + 1, 'block')
+    if (currentChar === '"') return this.takeQuotedText()
+    if (this.takeListedToken(SYMBOLS_BY_CHAR, word => this.startsWith(word))) return true
+    if (isDigitChar(text.charCodeAt(position))) return this.takeNumber()
+    return this.takeWord()
   }
 
-  private sign(
-    table: ReadonlyMap<string | undefined, Written>,
+  private takeListedToken(
+    table: ReadonlyMap<string | undefined, TokenTexts>,
     isHere: (written: string) => boolean,
   ): boolean {
-    const found = table.get(this.lower[this.at])?.find(([written]) => isHere(written))
-    return found !== undefined && this.take(found[1], this.at + found[0].length)
+    const found = table.get(this.lowerCaseText[this.position])?.find(([written]) => isHere(written))
+    return found !== undefined && this.takeToken(found[1], this.position + found[0].length)
   }
 
-  private word(): boolean {
-    const { at } = this
-    if (this.isWord('end')) return this.take('END', skipSpace(this.text, at + 3))
-    if (this.isWord('style')) return this.take('STYLE', at + 5, 'style')
-    if (this.isWord('classdef')) return this.take('CLASSDEF', at + 8, 'style')
-    if (this.sign(KEYWORDS_BY_CHAR, word => this.isWord(word))) return true
-    if (this.match(/u[.|-]/iy) >= 0) return this.take('MD_PARENT', at + 1)
-    const name = this.match(/[\w*.\u0080-\uffff-]+/y)
-    return name >= 0 ? this.take('UNICODE_TEXT', name) : this.take('CHAR', at + 1)
+  private takeWord(): boolean {
+    const { position } = this
+    if (this.startsWithWord('end')) return this.takeToken('END', skipSpace(this.text, position + 3))
+    if (this.startsWithWord('style')) return this.takeToken('STYLE', position + 5, 'style')
+    if (this.startsWithWord('classdef')) return this.takeToken('CLASSDEF', position + 8, 'style')
+    if (this.takeListedToken(KEYWORDS_BY_CHAR, word => this.startsWithWord(word))) return true
+    if (this.endOfMatch(/u[.|-]/iy) >= 0) return this.takeToken('MD_PARENT', position + 1)
+    const name = this.endOfMatch(/[\w*.\u0080-\uffff-]+/y)
+    return name >= 0 ? this.takeToken('UNICODE_TEXT', name) : this.takeToken('CHAR', position + 1)
   }
 
-  private quoted(): boolean {
-    const { text, at } = this
-    const end = text.indexOf('"', at + 1)
-    if (end < 0) return this.take('CHAR', at + 1)
-    const isPlain = end > at + 1 && !/[%\\\r\n\v\b]/.test(text.slice(at + 1, end))
-    return this.take(isPlain ? 'ENTITY_NAME' : 'WORD', end + 1)
+  private takeQuotedText(): boolean {
+    const { text, position } = this
+    const end = text.indexOf('"', position + 1)
+    if (end < 0) return this.takeToken('CHAR', position + 1)
+    const isPlain = end > position + 1 && !/[%\\\r\n\v\b]/.test(text.slice(position + 1, end))
+    return this.takeToken(isPlain ? 'ENTITY_NAME' : 'WORD', end + 1)
   }
 
   /** A "1" may be a cardinality, or the name of an entity. */
-  private number(): boolean {
-    const { text, at } = this
-    const decimal = this.match(/\d+\.\d+/y)
-    if (decimal >= 0) return this.take('DECIMAL_NUM', decimal)
-    if (this.char === '1') {
-      const next = text.charCodeAt(at + 1)
-      const isBeforeWord = isSpaceChar(next) && /[\w"']/.test(text[skipSpace(text, at + 1)] ?? '')
-      if (isBeforeWord || this.match(/1[.-]{2}/y) >= 0) return this.take('ONLY_ONE', at + 1)
-      if (!isWordChar(next)) return this.take('ENTITY_ONE', at + 1)
+  private takeNumber(): boolean {
+    const { text, position } = this
+    const decimal = this.endOfMatch(/\d+\.\d+/y)
+    if (decimal >= 0) return this.takeToken('DECIMAL_NUM', decimal)
+    if (this.currentChar === '1') {
+      const next = text.charCodeAt(position + 1)
+      const isBeforeWord = isSpaceChar(next) && /[\w"']/.test(text[skipSpace(text, position + 1)] ?? '')
+      if (isBeforeWord || this.endOfMatch(/1[.-]{2}/y) >= 0) return this.takeToken('ONLY_ONE', position + 1)
+      if (!isWordChar(next)) return this.takeToken('ENTITY_ONE', position + 1)
     }
-    return this.take('NUM', this.match(/\d+/y))
+    return this.takeToken('NUM', this.endOfMatch(/\d+/y))
   }
 
-  private block(): boolean {
-    const { text, at, char } = this
-    const start = skipSpace(text, at)
-    if (start > at) return this.skip(start - at)
-    if (['pk', 'fk', 'uk'].some(key => this.isWord(key))) return this.take('ATTRIBUTE_KEY', at + 2)
+  private takeBlockToken(): boolean {
+    const { text, position, currentChar } = this
+    const start = skipSpace(text, position)
+    if (start > position) return this.skipCharacters(start - position)
+    if (['pk', 'fk', 'uk'].some(key => this.startsWithWord(key)))
+      return this.takeToken('ATTRIBUTE_KEY', position + 2)
     const word = Math.max(
-      this.genericEnd(at),
-      this.match(/[A-Za-z_*\xb5\xc0-\uffff][\w*.[\](),\xb5\xc0-\uffff-]*/y),
+      this.endOfGenericType(position),
+      this.endOfMatch(/[A-Za-z_*\xb5\xc0-\uffff][\w*.[\](),\xb5\xc0-\uffff-]*/y),
     )
-    if (word >= 0) return this.take('ATTRIBUTE_WORD', word)
-    if (char === '`') return this.skip(1, 'backtick')
-    const quote = char === '"' ? text.indexOf('"', at + 1) : -1
-    if (quote >= 0) return this.take('COMMENT', quote + 1)
-    return char === '}' ? this.take('BLOCK_STOP', at + 1, 'leave') : this.take('CHAR', at + 1)
+    if (word >= 0) return this.takeToken('ATTRIBUTE_WORD', word)
+    if (currentChar === '`') return this.skipCharacters(1, 'backtick')
+    const quote = currentChar === '"' ? text.indexOf('"', position + 1) : -1
+    if (quote >= 0) return this.takeToken('COMMENT', quote + 1)
+    return currentChar === '}'
+      ? this.takeToken('BLOCK_STOP', position + 1, 'leave')
+      : this.takeToken('CHAR', position + 1)
   }
 
-  private style(): boolean {
-    const { text, at, char } = this
-    if (char === '\n') return this.take('NEWLINE', this.match(/\n+/y), 'leave')
-    if (isSpaceChar(text.charCodeAt(at))) return this.skip(1)
-    const sign = STYLE_SIGNS.get(char)
-    if (sign) return this.take(sign, at + 1)
-    const end = this.match(/[\w*\u0080-\uffff-]+/y)
-    return end >= 0 && this.take('STYLE_TEXT', end)
+  private takeStyleToken(): boolean {
+    const { text, position, currentChar } = this
+    if (currentChar === '\n') return this.takeToken('NEWLINE', this.endOfMatch(/\n+/y), 'leave')
+    if (isSpaceChar(text.charCodeAt(position))) return this.skipCharacters(1)
+    const symbol = STYLE_SYMBOLS.get(currentChar)
+    if (symbol) return this.takeToken(symbol, position + 1)
+    const end = this.endOfMatch(/[\w*\u0080-\uffff-]+/y)
+    return end >= 0 && this.takeToken('STYLE_TEXT', end)
   }
 }
 
@@ -218,7 +221,7 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
  * The end of a type such as "Map~K, V~", which begins in the word at a place and goes on to the last "~" of its line;
  * -1 for none. What was found is searched again only behind it.
  */
-function createGenericFinder(text: string): (at: number) => number {
+function createGenericTypeFinder(text: string): (at: number) => number {
   const nextOf = (pattern: RegExp) => {
     let found = -1
     return (at: number) => {

@@ -1,25 +1,25 @@
 // How large the boxes of an entity relationship diagram are, and what stands in them.
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
-import { MONOSPACE } from '../../drawing/styleBits.ts'
+import { MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
-import type { SceneBox } from '../../scene/scene.ts'
-import type { Basics } from '../../svg/basics.ts'
-import { type SplitStyle, styleBitsOf } from '../../svg/style.ts'
-import { genericTypeText } from '../../text/genericTypes.ts'
+import type { GraphSceneNode } from '../../scene/scene.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
+import { fontStyleBits, type SplitStyle } from '../../svg/style.ts'
+import { genericTypeText } from '../../text/genericTypeText.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import { layoutLabel, NO_LABEL } from '../../text/layoutLabel.ts'
+import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
 import type { ErGraphNode } from './erGraph.ts'
 import type { ErAttribute } from './model.ts'
 
 /** What the relationships of an entity with itself need of one of its sides, and how far their labels reach out. */
-export interface LoopRoom {
+export interface SelfLoopSpace {
   isBelow: boolean
   length: number
   reach: number
 }
 
 /** What its other relationships need of the sides at which they end. */
-interface EndRoom {
+interface MinSize {
   w: number
   h: number
 }
@@ -30,7 +30,7 @@ interface AttributeRow {
   height: number
 }
 
-export interface ErBox extends SceneBox {
+export interface EntityBox extends GraphSceneNode {
   node: ErGraphNode
   style: SplitStyle
   label: LabelBlock
@@ -45,21 +45,21 @@ export interface ErBox extends SceneBox {
   loopsBelow: boolean
 }
 
-const LEAST_WIDTH = 96
-export const GROUP_PADDING = 20
+const MIN_WIDTH = 96
+export const ENTITY_GROUP_PADDING = 20
 const TABLE_PADDING = 12
 const COLUMN_GAP = 16
-export const ROW_PADDING = 9
+export const ATTRIBUTE_ROW_PADDING = 9
 const COMMENT_WIDTH = 260
 const NO_WRAP = 1_000_000
 /** How far a relationship of an entity with itself reaches out, before its label. */
-export const LOOP_DEPTH = 45
-export const LOOP_ROOM = LOOP_DEPTH + 4
+export const SELF_LOOP_REACH = 45
+export const SELF_LOOP_LABEL_DISTANCE = SELF_LOOP_REACH + 4
 
-export const rowLineHeight = (size: number) => Math.round(1.5 * size)
+export const attributeRowLineHeight = (fontSize: number) => Math.round(1.5 * fontSize)
 
 /** Lays out the text of a cell. Tables say the same few words again and again, so each is measured once. */
-type CellLabels = (
+type GetCellLabel = (
   text: string,
   markdown: boolean,
   size: number,
@@ -67,59 +67,59 @@ type CellLabels = (
   bits: number,
 ) => LabelBlock
 
-export function createCellLabels(measurer: TextMeasurer): CellLabels {
-  const known = new Map<string, LabelBlock>()
+export function createCellLabelCache(measurer: TextMeasurer): GetCellLabel {
+  const cache = new Map<string, LabelBlock>()
   return (text, markdown, size, maxWidth, bits) => {
-    if (!text) return NO_LABEL
+    if (!text) return EMPTY_LABEL
     const key = `${size} ${maxWidth} ${bits} ${markdown} ${text}`
-    let label = known.get(key)
+    let label = cache.get(key)
     if (!label) {
       label = layoutLabel(text, markdown, measurer, size, maxWidth, bits)
-      known.set(key, label)
+      cache.set(key, label)
     }
     return label
   }
 }
 
-export function measureBox(
+export function measureErBox(
   node: ErGraphNode,
   style: SplitStyle,
   box: LayoutNode,
-  loops: LoopRoom | undefined,
-  ends: EndRoom,
-  { measurer, fontSize, smallSize }: Basics,
-  cellLabel: CellLabels,
+  loopSpace: SelfLoopSpace | undefined,
+  minSize: MinSize,
+  { measurer, fontSize, smallSize }: DrawingSettings,
+  cellLabel: GetCellLabel,
   { monospace }: RenderOptions,
-): ErBox {
+): EntityBox {
   const size = style.fontSize ?? fontSize
-  const bits = styleBitsOf(style)
-  const isMono =
+  const bits = fontStyleBits(style)
+  const usesMonospace =
     Array.isArray(monospace) && monospace.includes('attributes') && !/[";]font-family:/.test(style.text)
   const rowSize = style.fontSize ?? smallSize
   const keySize = style.fontSize ?? Math.round(0.75 * fontSize)
-  const entity: ErBox = {
+  const entity: EntityBox = {
     node,
     style,
     box,
-    label: NO_LABEL,
+    label: EMPTY_LABEL,
     w: 0,
     h: 0,
     loops: 0,
-    loopLabels: 0,
+    loopLabelsLength: 0,
     headHeight: 0,
     rows: [],
     columns: [],
     rowSize,
     keySize,
-    loopsBelow: loops?.isBelow ?? false,
+    loopsBelow: loopSpace?.isBelow ?? false,
   }
   if (node.isGroup) {
     const label = layoutLabel(node.label, true, measurer, size, 4000, bits)
     entity.label = label
-    box.padX = GROUP_PADDING
-    box.padTop = label.height > 0 ? label.height + 16 : GROUP_PADDING
-    box.padBottom = GROUP_PADDING
-    box.minW = Math.max(label.width + 28, LEAST_WIDTH)
+    box.padX = ENTITY_GROUP_PADDING
+    box.padTop = label.height > 0 ? label.height + 16 : ENTITY_GROUP_PADDING
+    box.padBottom = ENTITY_GROUP_PADDING
+    box.minW = Math.max(label.width + 28, MIN_WIDTH)
     // The relationships of its entities cross the same border.
     box.span = Number.POSITIVE_INFINITY
     return entity
@@ -127,32 +127,32 @@ export function measureBox(
 
   const label = layoutLabel(node.alias || node.label, true, measurer, size, 240, bits)
   entity.label = label
-  const headText = Math.max(label.height, rowLineHeight(size))
-  const length = loops ? loops.length + 8 : 0
-  const leastWidth = Math.max(LEAST_WIDTH, ends.w, label.width + 36, loops?.isBelow ? length : 0)
+  const headTextHeight = Math.max(label.height, attributeRowLineHeight(size))
+  const loopsLength = loopSpace ? loopSpace.length + 8 : 0
+  const minWidth = Math.max(MIN_WIDTH, minSize.w, label.width + 36, loopSpace?.isBelow ? loopsLength : 0)
   if (node.attributes.length > 0) {
-    const fonts = { cellLabel, rowSize, keySize, bits, mono: isMono ? MONOSPACE : 0 }
+    const fonts = { cellLabel, rowSize, keySize, bits, mono: usesMonospace ? MONOSPACE_BIT : 0 }
     const rows = node.attributes.map(attribute => measureRow(attribute, fonts))
-    const { columns, width } = placeColumns(rows, leastWidth)
+    const { columns, width } = placeColumns(rows, minWidth)
     const rowsHeight = rows.reduce((sum, { height }) => sum + height, 0)
-    entity.headHeight = Math.max(headText + 18, ends.h - rowsHeight)
+    entity.headHeight = Math.max(headTextHeight + 18, minSize.h - rowsHeight)
     entity.rows = rows
     entity.columns = columns
     entity.w = width
     entity.h = entity.headHeight + rowsHeight
   } else {
-    entity.w = leastWidth
-    entity.h = Math.max(headText + 24, ends.h, loops?.isBelow ? 0 : length)
+    entity.w = minWidth
+    entity.h = Math.max(headTextHeight + 24, minSize.h, loopSpace?.isBelow ? 0 : loopsLength)
   }
   // Both sides get the room, so that the entity stays in the middle.
-  const room = loops ? 2 * (LOOP_ROOM + loops.reach) : 0
-  box.w = entity.w + (loops?.isBelow ? 0 : room)
-  box.h = entity.h + (loops?.isBelow ? room : 0)
+  const addedSize = loopSpace ? 2 * (SELF_LOOP_LABEL_DISTANCE + loopSpace.reach) : 0
+  box.w = entity.w + (loopSpace?.isBelow ? 0 : addedSize)
+  box.h = entity.h + (loopSpace?.isBelow ? addedSize : 0)
   return entity
 }
 
 interface RowFonts {
-  cellLabel: CellLabels
+  cellLabel: GetCellLabel
   rowSize: number
   keySize: number
   bits: number
@@ -163,40 +163,40 @@ function measureRow(
   { type, name, keys, comment }: ErAttribute,
   { cellLabel, rowSize, keySize, bits, mono }: RowFonts,
 ): AttributeRow {
-  const text = (written: string, maxWidth: number, style: number) =>
+  const layoutText = (written: string, maxWidth: number, style: number) =>
     cellLabel(withGenericTypes(written), true, rowSize, maxWidth, style)
   const cells = [
-    text(type, NO_WRAP, bits | mono),
-    text(name, NO_WRAP, bits | mono),
+    layoutText(type, NO_WRAP, bits | mono),
+    layoutText(name, NO_WRAP, bits | mono),
     cellLabel(keys.join(', '), false, keySize, NO_WRAP, bits | mono),
-    text(comment, COMMENT_WIDTH, bits),
+    layoutText(comment, COMMENT_WIDTH, bits),
   ] as const
-  const height = cells.reduce((most, cell) => Math.max(most, cell.height), rowLineHeight(rowSize))
-  return { cells, height: height + ROW_PADDING }
+  const height = cells.reduce((max, cell) => Math.max(max, cell.height), attributeRowLineHeight(rowSize))
+  return { cells, height: height + ATTRIBUTE_ROW_PADDING }
 }
 
-function withGenericTypes(written: string): string {
-  const text = genericTypeText(written)
-  return text === written ? text : text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+function withGenericTypes(rawText: string): string {
+  const text = genericTypeText(rawText)
+  return text === rawText ? text : text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
 /** What a wide header leaves over is shared by the columns that hold something. */
-function placeColumns(
-  rows: readonly AttributeRow[],
-  leastWidth: number,
-): { columns: number[]; width: number } {
+function placeColumns(rows: readonly AttributeRow[], minWidth: number): { columns: number[]; width: number } {
   const widths = [0, 0, 0, 0]
   for (const { cells } of rows)
     for (let column = 0; column < 4; column++)
       if (cells[column]!.width > widths[column]!) widths[column] = cells[column]!.width
-  const filled = widths.filter(width => width > 0)
-  const sum = filled.reduce((total, width) => total + width, Math.max(0, filled.length - 1) * COLUMN_GAP)
-  const width = Math.max(sum + 2 * TABLE_PADDING, leastWidth)
-  const slack = filled.length > 0 ? (width - sum - 2 * TABLE_PADDING) / filled.length : 0
+  const nonEmptyWidths = widths.filter(width => width > 0)
+  const sum = nonEmptyWidths.reduce(
+    (total, width) => total + width,
+    Math.max(0, nonEmptyWidths.length - 1) * COLUMN_GAP,
+  )
+  const width = Math.max(sum + 2 * TABLE_PADDING, minWidth)
+  const extraWidth = nonEmptyWidths.length > 0 ? (width - sum - 2 * TABLE_PADDING) / nonEmptyWidths.length : 0
   let x = TABLE_PADDING
   const columns = widths.map(column => {
     const start = x
-    if (column > 0) x += column + slack + COLUMN_GAP
+    if (column > 0) x += column + extraWidth + COLUMN_GAP
     return start
   })
   return { columns, width }

@@ -1,8 +1,8 @@
 // An entity relationship diagram, as its text describes it. All maps keep the order of the text.
-import { DescribedModel } from '../../reading/describedModel.ts'
-import { sharedTexts } from '../../reading/sharedTexts.ts'
-import { shortDeclarations } from '../../svg/style.ts'
-import type { Cardinality, RelationType } from './lexEr.ts'
+import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
+import { createStringPool } from '../../reading/stringPool.ts'
+import { compactLongDeclarationList } from '../../svg/style.ts'
+import type { Cardinality, ErRelationshipType } from './lexEr.ts'
 
 export interface ErAttribute {
   type: string
@@ -29,7 +29,7 @@ interface ErRelationship {
   entityB: string
   roleA: string
   /** `cardB` stands at the first entity, `cardA` at the second. */
-  relSpec: { cardA: Cardinality; relType: RelationType; cardB: Cardinality }
+  relSpec: { cardA: Cardinality; relType: ErRelationshipType; cardB: Cardinality }
 }
 
 interface ErStyleClass {
@@ -50,10 +50,10 @@ interface ErSubgraph {
 }
 
 /** A name, or the direction that a group has of its own. */
-export type SubgraphMember = string | { dir: string }
+export type MemberNameOrDirection = string | { dir: string }
 
-export class ErModel extends DescribedModel {
-  private readonly shared = sharedTexts()
+export class ErModel extends BaseDiagramModel {
+  private readonly internString = createStringPool()
   readonly type = 'er'
   direction = 'TB'
   readonly entities = new Map<string, ErEntity>()
@@ -66,10 +66,10 @@ export class ErModel extends DescribedModel {
   readonly claimed = new Set<string>()
 
   addEntity(label: string, alias = ''): ErEntity {
-    const known = this.entities.get(label)
-    if (known) {
-      known.alias ||= alias
-      return known
+    const existing = this.entities.get(label)
+    if (existing) {
+      existing.alias ||= alias
+      return existing
     }
     const id = `entity-${label}-${this.entities.size}`
     const entity = { id, label, alias, attributes: [], cssClasses: 'default', cssStyles: [] }
@@ -97,37 +97,37 @@ export class ErModel extends DescribedModel {
 
   addCssStyles(ids: readonly string[], styles: readonly string[] | undefined): void {
     if (!styles) return
-    const declarations = shortDeclarations(styles)
+    const declarations = compactLongDeclarationList(styles)
     for (const id of ids)
       for (const styled of [this.entities.get(id), this.subgraphLookup.get(id)])
-        if (styled) styled.cssStyles = shortDeclarations([...styled.cssStyles, ...declarations])
+        if (styled) styled.cssStyles = compactLongDeclarationList([...styled.cssStyles, ...declarations])
   }
 
-  addClass(names: readonly string[], styles: readonly string[]): void {
-    for (const name of names) {
-      const known = this.classes.get(name) ?? { id: name, styles: [], textStyles: [] }
-      this.classes.set(name, known)
+  addClass(classNames: readonly string[], styles: readonly string[]): void {
+    for (const name of classNames) {
+      const styleClass = this.classes.get(name) ?? { id: name, styles: [], textStyles: [] }
+      this.classes.set(name, styleClass)
       for (const style of styles) {
-        known.styles.push(style)
-        if (style.includes('color')) known.textStyles.push(style.replace('fill', 'bgFill'))
+        styleClass.styles.push(style)
+        if (style.includes('color')) styleClass.textStyles.push(style.replace('fill', 'bgFill'))
       }
     }
   }
 
   /** One statement may repeat a name thousands of times, which says no more than once. */
-  setClass(ids: readonly string[], names: readonly string[]): void {
-    const classes = [...new Set(names)]
+  setClass(ids: readonly string[], classNames: readonly string[]): void {
+    const classes = [...new Set(classNames)]
     const words = classes.map(name => ` ${name}`).join('')
     for (const id of new Set(ids)) {
       const entity = this.entities.get(id)
-      if (entity) entity.cssClasses = this.shared(entity.cssClasses + words)
+      if (entity) entity.cssClasses = this.internString(entity.cssClasses + words)
       const group = this.subgraphLookup.get(id)
       if (group) group.classes = [...group.classes, ...classes]
     }
   }
 
   /** Members of another group stay there. */
-  addSubGraph(idText: string, members: readonly SubgraphMember[], title: string): string {
+  addSubGraph(idText: string, members: readonly MemberNameOrDirection[], title: string): string {
     const id = idText.trim()
     const seen = new Set<string>()
     const nodes: string[] = []

@@ -1,21 +1,21 @@
 // From the text of an entity relationship diagram to its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { type Cardinality, type ErToken, lexEr, type RelationType } from './lexEr.ts'
-import { type ErAttribute, ErModel, type SubgraphMember } from './model.ts'
+import { type Cardinality, type ErRelationshipType, type ErToken, lexEr } from './lexEr.ts'
+import { type ErAttribute, ErModel, type MemberNameOrDirection } from './model.ts'
 
 const EXPECTED_STATEMENT =
   "'EOF', 'NEWLINE', 'title', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'SUBGRAPH', 'direction_tb', 'direction_bt', 'direction_rl', 'direction_lr', 'CLASSDEF', 'CLASS', 'STYLE', 'UNICODE_TEXT', 'NUM', 'ENTITY_NAME', 'DECIMAL_NUM', 'ENTITY_ONE'"
 const EXPECTED_NAME = "'UNICODE_TEXT', 'NUM', 'ENTITY_NAME', 'DECIMAL_NUM', 'ENTITY_ONE'"
 
-const kinds = (...list: ErToken[]): ReadonlySet<ErToken> => new Set(list)
-const NAME = kinds('UNICODE_TEXT', 'NUM', 'ENTITY_NAME', 'DECIMAL_NUM', 'ENTITY_ONE')
-const LISTED = kinds('UNICODE_TEXT', 'STYLE_TEXT')
-const STYLE_TEXT = kinds('STYLE_TEXT', 'NUM', 'COLON', 'BRKT')
-const STATEMENT_END = kinds('EOF', 'NEWLINE', 'SEMI')
-const CARDINALITY = kinds('ZERO_OR_ONE', 'ZERO_OR_MORE', 'ONE_OR_MORE', 'ONLY_ONE', 'MD_PARENT')
-const RELATION_TYPE = kinds('NON_IDENTIFYING', 'IDENTIFYING')
-const LABEL = kinds('UNICODE_TEXT', 'ENTITY_NAME', 'WORD')
+const tokenSet = (...list: ErToken[]): ReadonlySet<ErToken> => new Set(list)
+const NAME_TOKENS = tokenSet('UNICODE_TEXT', 'NUM', 'ENTITY_NAME', 'DECIMAL_NUM', 'ENTITY_ONE')
+const LIST_TOKENS = tokenSet('UNICODE_TEXT', 'STYLE_TEXT')
+const STYLE_TOKENS = tokenSet('STYLE_TEXT', 'NUM', 'COLON', 'BRKT')
+const STATEMENT_END_TOKENS = tokenSet('EOF', 'NEWLINE', 'SEMI')
+const CARDINALITY_TOKENS = tokenSet('ZERO_OR_ONE', 'ZERO_OR_MORE', 'ONE_OR_MORE', 'ONLY_ONE', 'MD_PARENT')
+const RELATION_TYPE_TOKENS = tokenSet('NON_IDENTIFYING', 'IDENTIFYING')
+const LABEL_TOKENS = tokenSet('UNICODE_TEXT', 'ENTITY_NAME', 'WORD')
 
 export function parseEr(text: string, _config: DiagramConfig, title: string | undefined): ErModel {
   const model = new ErModel()
@@ -26,126 +26,126 @@ export function parseEr(text: string, _config: DiagramConfig, title: string | un
 
 export function parseErStatements(text: string, model: ErModel): void {
   const nameOf = (kind: ErToken, found: string) => (kind === 'CHAR' ? found : kind)
-  new ErParser(new TokenCursor('er', text, lexEr(text), { nameOf }), model).document()
+  new ErParser(new TokenCursor('er', text, lexEr(text), { nameOf }), model).parseDocument()
 }
 
 interface OpenSubgraph {
   id: string
   title: string
-  members: SubgraphMember[]
+  members: MemberNameOrDirection[]
 }
 
-const unquoted = (text: string) => text.slice(1, -1)
+const removeQuotes = (text: string) => text.slice(1, -1)
 
 class ErParser {
   private readonly cursor: TokenCursor<ErToken>
   private readonly model: ErModel
-  private readonly open: OpenSubgraph[] = []
+  private readonly openSubgraphs: OpenSubgraph[] = []
 
   constructor(cursor: TokenCursor<ErToken>, model: ErModel) {
     this.cursor = cursor
     this.model = model
   }
 
-  document(): void {
-    const { cursor, open } = this
+  parseDocument(): void {
+    const { cursor, openSubgraphs } = this
     cursor.expect('ER_DIAGRAM')
-    while (!cursor.accept('EOF')) this.statement()
-    if (open.length > 0) this.failStatement()
+    while (!cursor.accept('EOF')) this.parseStatement()
+    if (openSubgraphs.length > 0) this.failStatement()
   }
 
   private failStatement(): never {
-    this.cursor.fail(this.open.length > 0 ? `'END', ${EXPECTED_STATEMENT}` : EXPECTED_STATEMENT)
+    this.cursor.fail(this.openSubgraphs.length > 0 ? `'END', ${EXPECTED_STATEMENT}` : EXPECTED_STATEMENT)
   }
 
-  private statement(): void {
+  private parseStatement(): void {
     const { cursor } = this
     const { kind } = cursor
-    if (NAME.has(kind)) {
-      for (const name of this.entity()) this.join(name)
+    if (NAME_TOKENS.has(kind)) {
+      for (const name of this.parseEntityOrRelationship()) this.addToSubgraph(name)
       return
     }
-    const read = this.statements[kind as keyof typeof this.statements]
+    const read = this.statementParsers[kind as keyof typeof this.statementParsers]
     if (!read) this.failStatement()
     read()
   }
 
   /** What stands in a group belongs to it. */
-  private join(member: SubgraphMember): void {
-    this.open.at(-1)?.members.push(member)
+  private addToSubgraph(member: MemberNameOrDirection): void {
+    this.openSubgraphs.at(-1)?.members.push(member)
   }
 
-  private readonly statements = {
+  private readonly statementParsers = {
     NEWLINE: () => void this.cursor.take(),
     acc_title: () => {
       this.cursor.take()
       const text = this.cursor.expect('acc_title_value').trim()
       this.model.setAccTitle(text)
-      this.join(text)
+      this.addToSubgraph(text)
     },
     acc_descr: () => {
       this.cursor.take()
-      this.description()
+      this.parseDescription()
     },
-    acc_descr_multiline_value: () => this.description(),
-    SUBGRAPH: () => this.subgraph(),
+    acc_descr_multiline_value: () => this.parseDescription(),
+    SUBGRAPH: () => this.parseSubgraph(),
     END: () => {
-      const closed = this.open.pop()
+      const closed = this.openSubgraphs.pop()
       if (!closed) this.failStatement()
       this.cursor.take()
-      this.join(this.model.addSubGraph(closed.id, closed.members, closed.title))
+      this.addToSubgraph(this.model.addSubGraph(closed.id, closed.members, closed.title))
     },
-    direction_tb: () => this.direction('TB'),
-    direction_bt: () => this.direction('BT'),
-    direction_rl: () => this.direction('RL'),
-    direction_lr: () => this.direction('LR'),
+    direction_tb: () => this.parseDirection('TB'),
+    direction_bt: () => this.parseDirection('BT'),
+    direction_rl: () => this.parseDirection('RL'),
+    direction_lr: () => this.parseDirection('LR'),
     CLASSDEF: () => {
-      this.join(this.cursor.take())
-      const names = this.names()
-      this.model.addClass(names, this.styles())
+      this.addToSubgraph(this.cursor.take())
+      const names = this.parseNames()
+      this.model.addClass(names, this.parseStyles())
     },
     CLASS: () => {
-      this.join(this.cursor.take())
-      const names = this.names()
-      this.model.setClass(names, this.names())
+      this.addToSubgraph(this.cursor.take())
+      const names = this.parseNames()
+      this.model.setClass(names, this.parseNames())
     },
     STYLE: () => {
-      this.join(this.cursor.take())
-      const names = this.names()
-      this.model.addCssStyles(names, this.styles())
+      this.addToSubgraph(this.cursor.take())
+      const names = this.parseNames()
+      this.model.addCssStyles(names, this.parseStyles())
     },
   }
 
-  private description(): void {
+  private parseDescription(): void {
     const text = this.cursor.take().trim()
     this.model.setAccDescription(text)
-    this.join(text)
+    this.addToSubgraph(text)
   }
 
-  private direction(dir: string): void {
+  private parseDirection(dir: string): void {
     this.cursor.take()
-    if (this.open.length > 0) this.join({ dir })
+    if (this.openSubgraphs.length > 0) this.addToSubgraph({ dir })
     else this.model.setDirection(dir)
   }
 
-  private subgraph(): void {
+  private parseSubgraph(): void {
     const { cursor } = this
     cursor.take()
-    const id = this.name()
+    const id = this.parseName()
     let title = id
     if (cursor.accept('SQS')) {
-      const words = [this.name()]
-      while (NAME.has(cursor.kind)) words.push(this.name())
+      const words = [this.parseName()]
+      while (NAME_TOKENS.has(cursor.kind)) words.push(this.parseName())
       title = words.join(' ')
       cursor.expect('SQE')
     }
-    this.statementEnd()
-    this.open.push({ id, title, members: [] })
+    this.endStatement()
+    this.openSubgraphs.push({ id, title, members: [] })
   }
 
   // ---- Pieces of statements
 
-  private oneOf(
+  private takeOneOf(
     allowed: ReadonlySet<ErToken>,
     expected = [...allowed].map(kind => `'${kind}'`).join(', '),
   ): string {
@@ -153,105 +153,105 @@ class ErParser {
     return this.cursor.take()
   }
 
-  private name(): string {
+  private parseName(): string {
     const isQuoted = this.cursor.kind === 'ENTITY_NAME'
-    const text = this.oneOf(NAME, EXPECTED_NAME)
-    return isQuoted ? unquoted(text) : text
+    const text = this.takeOneOf(NAME_TOKENS, EXPECTED_NAME)
+    return isQuoted ? removeQuotes(text) : text
   }
 
-  private names(): string[] {
+  private parseNames(): string[] {
     const names: string[] = []
-    do names.push(this.oneOf(LISTED))
+    do names.push(this.takeOneOf(LIST_TOKENS))
     while (this.cursor.accept('COMMA'))
     return names
   }
 
   /** To the end of the statement. */
-  private styles(): string[] {
+  private parseStyles(): string[] {
     const { cursor } = this
     const styles: string[] = []
     do {
-      let style = this.oneOf(STYLE_TEXT, "'STYLE_TEXT', 'COLON', 'NUM', 'BRKT'")
-      while (STYLE_TEXT.has(cursor.kind)) style += cursor.take()
+      let style = this.takeOneOf(STYLE_TOKENS, "'STYLE_TEXT', 'COLON', 'NUM', 'BRKT'")
+      while (STYLE_TOKENS.has(cursor.kind)) style += cursor.take()
       styles.push(style)
     } while (cursor.accept('COMMA'))
-    this.statementEnd()
+    this.endStatement()
     return styles
   }
 
-  private statementEnd(): void {
+  private endStatement(): void {
     // The end of the text also ends the diagram.
-    if (this.cursor.kind !== 'EOF') this.oneOf(STATEMENT_END)
+    if (this.cursor.kind !== 'EOF') this.takeOneOf(STATEMENT_END_TOKENS)
   }
 
   // ---- Entities. Returns the names that the statement holds.
 
-  private entity(): string[] {
+  private parseEntityOrRelationship(): string[] {
     const { cursor, model } = this
-    const name = this.name()
+    const name = this.parseName()
     if (cursor.accept('SQS')) {
-      const alias = this.name()
+      const alias = this.parseName()
       cursor.expect('SQE')
-      this.addEntity(name, alias, this.classes())
+      this.addEntityWithAttributes(name, alias, this.parseClasses())
       return [name]
     }
-    const classes = this.classes()
-    if (!CARDINALITY.has(cursor.kind)) {
-      this.addEntity(name, '', classes)
+    const classes = this.parseClasses()
+    if (!CARDINALITY_TOKENS.has(cursor.kind)) {
+      this.addEntityWithAttributes(name, '', classes)
       return [name]
     }
     const cardB = cursor.kind as Cardinality
     cursor.take()
-    const relType = cursor.kind as RelationType
-    this.oneOf(RELATION_TYPE)
+    const relType = cursor.kind as ErRelationshipType
+    this.takeOneOf(RELATION_TYPE_TOKENS)
     const cardA = cursor.kind as Cardinality
-    this.oneOf(CARDINALITY)
-    const other = this.name()
-    const otherClasses = this.classes()
+    this.takeOneOf(CARDINALITY_TOKENS)
+    const other = this.parseName()
+    const otherClasses = this.parseClasses()
     cursor.expect('COLON')
     const isQuoted = cursor.kind !== 'UNICODE_TEXT'
-    const label = this.oneOf(LABEL)
+    const label = this.takeOneOf(LABEL_TOKENS)
     model.addEntity(name)
     model.addEntity(other)
-    model.addRelationship(name, isQuoted ? unquoted(label) : label, other, { cardA, relType, cardB })
+    model.addRelationship(name, isQuoted ? removeQuotes(label) : label, other, { cardA, relType, cardB })
     model.setClass([name], classes)
     model.setClass([other], otherClasses)
     return [name, other]
   }
 
-  private classes(): string[] {
-    return this.cursor.accept('STYLE_SEPARATOR') ? this.names() : []
+  private parseClasses(): string[] {
+    return this.cursor.accept('STYLE_SEPARATOR') ? this.parseNames() : []
   }
 
-  private addEntity(name: string, alias: string, classes: readonly string[]): void {
-    const attributes = this.attributes()
+  private addEntityWithAttributes(name: string, alias: string, classes: readonly string[]): void {
+    const attributes = this.parseAttributes()
     this.model.addEntity(name, alias)
     if (attributes.length > 0) this.model.addAttributes(name, attributes)
     this.model.setClass([name], classes)
   }
 
-  private attributes(): ErAttribute[] {
+  private parseAttributes(): ErAttribute[] {
     const { cursor } = this
     const attributes: ErAttribute[] = []
     if (!cursor.accept('BLOCK_START') || cursor.accept('BLOCK_STOP')) return attributes
-    do attributes.push(this.attribute())
+    do attributes.push(this.parseAttribute())
     while (!cursor.accept('BLOCK_STOP'))
     return attributes
   }
 
-  private attribute(): ErAttribute {
+  private parseAttribute(): ErAttribute {
     const { cursor } = this
-    const isSign = (sign: string) => cursor.kind === 'CHAR' && cursor.text === sign
+    const isChar = (char: string) => cursor.kind === 'CHAR' && cursor.text === char
     let type = cursor.expect('ATTRIBUTE_WORD')
-    if (isSign('?')) type += cursor.take()
+    if (isChar('?')) type += cursor.take()
     const name = cursor.expect('ATTRIBUTE_WORD', type.endsWith('?') ? undefined : "'ATTRIBUTE_WORD', '?'")
     const keys: string[] = []
     if (cursor.kind === 'ATTRIBUTE_KEY') keys.push(cursor.take())
-    while (keys.length > 0 && isSign(',')) {
+    while (keys.length > 0 && isChar(',')) {
       cursor.take()
       keys.push(cursor.expect('ATTRIBUTE_KEY'))
     }
-    const comment = cursor.kind === 'COMMENT' ? unquoted(cursor.take()) : ''
+    const comment = cursor.kind === 'COMMENT' ? removeQuotes(cursor.take()) : ''
     return { type, name, keys, comment }
   }
 }

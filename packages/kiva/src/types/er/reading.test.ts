@@ -5,11 +5,11 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { lexEr } from './lexEr.ts'
 import type { ErModel } from './model.ts'
 
-const read = (...lines: string[]) => parse(['erDiagram', ...lines].join('\n')) as unknown as ErModel
+const modelOf = (...lines: string[]) => parse(['erDiagram', ...lines].join('\n')) as unknown as ErModel
 
 function errorOf(...lines: string[]): string {
   try {
-    read(...lines)
+    modelOf(...lines)
   } catch (error) {
     if (error instanceof KivaError) return error.message.replace(/\n.*\n.*\n/, ' … ')
   }
@@ -62,7 +62,7 @@ it('a generic type goes on to the last "~" of its line', () => {
 
 describe('an entity diagram', () => {
   it('holds entities and how many of each belong together', () => {
-    const { entities, relationships } = read(
+    const { entities, relationships } = modelOf(
       'CUSTOMER ||--o{ ORDER : places order',
       'CUSTOMER }|..o| ORDER : ""',
     )
@@ -88,7 +88,7 @@ describe('an entity diagram', () => {
   })
 
   it('reads attributes, also those of a later block', () => {
-    const { entities } = read(
+    const { entities } = modelOf(
       'A ||--|| B : x',
       'A["A long name"] {',
       '  int id PK, fk "Never & changes"',
@@ -107,7 +107,7 @@ describe('an entity diagram', () => {
   })
 
   it('reads groups: the one that ends first has an entity, and names in it are members', () => {
-    const { subgraphs, direction, relationships } = read(
+    const { subgraphs, direction, relationships } = modelOf(
       'subgraph Outer [The outer part]',
       '  direction LR',
       '  subgraph Inner',
@@ -125,7 +125,7 @@ describe('an entity diagram', () => {
   })
 
   it('styles entities and groups', () => {
-    const { entities, subgraphs, classes } = read(
+    const { entities, subgraphs, classes } = modelOf(
       'class A early',
       'subgraph G',
       'A:::hot,big',
@@ -173,12 +173,15 @@ it.each([
   ['ones', '1 '.repeat(22_000)],
   ['generic types', `A { ${'a~ '.repeat(15_000)}`],
   ['tildes without a partner', `A { ${'a~\n'.repeat(15_000)}`],
-  ['many names with many styles', `${names('A')}\nstyle ${names(',A')}x ${names(',a:b')}`],
-  ['many names with many classes', `${names(' A')}\nclass ${names(',A').slice(1)} ${names(',b').slice(1)}`],
+  ['many names with many styles', `${repeatName('A')}\nstyle ${repeatName(',A')}x ${repeatName(',a:b')}`],
+  [
+    'many names with many classes',
+    `${repeatName(' A')}\nclass ${repeatName(',A').slice(1)} ${repeatName(',b').slice(1)}`,
+  ],
 ])('reading %s takes no longer than other text', (_, text) => {
   expect(cpuTime(() => errorOf(text))).toBeLessThan(1000)
 })
 
-function names(start: string): string {
+function repeatName(start: string): string {
   return Array.from({ length: 1500 }, (_, at) => `${start}${at}`).join('')
 }

@@ -1,34 +1,38 @@
 // The lines of relationships, with a straight piece for the marker at each end.
-import { routeOnShapes } from '../../scene/ends.ts'
-import { path } from '../../shapes/outlines.ts'
-import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
-import type { ErScene, Relationship } from './erScene.ts'
-import { LOOP_DEPTH } from './measureEntities.ts'
+import { routeBetweenOutlines } from '../../scene/ends.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
+import type { ErScene, ErSceneEdge } from './erScene.ts'
+import { SELF_LOOP_REACH } from './measureEntities.ts'
 
 const END_LENGTH = 18
 const LOOP_BULGE = 28
-const SAME = 0.01
+const ALIGNMENT_TOLERANCE = 0.01
 
-export function relationshipPath(relationship: Relationship, { nodes }: ErScene): EdgeEnds | undefined {
+export function relationshipPath(relationship: ErSceneEdge, { nodes }: ErScene): EdgePath | undefined {
   const { link } = relationship
   if (link.src === link.dst) return loopPath(relationship, nodes[link.src]!)
   if (link.route.length < 6) return undefined
-  const route = routeOnShapes(link, nodes)
-  const inset = isShort(route) ? 0 : END_LENGTH
+  const route = routeBetweenOutlines(link, nodes)
+  const inset = isStraightOrShort(route) ? 0 : END_LENGTH
   const drawn = buildEdgePath(route, undefined, inset, inset)
   if (inset === 0) return drawn
   const { sx, sy, sdx, sdy, ex, ey, edx, edy } = drawn
-  const d = path`M${sx},${sy}L` + drawn.d.slice(1) + path`L${ex},${ey}`
+  const d = formatSvgNumbers`M${sx},${sy}L` + drawn.d.slice(1) + formatSvgNumbers`L${ex},${ey}`
   return { d, sx, sy, sdx, sdy, ex, ey, edx, edy }
 }
 
-function isShort(route: readonly number[]): boolean {
+function isStraightOrShort(route: readonly number[]): boolean {
   if (route.length !== 6) return false
   const [dx, dy] = [route[3]! - route[0]!, route[4]! - route[1]!]
-  return Math.abs(dx) < SAME || Math.abs(dy) < SAME || Math.hypot(dx, dy) <= 3 * END_LENGTH
+  return (
+    Math.abs(dx) < ALIGNMENT_TOLERANCE ||
+    Math.abs(dy) < ALIGNMENT_TOLERANCE ||
+    Math.hypot(dx, dy) <= 3 * END_LENGTH
+  )
 }
 
-function loopPath({ link, label, band, bandAt }: Relationship, node: ErScene['nodes'][number]): EdgeEnds {
+function loopPath({ link, label, band, bandAt }: ErSceneEdge, node: ErScene['nodes'][number]): EdgePath {
   const { box, loopsBelow } = node
   const { w, h } = box.isGroup ? box : node
   const half = Math.max(Math.min(band / 2 - 6, 13), 1)
@@ -43,12 +47,12 @@ function loopPath({ link, label, band, bandAt }: Relationship, node: ErScene['no
   const [x2, y2] = at(END_LENGTH + LOOP_BULGE, half)
   const [x3, y3] = at(END_LENGTH, half)
   const [ex, ey] = at(0, half)
-  const [labelX, labelY] = at(LOOP_DEPTH + (loopsBelow ? label.height : label.width) / 2, 0)
+  const [labelX, labelY] = at(SELF_LOOP_REACH + (loopsBelow ? label.height : label.width) / 2, 0)
   Object.assign(link, { labelX, labelY })
   const [dx, dy] = loopsBelow ? [0, -1] : [-1, 0]
-  const curve = path`C${x1},${y1} ${x2},${y2} ${x3},${y3}`
+  const curve = formatSvgNumbers`C${x1},${y1} ${x2},${y2} ${x3},${y3}`
   const d = loopsBelow
-    ? path`M${sx},${sy}V${y0}` + curve + path`V${ey}`
-    : path`M${sx},${sy}H${x0}` + curve + path`H${ex}`
+    ? formatSvgNumbers`M${sx},${sy}V${y0}` + curve + formatSvgNumbers`V${ey}`
+    : formatSvgNumbers`M${sx},${sy}H${x0}` + curve + formatSvgNumbers`H${ex}`
   return { d, sx, sy, sdx: dx, sdy: dy, ex, ey, edx: dx, edy: dy }
 }

@@ -1,60 +1,70 @@
 // Draws an entity relationship diagram: measured, laid out, and written layer by layer.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
-import { configSection, configSize } from '../../reading/config.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { haveMerged, spreadEnds } from '../../scene/ends.ts'
-import { noGrounds, styleOnGround } from '../../scene/grounds.ts'
+import { readConfigSection, readConfigSize } from '../../reading/config.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { createGroupBackgrounds, styleOnBackground } from '../../scene/backgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
+import { hasMergedLinks, spreadLinkEnds } from '../../scene/ends.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
-import { writeLayers } from '../../scene/layers.ts'
+import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { drawErMarker } from './erMarkers.ts'
-import { type ErScene, measureEr, type Relationship } from './erScene.ts'
-import { GROUP_PADDING, LOOP_ROOM } from './measureEntities.ts'
+import { createErScene, type ErScene, type ErSceneEdge } from './erScene.ts'
+import { ENTITY_GROUP_PADDING, SELF_LOOP_LABEL_DISTANCE } from './measureEntities.ts'
 import type { ErModel } from './model.ts'
 import { relationshipPath } from './relationshipPaths.ts'
-import { classSuffixOf, writeEntity } from './writeEntity.ts'
+import { entityCssClasses, writeEntitySvg } from './writeEntity.ts'
 
 /** Between ranks where relationships would read as one otherwise, however close together they should be. */
-const MORE_ROOM = 102
+const MIN_RANK_GAP_IF_MERGED = 102
 /** Of more relationships some would merge all the same, and there is no time to lay them out twice. */
-const MOST_PARTED = 60
-const MARK_ROOM = 20
-const MOST_APART = 18
+const MAX_EDGES_FOR_SECOND_LAYOUT = 60
+const MARKER_SPACE = 20
+const MAX_END_GAP = 18
 
 export function renderEr(model: ErModel, config: DiagramConfig, options: RenderOptions): Drawing {
-  const isLevel = model.direction === 'LR' || model.direction === 'RL'
+  const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   const draw = ({ topDown }: { topDown: boolean }) => drawEr(model, config, options, topDown)
-  return narrowestDrawing(options, isLevel, draw, { mayCompact: false })
+  return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
 }
 
 function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, topDown: boolean): Drawing {
-  const { fontSize, smallSize } = drawingBasics(options)
+  const { fontSize, smallSize } = resolveDrawingSettings(options)
   const scene = layoutEr(model, config, options, topDown)
   const { nodes, edges } = scene
   const title = placeUnderTitle(scene, scene, model.title, options)
   const { width, height } = title
 
   const links: DiagramLink[] = []
-  const grounds = noGrounds()
-  const writeGroup = createGroupWriter(scene, GROUP_PADDING, grounds, options.icons)
+  const backgrounds = createGroupBackgrounds()
+  const writeGroup = createGroupWriter(scene, ENTITY_GROUP_PADDING, backgrounds, options.icons)
   let [clusters, titles, entities] = ['', '', '']
-  nodes.forEach((each, index) => {
-    const { node, label, style } = each
+  nodes.forEach((entity, index) => {
+    const { node, label, style } = entity
     if (!node.isGroup) {
-      each.style = styleOnGround(each.box, style, grounds)
-      entities += writeEntity(each, links, options)
+      entity.style = styleOnBackground(entity.box, style, backgrounds)
+      entities += writeEntitySvg(entity, links, options)
       return
     }
-    const written = writeGroup(index, { id: node.id, title: label, style, kind: classSuffixOf(each) })
-    clusters += written.cluster
-    titles += written.title
+    const groupSvg = writeGroup(index, {
+      id: node.id,
+      title: label,
+      style,
+      classNames: entityCssClasses(entity),
+    })
+    clusters += groupSvg.cluster
+    titles += groupSvg.title
   })
-  const lines = writeEdges(edges, relationship => lookOf(relationship, scene), grounds, options.icons)
-  const content = [title.svg, ...writeLayers({ clusters, titles, ...lines, nodes: entities }, smallSize)]
+  const lines = writeEdges(
+    edges,
+    relationship => edgeStyleOf(relationship, scene),
+    backgrounds,
+    options.icons,
+  )
+  const content = [title.svg, ...layersToSvg({ clusters, titles, ...lines, nodes: entities }, smallSize)]
   return {
     svg: writeSvgRoot('er', width, height, fontSize, options, model, ...content),
     width,
@@ -68,10 +78,10 @@ export function layoutEr(
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
-  leastRoom = 0,
+  minRankGap = 0,
 ): ErScene & { width: number; height: number } {
-  const section = configSection(config, 'er')
-  const scene = measureEr(model, options, topDown)
+  const section = readConfigSection(config, 'er')
+  const scene = createErScene(model, options, topDown)
   const { nodes, edges, direction } = scene
   const links = edges.map(({ link }) => link)
   const size = layoutClusters(
@@ -79,22 +89,26 @@ export function layoutEr(
     links,
     direction,
     {
-      nodeSep: configSize(section, 'nodeSpacing', 48),
+      nodeSep: readConfigSize(section, 'nodeSpacing', 48),
       edgeSep: 20,
-      rankSep: Math.max(leastRoom, configSize(section, 'rankSpacing', 64)),
+      rankSep: Math.max(minRankGap, readConfigSize(section, 'rankSpacing', 64)),
       portSep: 24,
       levels: true,
     },
   )
-  spreadEnds(nodes, links, MOST_APART)
-  if (leastRoom === 0 && links.length <= MOST_PARTED && haveMerged(links, direction, MARK_ROOM))
-    return layoutEr(model, config, options, topDown, MORE_ROOM)
+  spreadLinkEnds(nodes, links, MAX_END_GAP)
+  if (
+    minRankGap === 0 &&
+    links.length <= MAX_EDGES_FOR_SECOND_LAYOUT &&
+    hasMergedLinks(links, direction, MARKER_SPACE)
+  )
+    return layoutEr(model, config, options, topDown, MIN_RANK_GAP_IF_MERGED)
   placeLoops(scene)
-  const width = edges.reduce((most, { link, label }) => {
+  const width = edges.reduce((max, { link, label }) => {
     const { box } = nodes[link.src]!
     return link.src === link.dst && box.isGroup
-      ? Math.max(most, box.x + box.w / 2 + LOOP_ROOM + label.width)
-      : most
+      ? Math.max(max, box.x + box.w / 2 + SELF_LOOP_LABEL_DISTANCE + label.width)
+      : max
   }, size.width)
   return { ...scene, width, height: size.height }
 }
@@ -104,29 +118,29 @@ function placeLoops({ nodes, edges }: ErScene): void {
   const loops = edges.filter(({ link }) => link.src === link.dst)
   const totals = new Map<number, number>()
   for (const { link, band } of loops) totals.set(link.src, (totals.get(link.src) ?? 0) + band)
-  const taken = new Map<number, number>()
+  const nextOffsets = new Map<number, number>()
   for (const loop of loops) {
     const { src } = loop.link
     const node = nodes[src]!
     const { w, h } = node.box.isGroup ? node.box : node
     const total = totals.get(src)!
     const scale = Math.min(1, Math.max((node.loopsBelow ? w : h) - 8, 0) / total)
-    const before = taken.get(src) ?? (-total * scale) / 2
+    const before = nextOffsets.get(src) ?? (-total * scale) / 2
     loop.band *= scale
     loop.bandAt = before + loop.band / 2
-    taken.set(src, before + loop.band)
+    nextOffsets.set(src, before + loop.band)
   }
 }
 
-function lookOf(relationship: Relationship, scene: ErScene): EdgeLook {
+function edgeStyleOf(relationship: ErSceneEdge, scene: ErScene): EdgeDrawingOptions {
   const { id, arrowTypeStart, arrowTypeEnd, pattern } = relationship.edge
   const isSolid = pattern === 'solid'
   return {
     id,
     path: relationshipPath(relationship, scene),
-    kind: isSolid ? 'kiva-er-identifying' : 'kiva-er-non-identifying',
-    line: isSolid ? '' : ' stroke-dasharray="4 3"',
-    writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }) =>
+    classNames: isSolid ? 'kiva-er-identifying' : 'kiva-er-non-identifying',
+    lineAttrs: isSolid ? '' : ' stroke-dasharray="4 3"',
+    writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }) =>
       drawErMarker(arrowTypeStart, sx, sy, sdx, sdy) + drawErMarker(arrowTypeEnd, ex, ey, edx, edy),
   }
 }

@@ -2,19 +2,25 @@
 import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapInternalLink } from '../../drawing/links.ts'
-import { path, rectAt } from '../../shapes/outlines.ts'
-import { hasFillDeclaration, inkBehindText, inkFillAttr, innerStroke, isClear } from '../../svg/style.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import {
+  hasFillDeclaration,
+  inkFillAttr,
+  innerLineStrokeAttrs,
+  isFillTransparent,
+  textHaloColor,
+} from '../../svg/style.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
-import { type ErBox, ROW_PADDING, rowLineHeight } from './measureEntities.ts'
+import { ATTRIBUTE_ROW_PADDING, attributeRowLineHeight, type EntityBox } from './measureEntities.ts'
 
-const CELLS = ['type', 'name', 'keys', 'comment']
+const COLUMN_CLASSES = ['type', 'name', 'keys', 'comment']
 
-export const classSuffixOf = ({ node: { cssClasses } }: ErBox) =>
+export const entityCssClasses = ({ node: { cssClasses } }: EntityBox) =>
   cssClasses === 'default' ? '' : classListSuffix(cssClasses.replace(/^default\s?/, ''))
 
-export function writeEntity(entity: ErBox, links: DiagramLink[], options: RenderOptions): string {
+export function writeEntitySvg(entity: EntityBox, links: DiagramLink[], options: RenderOptions): string {
   const { node, style, label, w, h, box, headHeight, rows } = entity
-  const suffix = classSuffixOf(entity)
+  const suffix = entityCssClasses(entity)
   const ink = inkFillAttr(style)
   const middle = headHeight > 0 ? (headHeight - h) / 2 : 0
   const name = writeLabelText(label, 0, middle, ` class="kiva-label"${ink}${style.text}`, options.icons)
@@ -24,12 +30,13 @@ export function writeEntity(entity: ErBox, links: DiagramLink[], options: Render
     : name
 
   const [left, top] = [-w / 2, -h / 2]
-  const frame = path`<rect x="${left}" y="${top}" width="${w}" height="${h}"`
+  const frame = formatSvgNumbers`<rect x="${left}" y="${top}" width="${w}" height="${h}"`
   const body = `${frame} fill="var(--_s)" stroke="var(--_b)"${withCornerRadius(style.shape)}/>`
   let content = body + header
   if (rows.length > 0) {
-    const stroke = style.stroke === undefined ? innerStroke(style) : ` stroke="${escapeXml(style.stroke)}"`
-    const divider = path`M${left},${top + headHeight}H${-left}`
+    const stroke =
+      style.stroke === undefined ? innerLineStrokeAttrs(style) : ` stroke="${escapeXml(style.stroke)}"`
+    const divider = formatSvgNumbers`M${left},${top + headHeight}H${-left}`
     const outline = `${frame} fill="none" stroke="var(--_b)"${withCornerRadius(style.line)}/>`
     content =
       body +
@@ -40,41 +47,43 @@ export function writeEntity(entity: ErBox, links: DiagramLink[], options: Render
       writeAttributes(entity, ink, options)
   }
   const attrs = `class="kiva-node kiva-entity${suffix}" data-id="${decodeAndEscape(node.label)}"`
-  return `<g ${attrs} transform="${path`translate(${box.x},${box.y})`}">${content}</g>`
+  return `<g ${attrs} transform="${formatSvgNumbers`translate(${box.x},${box.y})`}">${content}</g>`
 }
 
-function writeStripes({ style, w, h, headHeight, rows }: ErBox): string {
-  if (isClear(style.shape)) return ''
+function writeStripes({ style, w, h, headHeight, rows }: EntityBox): string {
+  if (isFillTransparent(style.shape)) return ''
   let stripes = ''
   let y = headHeight - h / 2
   rows.forEach(({ height }, index) => {
     if (index % 2 === 0) {
       const isLast = index === rows.length - 1
-      stripes += rectAt(-w / 2, y, w, height, isLast ? ' style="rx:var(--_r)"' : '')
+      stripes += rectElement(-w / 2, y, w, height, isLast ? ' style="rx:var(--_r)"' : '')
       // Only its lower corners are those of the table.
-      if (isLast) stripes += rectAt(-w / 2, y, w, height / 2, '')
+      if (isLast) stripes += rectElement(-w / 2, y, w, height / 2, '')
     }
     y += height
   })
   const opacity = hasFillDeclaration(style.shape) ? ' opacity="0.6"' : ''
-  const fill = inkBehindText(style.shape, style.text) ?? 'var(--_bg)'
+  const fill = textHaloColor(style.shape, style.text) ?? 'var(--_bg)'
   return `<g class="kiva-er-stripes" fill="${fill}"${opacity}>${stripes}</g>`
 }
 
-function writeAttributes(entity: ErBox, ink: string, { icons }: RenderOptions): string {
+function writeAttributes(entity: EntityBox, ink: string, { icons }: RenderOptions): string {
   const { style, w, h, headHeight, rows, columns, rowSize, keySize } = entity
   const muted = ink || ' fill="var(--_m)"'
-  const looks = [muted, ink, ` font-size="${keySize}"${muted}`, muted]
-  const attrs = looks.map((look, column) => ` class="kiva-er-${CELLS[column]}"${look}${style.text}`)
+  const columnAttrs = [muted, ink, ` font-size="${keySize}"${muted}`, muted]
+  const attrs = columnAttrs.map(
+    (look, column) => ` class="kiva-er-${COLUMN_CLASSES[column]}"${look}${style.text}`,
+  )
   let content = ''
   let top = headHeight - h / 2
   for (const { cells, height } of rows) {
     // All first lines of a row stand on one line, whatever their size.
-    const foot = top + (ROW_PADDING + rowLineHeight(rowSize)) / 2 + 0.35 * rowSize
+    const baseline = top + (ATTRIBUTE_ROW_PADDING + attributeRowLineHeight(rowSize)) / 2 + 0.35 * rowSize
     for (let column = 0; column < cells.length; column++) {
       const cell = cells[column]!
       if (cell.lines.length === 0) continue
-      const cellTop = foot - 0.35 * cell.size - (cell.heights?.[0] ?? cell.lineHeight) / 2
+      const cellTop = baseline - 0.35 * cell.size - (cell.heights?.[0] ?? cell.lineHeight) / 2
       content += writeTextBlock(cell, columns[column]! - w / 2, cellTop, attrs[column]!, icons)
     }
     top += height

@@ -1,54 +1,61 @@
 // Frames from left to right, each in the band of its lane.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { BOLD, MONOSPACE } from '../../drawing/styleBits.ts'
-import { routeAlong } from '../../layout/easeCorners.ts'
-import { MANY_BOXES } from '../../layout/wayFinder.ts'
-import { type Area, doorsAround, mostPassing, shared, TRACK, wallsAround } from '../../layout/ways.ts'
-import { writeLayer } from '../../scene/layers.ts'
-import { leadAround } from '../../scene/leadAround.ts'
-import { path, rectAt } from '../../shapes/outlines.ts'
-import { type Basics, drawingBasics } from '../../svg/basics.ts'
+import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
+import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
+import { polylineToEdgeRoute } from '../../layout/polylineToEdgeRoute.ts'
+import {
+  createBoxPorts,
+  createWallsAround,
+  LINE_SPACING,
+  maxLinesPassingOnePoint,
+  memoizePerBox,
+  type Rect,
+} from '../../layout/routes.ts'
+import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { routeAround } from '../../scene/routeAround.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { pointsOfCurve } from '../../svg/polyline.ts'
+import { sampleBezierCurve } from '../../svg/polyline.ts'
 import { writeTextWithHalo } from '../../svg/regions.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { EmBox, EmLane, EmRelation, EventModelingModel } from './model.ts'
 import {
-  boxAttrs,
-  DATA_GAP,
-  INSET_X,
-  INSET_Y,
-  SIDE_GAP,
-  sideBoxesOf,
+  ANNOTATION_GAP,
+  BOX_PADDING_X,
+  BOX_PADDING_Y,
+  createAnnotations,
+  eventBoxAttrs,
+  GAP_BELOW_TITLE,
+  NAME_TO_DATA_GAP,
   splitLinesByCharCount,
-  TITLE_GAP,
+  writeAnnotation,
   writeArrow,
-  writeBoxGround,
-  writeSideBox,
+  writeBoxBackground,
   writeTextLines,
 } from './writeParts.ts'
 
-const LEAST_BOX = 96
-const DATA_CHARS = 48
-const SIDE_CHARS = 80
+const MIN_BOX_WIDTH = 96
+const MAX_DATA_CHARS = 48
+const MAX_ANNOTATION_CHARS = 80
 /** How far a frame may reach over the one before it, when that is in another lane. */
-const OVERLAP = 80
+const MAX_OVERLAP = 80
 const FRAME_GAP = 16
 const LANE_GAP = 8
 /** So many arrows have room between two lanes, */
-const ARROWS_BETWEEN = 3
+const ARROWS_PER_GAP = 3
 /** and so many more than on the average run between some. */
-const ARROWS_UNEVENLY = 2
-const STRAIGHT = 16
+const UNEVEN_DISTRIBUTION_FACTOR = 2
+const MIN_STRAIGHT_OVERLAP = 16
 /** So far beyond its lane an arrow may run. */
-const EDGE = 6
-const ARROW = markerLength('arrow_point')
-const HEADING = ' font-weight="var(--_hw)"'
+const ARROW_MARGIN = 6
+const ARROW_LENGTH = markerLength('arrow_point')
+const HEADING_ATTRS = ' font-weight="var(--_hw)"'
 
 interface Band {
   lane: EmLane
@@ -72,7 +79,7 @@ interface Frame {
   h: number
 }
 
-interface Sizes {
+interface TextSizes {
   name: number
   /** Of all names, since engines look through a text in less time if they know it. */
   nameAttrs: string
@@ -83,34 +90,34 @@ interface Sizes {
 }
 
 export function drawEventModeling(model: EventModelingModel, options: RenderOptions): Drawing {
-  const basics = drawingBasics(options)
-  const { measurer, fontSize, padding } = basics
+  const settings = resolveDrawingSettings(options)
+  const { measurer, fontSize, padding } = settings
   const data = Math.round(0.75 * fontSize)
   const sizes = {
-    name: basics.smallSize,
-    nameAttrs: ` class="kiva-label" font-size="${basics.smallSize}"${HEADING}`,
+    name: settings.smallSize,
+    nameAttrs: ` class="kiva-label" font-size="${settings.smallSize}"${HEADING_ATTRS}`,
     lane: Math.round(0.8125 * fontSize),
     data,
     dataLine: Math.round(1.4 * data),
   }
   const bands = new Map(
     model.lanes.map((lane): [EmLane, Band] => {
-      const label = layoutLabel(lane.label, false, measurer, sizes.lane, 4000, BOLD)
+      const label = layoutLabel(lane.label, false, measurer, sizes.lane, 4000, BOLD_BIT)
       return [lane, { lane, label, right: -Infinity, top: 0, height: 0 }]
     }),
   )
-  const frames = placeFrames(model.boxes, bands, sizes, basics)
-  const gutter = [...bands.values()].reduce((most, { label }) => Math.max(most, label.width), 0) + 24
-  const frameEnd = [...frames.values()].reduce((most, { x, w }) => Math.max(most, x + w), 0)
+  const frames = placeFrames(model.boxes, bands, sizes, settings)
+  const gutter = [...bands.values()].reduce((max, { label }) => Math.max(max, label.width), 0) + 24
+  const frameEnd = [...frames.values()].reduce((max, { x, w }) => Math.max(max, x + w), 0)
   const laneWidth = gutter + frameEnd + 12
 
-  const room = roomBetween(model, frames)
+  const extraHeight = extraLaneHeight(model, frames)
   const heading = layoutBoldLabel(model.title, measurer, fontSize, 4000)
-  let bottom = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
+  let bottom = padding + (heading.height > 0 ? heading.height + GAP_BELOW_TITLE : 0)
   let lanes = ''
   for (const band of bands.values()) {
     band.top = bottom + (lanes ? LANE_GAP : 0)
-    band.height += 24 + room
+    band.height += 24 + extraHeight
     bottom = band.top + band.height
     lanes += writeBand(band, padding, laneWidth, sizes.lane)
   }
@@ -119,31 +126,38 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
     frame.y = frame.band.top + (frame.band.height - frame.h) / 2
   }
   const firstTop = [...bands.values()][0]?.top ?? 0
-  const field: Area = [padding + gutter, firstTop, padding + laneWidth, bottom]
+  const field: Rect = [padding + gutter, firstTop, padding + laneWidth, bottom]
   const { arrows, passing } = writeArrows(model.relations, frames, field)
   let boxes = ''
   for (const frame of frames.values()) boxes += writeFrame(frame, sizes)
   if (passing) {
-    boxes += writeLayer('passing', passing)
+    boxes += wrapLayerInSvgGroup('passing', passing)
     for (const frame of frames.values()) boxes += writeName(frame, sizes, true)
   }
 
   let widest = Math.max(bands.size > 0 ? laneWidth : 0, heading.width)
-  const sideLine = Math.round(1.5 * sizes.lane)
-  let sides = ''
-  for (const side of sideBoxesOf(model)) {
-    const name = layoutLabel(side.heading, false, measurer, sizes.lane, 4000, BOLD)
-    const lines = splitLinesByCharCount(side.text, SIDE_CHARS)
-    const w = widestOf(lines, line => measurer.width(line, sizes.lane, 0), name.width) + 2 * INSET_X
-    const h = 2 * INSET_Y + name.height + lines.length * sideLine
-    const y = bottom + (lanes || sides ? SIDE_GAP : 0)
-    sides += writeSideBox(side, { x: padding, y, w, h }, name, lines, sizes.lane, sideLine)
+  const annotationLineHeight = Math.round(1.5 * sizes.lane)
+  let annotations = ''
+  for (const annotation of createAnnotations(model)) {
+    const name = layoutLabel(annotation.heading, false, measurer, sizes.lane, 4000, BOLD_BIT)
+    const lines = splitLinesByCharCount(annotation.text, MAX_ANNOTATION_CHARS)
+    const w = maxLineWidth(lines, line => measurer.width(line, sizes.lane, 0), name.width) + 2 * BOX_PADDING_X
+    const h = 2 * BOX_PADDING_Y + name.height + lines.length * annotationLineHeight
+    const y = bottom + (lanes || annotations ? ANNOTATION_GAP : 0)
+    annotations += writeAnnotation(
+      annotation,
+      { x: padding, y, w, h },
+      name,
+      lines,
+      sizes.lane,
+      annotationLineHeight,
+    )
     bottom = y + h
     widest = Math.max(widest, w)
   }
   const width = Math.ceil(widest + 2 * padding)
   const height = Math.ceil(bottom + padding)
-  const title = writeTitle(heading, width / 2, padding + heading.height / 2)
+  const title = writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2)
   return {
     svg: writeSvgRoot(
       'eventmodeling',
@@ -156,7 +170,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
       lanes,
       arrows,
       boxes,
-      sides,
+      annotations,
     ),
     width,
     height,
@@ -164,45 +178,48 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   }
 }
 
-const widestOf = (lines: readonly string[], widthOf: (line: string) => number, least: number) =>
-  lines.reduce((most, line) => Math.max(most, widthOf(line)), least)
+const maxLineWidth = (lines: readonly string[], widthOf: (line: string) => number, min: number) =>
+  lines.reduce((max, line) => Math.max(max, widthOf(line)), min)
 
 /** What lanes need beyond their usual gaps for the arrows that run between them. */
-function roomBetween(
+function extraLaneHeight(
   { boxes, relations, lanes }: EventModelingModel,
   frames: ReadonlyMap<EmBox, Frame>,
 ): number {
-  if (boxes.length < MANY_BOXES) return 0
+  if (boxes.length < MIN_CROWDED_BOX_COUNT) return 0
   const idOf = (box: EmBox) => frames.get(box)!.id
   const ends = relations.map(({ source, target }) => ({ from: idOf(source), to: idOf(target) }))
-  const arrows = (ARROWS_UNEVENLY * mostPassing(ends, boxes.length)) / lanes.length
-  return TRACK * Math.max(0, Math.ceil(arrows - ARROWS_BETWEEN))
+  const arrows = (UNEVEN_DISTRIBUTION_FACTOR * maxLinesPassingOnePoint(ends, boxes.length)) / lanes.length
+  return LINE_SPACING * Math.max(0, Math.ceil(arrows - ARROWS_PER_GAP))
 }
 
 /** Each begins after the one before it, though it may reach over one in another lane. */
 function placeFrames(
   boxes: readonly EmBox[],
   bands: ReadonlyMap<EmLane, Band>,
-  sizes: Sizes,
-  { measurer }: Basics,
+  sizes: TextSizes,
+  { measurer }: DrawingSettings,
 ): Map<EmBox, Frame> {
   const frames = new Map<EmBox, Frame>()
-  let before: Frame | undefined
+  let previous: Frame | undefined
   for (const box of boxes) {
     const band = bands.get(box.lane)!
-    const name = layoutLabel(box.name, false, measurer, sizes.name, 4000, BOLD)
-    const data = box.data ? splitLinesByCharCount(box.data, DATA_CHARS) : []
-    const textWidth = widestOf(data, line => measurer.width(line, sizes.data, MONOSPACE), name.width)
-    const w = Math.max(LEAST_BOX, textWidth + 2 * INSET_X)
-    const dataHeight = data.length > 0 ? DATA_GAP + data.length * sizes.dataLine : 0
-    const h = 2 * INSET_Y + name.height + dataHeight
+    const name = layoutLabel(box.name, false, measurer, sizes.name, 4000, BOLD_BIT)
+    const data = box.data ? splitLinesByCharCount(box.data, MAX_DATA_CHARS) : []
+    const textWidth = maxLineWidth(data, line => measurer.width(line, sizes.data, MONOSPACE_BIT), name.width)
+    const w = Math.max(MIN_BOX_WIDTH, textWidth + 2 * BOX_PADDING_X)
+    const dataHeight = data.length > 0 ? NAME_TO_DATA_GAP + data.length * sizes.dataLine : 0
+    const h = 2 * BOX_PADDING_Y + name.height + dataHeight
     let x = 0
-    if (before) {
-      const free = band.right + FRAME_GAP
-      x = before.band === band ? free : Math.max(before.x + Math.max(before.w / 2, before.w - OVERLAP), free)
+    if (previous) {
+      const minX = band.right + FRAME_GAP
+      x =
+        previous.band === band
+          ? minX
+          : Math.max(previous.x + Math.max(previous.w / 2, previous.w - MAX_OVERLAP), minX)
     }
-    before = { id: frames.size, box, band, name, data, x, y: 0, w, h }
-    frames.set(box, before)
+    previous = { id: frames.size, box, band, name, data, x, y: 0, w, h }
+    frames.set(box, previous)
     band.right = x + w
     band.height = Math.max(band.height, h)
   }
@@ -210,33 +227,33 @@ function placeFrames(
 }
 
 function writeBand({ lane, label, top, height }: Band, x: number, width: number, size: number): string {
-  const ground = rectAt(x, top, width, height, ' fill="var(--_s)" style="rx:var(--_r)"')
-  const attrs = ` class="kiva-cluster-label" font-size="${size}"${HEADING} fill="var(--_m)"`
-  const name = writeLabelText(label, x + INSET_X + label.width / 2, top + height / 2, attrs)
-  return `<g class="kiva-cluster kiva-em-lane" data-id="${decodeAndEscape(lane.label)}">${ground}${name}</g>`
+  const backgroundRect = rectElement(x, top, width, height, ' fill="var(--_s)" style="rx:var(--_r)"')
+  const attrs = ` class="kiva-cluster-label" font-size="${size}"${HEADING_ATTRS} fill="var(--_m)"`
+  const name = writeLabelText(label, x + BOX_PADDING_X + label.width / 2, top + height / 2, attrs)
+  return `<g class="kiva-cluster kiva-em-lane" data-id="${decodeAndEscape(lane.label)}">${backgroundRect}${name}</g>`
 }
 
-function writeName({ name, x, y, w }: Frame, sizes: Sizes, hasHalo = false): string {
-  const [cx, cy] = [x + w / 2, y + INSET_Y + name.height / 2]
+function writeName({ name, x, y, w }: Frame, sizes: TextSizes, hasHalo = false): string {
+  const [cx, cy] = [x + w / 2, y + BOX_PADDING_Y + name.height / 2]
   return hasHalo
     ? writeTextWithHalo(name, cx, cy, sizes.nameAttrs, 'var(--_bg)')
     : writeLabelText(name, cx, cy, sizes.nameAttrs)
 }
 
-function writeFrame(frame: Frame, sizes: Sizes): string {
+function writeFrame(frame: Frame, sizes: TextSizes): string {
   const { box, name, data, x, y, w, h } = frame
   const dataAttrs = ` class="kiva-em-data" font-family="var(--_fm)" font-size="${sizes.data}"`
-  const top = y + INSET_Y
-  const dataTop = top + name.height + DATA_GAP
+  const top = y + BOX_PADDING_Y
+  const dataTop = top + name.height + NAME_TO_DATA_GAP
   const text = writeTextLines(
     data,
-    x + INSET_X,
+    x + BOX_PADDING_X,
     dataTop + sizes.dataLine / 2 + 0.35 * sizes.data,
     sizes.dataLine,
     dataAttrs,
   )
-  const ground = writeBoxGround(box, x, y, w, h, false)
-  return `<g ${boxAttrs(box)}>${ground}${writeName(frame, sizes)}${text}</g>`
+  const backgroundSvg = writeBoxBackground(box, x, y, w, h, false)
+  return `<g ${eventBoxAttrs(box)}>${backgroundSvg}${writeName(frame, sizes)}${text}</g>`
 }
 
 /**
@@ -246,43 +263,50 @@ function writeFrame(frame: Frame, sizes: Sizes): string {
 function writeArrows(
   relations: readonly EmRelation[],
   frames: ReadonlyMap<EmBox, Frame>,
-  [left, top, right, bottom]: Area,
+  [left, top, right, bottom]: Rect,
 ): { arrows: string; passing: string } {
-  const boxes = [...frames.values()].map(frame => ({ id: frame.id, area: areaOf(frame) }))
+  const boxes = [...frames.values()].map(frame => ({ id: frame.id, area: frameRect(frame) }))
   const arrows = relations.flatMap(relation => {
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     return source === target ? [] : [{ relation, source, target, ...arrowBetween(source, target) }]
   })
-  const doorsOf = shared((frame: Frame) => doorsAround(areaOf(frame), frames.size >= MANY_BOXES))
-  const led = leadAround(
+  const portsOf = memoizePerBox((frame: Frame) =>
+    createBoxPorts(frameRect(frame), frames.size >= MIN_CROWDED_BOX_COUNT),
+  )
+  const routedLines = routeAround(
     arrows.map(({ source, target, line }) => {
       return {
         from: source.id,
         to: target.id,
-        route: isCurve(line) ? [line[0]!, line[1]!, ...pointsOfCurve(line)] : line,
-        doors: () => [doorsOf(source), doorsOf(target)] as const,
+        route: isCurve(line) ? [line[0]!, line[1]!, ...sampleBezierCurve(line)] : line,
+        ports: () => [portsOf(source), portsOf(target)] as const,
       }
     }),
     [
       ...boxes,
-      ...wallsAround([left, top - EDGE, right + EDGE, bottom + EDGE]).map(area => ({ id: -1, area })),
+      ...createWallsAround([left, top - ARROW_MARGIN, right + ARROW_MARGIN, bottom + ARROW_MARGIN]).map(
+        area => ({
+          id: -1,
+          area,
+        }),
+      ),
     ],
     [],
     [],
   )
   const written = { arrows: '', passing: '' }
   arrows.forEach(({ relation, line, tip, direction }, index) => {
-    const { route, isLed, isPassing } = led[index]!
-    const layer = isPassing ? 'passing' : 'arrows'
-    if (isLed) {
-      const { d, ex, ey, edx, edy } = buildEdgePath(routeAlong(route), undefined, 0, ARROW)
+    const { route, isRerouted, crossesBoxes } = routedLines[index]!
+    const layer = crossesBoxes ? 'passing' : 'arrows'
+    if (isRerouted) {
+      const { d, ex, ey, edx, edy } = buildEdgePath(polylineToEdgeRoute(route), undefined, 0, ARROW_LENGTH)
       written[layer] += writeArrow(relation, d, [ex, ey], [edx, edy])
-    } else written[layer] += writeArrow(relation, pathOf(line), tip, direction)
+    } else written[layer] += writeArrow(relation, arrowPath(line), tip, direction)
   })
   return written
 }
 
-const areaOf = ({ x, y, w, h }: Frame): Area => [x, y, x + w, y + h]
+const frameRect = ({ x, y, w, h }: Frame): Rect => [x, y, x + w, y + h]
 
 interface Arrow {
   /** Its two ends, and between them two more points if it is a curve. */
@@ -293,7 +317,7 @@ interface Arrow {
 
 const isCurve = (line: readonly number[]) => line.length > 4
 
-function pathOf(line: readonly number[]): string {
+function arrowPath(line: readonly number[]): string {
   const [x1, y1, x2, y2, x3, y3, x4, y4] = line as [
     number,
     number,
@@ -304,8 +328,8 @@ function pathOf(line: readonly number[]): string {
     number,
     number,
   ]
-  if (isCurve(line)) return path`M${x1},${y1}C${x2},${y2} ${x3},${y3} ${x4},${y4}`
-  return x1 === x2 ? path`M${x1},${y1}V${y2}` : path`M${x1},${y1}L${x2},${y2}`
+  if (isCurve(line)) return formatSvgNumbers`M${x1},${y1}C${x2},${y2} ${x3},${y3} ${x4},${y4}`
+  return x1 === x2 ? formatSvgNumbers`M${x1},${y1}V${y2}` : formatSvgNumbers`M${x1},${y1}L${x2},${y2}`
 }
 
 function arrowBetween(source: Frame, target: Frame): Arrow {
@@ -315,16 +339,16 @@ function arrowBetween(source: Frame, target: Frame): Arrow {
     const endX = isRight ? target.x : target.x + target.w
     const direction = endX >= startX ? 1 : -1
     const endY = target.y + target.h / 2
-    const line = [startX, source.y + source.h / 2, endX - ARROW * direction, endY]
+    const line = [startX, source.y + source.h / 2, endX - ARROW_LENGTH * direction, endY]
     return { line, tip: [endX, endY], direction: [direction, 0] }
   }
   const isDown = target.y > source.y
   const direction = isDown ? 1 : -1
   const startY = isDown ? source.y + source.h : source.y
   const tipY = isDown ? target.y : target.y + target.h
-  const endY = tipY - ARROW * direction
+  const endY = tipY - ARROW_LENGTH * direction
   const [from, to] = [Math.max(source.x, target.x), Math.min(source.x + source.w, target.x + target.w)]
-  if (to - from >= STRAIGHT) {
+  if (to - from >= MIN_STRAIGHT_OVERLAP) {
     const x = (from + to) / 2
     return { line: [x, startY, x, endY], tip: [x, tipY], direction: [0, direction] }
   }

@@ -2,45 +2,45 @@
 // the right side.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import { BOLD, MONOSPACE } from '../../drawing/styleBits.ts'
+import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { path } from '../../shapes/outlines.ts'
-import { type Basics, drawingBasics } from '../../svg/basics.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { rewrapLabel, wrapTextByChars } from '../../text/fitLabel.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { EmBox, EmRelation, EventModelingModel } from './model.ts'
 import {
-  boxAttrs,
-  DATA_GAP,
-  INSET_X,
-  INSET_Y,
-  linesOf,
-  SIDE_GAP,
-  sideBoxesOf,
-  TITLE_GAP,
+  ANNOTATION_GAP,
+  BOX_PADDING_X,
+  BOX_PADDING_Y,
+  createAnnotations,
+  eventBoxAttrs,
+  GAP_BELOW_TITLE,
+  NAME_TO_DATA_GAP,
+  plainTextLines,
+  writeAnnotation,
   writeArrow,
-  writeBoxGround,
-  writeSideBox,
+  writeBoxBackground,
   writeTextLines,
 } from './writeParts.ts'
 
-const LEAST_BOX = 120
-const LEAST_WIDTH = 160
-const RAIL_ROOM = 24
-const RAIL_STEP = 8
+const MIN_BOX_WIDTH = 120
+const MIN_WIDTH = 160
+const FIRST_TRACK_WIDTH = 24
+const TRACK_DISTANCE = 8
 const FRAME_GAP = 28
 /** Beside a frame's name, for its number. */
-const ID_ROOM = 36
+const ID_SPACE = 36
 /** Beside a lane's name, for an arrow that comes from above. */
-const ARROW_ROOM = 20
-const ARROW = markerLength('arrow_point')
-const HEADING = ' font-weight="var(--_hw)"'
+const ARROW_SPACE = 20
+const ARROW_LENGTH = markerLength('arrow_point')
+const HEADING_ATTRS = ' font-weight="var(--_hw)"'
 
 interface Frame {
-  place: number
+  index: number
   top: number
   w: number
   h: number
@@ -48,50 +48,58 @@ interface Frame {
 }
 
 export function drawEventModelingVertical(model: EventModelingModel, options: RenderOptions): Drawing {
-  const basics = drawingBasics(options)
-  const { measurer, fontSize, smallSize: size, padding } = basics
-  const room = Math.max(LEAST_WIDTH, (options.maxWidth ?? 320) - 2 * padding)
-  const { entered, tracks, count } = planArrows(model)
-  const railWidth = RAIL_ROOM + RAIL_STEP * Math.max(0, count - 1)
-  const boxWidth = Math.max(LEAST_BOX, room - railWidth)
-  const inner = boxWidth - 2 * INSET_X
+  const settings = resolveDrawingSettings(options)
+  const { measurer, fontSize, smallSize: size, padding } = settings
+  const availableWidth = Math.max(MIN_WIDTH, (options.maxWidth ?? 320) - 2 * padding)
+  const { framesWithArrowAbove, tracks, count } = planArrows(model)
+  const tracksWidth = FIRST_TRACK_WIDTH + TRACK_DISTANCE * Math.max(0, count - 1)
+  const boxWidth = Math.max(MIN_BOX_WIDTH, availableWidth - tracksWidth)
+  const innerWidth = boxWidth - 2 * BOX_PADDING_X
 
-  const heading = layoutBoldLabel(model.title, measurer, fontSize, room)
-  let y = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
+  const heading = layoutBoldLabel(model.title, measurer, fontSize, availableWidth)
+  let y = padding + (heading.height > 0 ? heading.height + GAP_BELOW_TITLE : 0)
   let bottom = padding + heading.height
-  let widest = Math.max(heading.width, boxWidth + railWidth)
-  let written = ''
+  let widest = Math.max(heading.width, boxWidth + tracksWidth)
+  let boxesSvg = ''
   const frames = new Map<EmBox, Frame>()
-  for (const [place, box] of model.boxes.entries()) {
-    const laneRoom = entered.has(place) ? inner - ARROW_ROOM : inner
-    const { svg, ...frame } = writeFrame(box, y, boxWidth, inner, laneRoom, basics)
-    written += svg
-    frames.set(box, { place, ...frame })
-    widest = Math.max(widest, frame.w + railWidth)
+  for (const [index, box] of model.boxes.entries()) {
+    const maxLaneWidth = framesWithArrowAbove.has(index) ? innerWidth - ARROW_SPACE : innerWidth
+    const { svg, ...frame } = writeFrame(box, y, boxWidth, innerWidth, maxLaneWidth, settings)
+    boxesSvg += svg
+    frames.set(box, { index, ...frame })
+    widest = Math.max(widest, frame.w + tracksWidth)
     bottom = frame.top + frame.h
     y = bottom + FRAME_GAP
   }
-  const rail = padding + widest - railWidth
+  const tracksStart = padding + widest - tracksWidth
   const arrows = model.relations.map(relation => {
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     if (source === target) return ''
-    if (Math.abs(source.place - target.place) === 1) return shortArrow(relation, source, target, padding)
-    const track = rail + INSET_X + RAIL_STEP * (tracks.get(target.place) ?? 0)
-    return railArrow(relation, source, target, padding, track)
+    if (Math.abs(source.index - target.index) === 1) return writeShortArrow(relation, source, target, padding)
+    const track = tracksStart + BOX_PADDING_X + TRACK_DISTANCE * (tracks.get(target.index) ?? 0)
+    return writeTrackArrow(relation, source, target, padding, track)
   })
-  for (const side of sideBoxesOf(model)) {
-    const name = layoutLabel(side.heading, false, measurer, size, inner, BOLD)
-    const body = wrapTextByChars(decodeEntities(side.text), measurer, size, inner)
-    const w = Math.max(boxWidth, Math.max(name.width, body.width) + 2 * INSET_X)
-    const h = 2 * INSET_Y + name.height + body.height
-    written += writeSideBox(side, { x: padding, y, w, h }, name, linesOf(body), size, body.lineHeight)
+  for (const annotation of createAnnotations(model)) {
+    const name = layoutLabel(annotation.heading, false, measurer, size, innerWidth, BOLD_BIT)
+    const body = wrapTextByChars(decodeEntities(annotation.text), measurer, size, innerWidth)
+    const w = Math.max(boxWidth, Math.max(name.width, body.width) + 2 * BOX_PADDING_X)
+    const h = 2 * BOX_PADDING_Y + name.height + body.height
+    boxesSvg += writeAnnotation(
+      annotation,
+      { x: padding, y, w, h },
+      name,
+      plainTextLines(body),
+      size,
+      body.lineHeight,
+    )
     bottom = y + h
-    y = bottom + SIDE_GAP
+    y = bottom + ANNOTATION_GAP
     widest = Math.max(widest, w)
   }
   const width = Math.ceil(widest + 2 * padding)
   const height = Math.ceil(bottom + padding)
-  const content = writeTitle(heading, width / 2, padding + heading.height / 2) + arrows.join('') + written
+  const content =
+    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) + arrows.join('') + boxesSvg
   return {
     svg: writeSvgRoot('eventmodeling', width, height, fontSize, options, model, content),
     width,
@@ -103,18 +111,18 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
 /** Arrows into one frame share a track; tracks that overlap lie side by side. Frames are named by their places. */
 function planArrows({ boxes, relations }: EventModelingModel): {
   /** Those with an arrow from right above, or to there. */
-  entered: Set<number>
+  framesWithArrowAbove: Set<number>
   tracks: Map<number, number>
   count: number
 } {
-  const places = new Map(boxes.map((box, place) => [box, place]))
-  const entered = new Set<number>()
+  const indexByBox = new Map(boxes.map((box, index) => [box, index]))
+  const framesWithArrowAbove = new Set<number>()
   const spans = new Map<number, { target: number; start: number; end: number }>()
   for (const { source, target } of relations) {
-    const [from, to] = [places.get(source)!, places.get(target)!]
+    const [from, to] = [indexByBox.get(source)!, indexByBox.get(target)!]
     if (from === to) continue
     if (Math.abs(from - to) === 1) {
-      entered.add(Math.max(from, to))
+      framesWithArrowAbove.add(Math.max(from, to))
       continue
     }
     const span = spans.get(to) ?? { target: to, start: to, end: to }
@@ -128,43 +136,43 @@ function planArrows({ boxes, relations }: EventModelingModel): {
     ends[track] = end
     tracks.set(target, track)
   }
-  return { entered, tracks, count: ends.length }
+  return { framesWithArrowAbove, tracks, count: ends.length }
 }
 
 function writeFrame(
   box: EmBox,
   y: number,
   boxWidth: number,
-  inner: number,
-  laneRoom: number,
-  { measurer, fontSize, smallSize: size, padding }: Basics,
-): Omit<Frame, 'place'> & { svg: string } {
+  innerWidth: number,
+  maxLaneWidth: number,
+  { measurer, fontSize, smallSize: size, padding }: DrawingSettings,
+): Omit<Frame, 'index'> & { svg: string } {
   const dataSize = Math.round(0.75 * fontSize)
-  const whole = layoutLabel(box.lane.label, false, measurer, size, laneRoom, BOLD)
-  const lane = rewrapLabel(whole, measurer, laneRoom)
-  const name = layoutLabel(box.name, false, measurer, size, inner - ID_ROOM, BOLD)
-  const data = wrapTextByChars(decodeEntities(box.data ?? ''), measurer, dataSize, inner, MONOSPACE)
-  const textWidth = Math.max(lane.width, name.width + ID_ROOM, data.width)
-  const w = Math.max(boxWidth, textWidth + 2 * INSET_X)
-  const h = 2 * INSET_Y + name.height + (data.height > 0 ? data.height + DATA_GAP : 0)
-  const top = y + lane.height + INSET_X
+  const unwrappedLane = layoutLabel(box.lane.label, false, measurer, size, maxLaneWidth, BOLD_BIT)
+  const lane = rewrapLabel(unwrappedLane, measurer, maxLaneWidth)
+  const name = layoutLabel(box.name, false, measurer, size, innerWidth - ID_SPACE, BOLD_BIT)
+  const data = wrapTextByChars(decodeEntities(box.data ?? ''), measurer, dataSize, innerWidth, MONOSPACE_BIT)
+  const textWidth = Math.max(lane.width, name.width + ID_SPACE, data.width)
+  const w = Math.max(boxWidth, textWidth + 2 * BOX_PADDING_X)
+  const h = 2 * BOX_PADDING_Y + name.height + (data.height > 0 ? data.height + NAME_TO_DATA_GAP : 0)
+  const top = y + lane.height + BOX_PADDING_X
 
-  const left = padding + INSET_X
-  const textTop = top + INSET_Y
-  const idPlace = path`x="${padding + w - INSET_X}" y="${textTop + size}"`
-  const dataTop = textTop + name.height + DATA_GAP
-  const laneAttrs = ` class="kiva-cluster-label" font-size="${size}"${HEADING} fill="var(--_m)"`
-  const nameAttrs = ` class="kiva-label" font-size="${size}"${HEADING}`
+  const left = padding + BOX_PADDING_X
+  const textTop = top + BOX_PADDING_Y
+  const idPosition = formatSvgNumbers`x="${padding + w - BOX_PADDING_X}" y="${textTop + size}"`
+  const dataTop = textTop + name.height + NAME_TO_DATA_GAP
+  const laneAttrs = ` class="kiva-cluster-label" font-size="${size}"${HEADING_ATTRS} fill="var(--_m)"`
+  const nameAttrs = ` class="kiva-label" font-size="${size}"${HEADING_ATTRS}`
   const dataAttrs = ` class="kiva-em-data" font-family="var(--_fm)" font-size="${dataSize}"`
   const svg = [
     `<g class="kiva-cluster kiva-em-lane" data-id="${decodeAndEscape(box.lane.label)}">`,
     writeTextBlock(lane, left, y, laneAttrs),
-    `<g ${boxAttrs(box)}>`,
-    writeBoxGround(box, padding, top, w, h, true),
+    `<g ${eventBoxAttrs(box)}>`,
+    writeBoxBackground(box, padding, top, w, h, true),
     writeLabelText(name, left + name.width / 2, textTop + name.height / 2, nameAttrs),
-    `<text class="kiva-em-frame" ${idPlace} text-anchor="end" font-size="${dataSize}" fill="var(--_m)">${escapeXml(box.id)}</text>`,
+    `<text class="kiva-em-frame" ${idPosition} text-anchor="end" font-size="${dataSize}" fill="var(--_m)">${escapeXml(box.id)}</text>`,
     writeTextLines(
-      linesOf(data),
+      plainTextLines(data),
       left,
       dataTop + data.lineHeight / 2 + 0.35 * dataSize,
       data.lineHeight,
@@ -176,20 +184,31 @@ function writeFrame(
 }
 
 /** Between neighbours, beside the name of the lower one's lane. */
-function shortArrow(relation: EmRelation, source: Frame, target: Frame, left: number): string {
+function writeShortArrow(relation: EmRelation, source: Frame, target: Frame, left: number): string {
   const isDown = target.top > source.top
   const direction = isDown ? 1 : -1
   const start = isDown ? source.top + source.h : source.top
   const end = isDown ? target.top : target.top + target.h
   const { laneWidth } = isDown ? target : source
-  const x = left + Math.max(Math.min(source.w, target.w) / 2, INSET_X + laneWidth + 16)
-  return writeArrow(relation, path`M${x},${start}V${end - ARROW * direction}`, [x, end], [0, direction])
+  const x = left + Math.max(Math.min(source.w, target.w) / 2, BOX_PADDING_X + laneWidth + 16)
+  return writeArrow(
+    relation,
+    formatSvgNumbers`M${x},${start}V${end - ARROW_LENGTH * direction}`,
+    [x, end],
+    [0, direction],
+  )
 }
 
-function railArrow(relation: EmRelation, source: Frame, target: Frame, left: number, track: number): string {
+function writeTrackArrow(
+  relation: EmRelation,
+  source: Frame,
+  target: Frame,
+  left: number,
+  track: number,
+): string {
   const start = source.top + source.h / 2 - 5
   const end = target.top + target.h / 2 + 5
   const tip = left + target.w
-  const data = path`M${left + source.w},${start}H${track}V${end}H${tip + ARROW}`
+  const data = formatSvgNumbers`M${left + source.w},${start}H${track}V${end}H${tip + ARROW_LENGTH}`
   return writeArrow(relation, data, [tip, end], [-1, 0])
 }

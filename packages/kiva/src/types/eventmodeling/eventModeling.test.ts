@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { dataBlockText, type EventModelingModel } from './model.ts'
 
-const read = (text: string) => parse(`eventmodeling\n${text}`) as unknown as EventModelingModel
+const modelOf = (text: string) => parse(`eventmodeling\n${text}`) as unknown as EventModelingModel
 const arrowsOf = (text: string) =>
-  read(text).relations.map(({ source, target }) => `${source.id}>${target.id}`)
+  modelOf(text).relations.map(({ source, target }) => `${source.id}>${target.id}`)
 
 describe('the text of an event model', () => {
   it('has frames in lanes', () => {
-    const { boxes, lanes } = read(
+    const { boxes, lanes } = modelOf(
       'tf 01 evt ns.Thing tf 2 ui A\nrf 03 command a.b.c tf 04 rmo ns.X tf 05 evt B',
     )
     expect(
@@ -36,7 +36,7 @@ describe('the text of an event model', () => {
   })
 
   it('may begin a line with its title, and hold comments', () => {
-    const model = read(
+    const model = modelOf(
       '\n  title  My   model %% note\naccTitle: Read me\naccDescr {\n a\n  b\n}\ntf 01 ui A // title x\n/* tf 01 ui A */\n%% tf 01\ntf 02 ui titles',
     )
     expect(model).toMatchObject({ title: 'My model', accTitle: 'Read me', accDescr: 'a\nb' })
@@ -44,7 +44,7 @@ describe('the text of an event model', () => {
   })
 
   it('has data, notes and specifications', () => {
-    const model = read(
+    const model = modelOf(
       'tf 01 ui A [[d]] `json` { "x": 1 }\ntf 02 ui B [[none]] "b"\ndata d `json` {\n\n    a: 1 \n      // b\n\n}\ndata d {\n other\n}\nnote 01 `md` {\n text\n}\ngwt 02 given evt X cmd Y then evt Z',
     )
     expect(model.boxes.map(({ data, dataType }) => [data, dataType])).toEqual([
@@ -89,7 +89,7 @@ describe('the text of an event model', () => {
 })
 
 describe('an event model', () => {
-  const draw = (text: string, options = {}) => drawText(`eventmodeling\n${text}`, options)
+  const draw = (text: string, options = {}) => renderDiagram(`eventmodeling\n${text}`, options)
   const boxesOf = (svg: string) =>
     [
       ...svg.matchAll(/kiva-node[^>]*><rect x="([\d.]+)" y="([\d.]+)" width="([\d.]+)" height="([\d.]+)"/g),
@@ -125,7 +125,7 @@ describe('an event model', () => {
   })
 
   it('lets no arrow run along the side of a frame that it passes', () => {
-    const { svg } = drawText(
+    const { svg } = renderDiagram(
       'eventmodeling\ntf 01 cmd PlaceOrder { "sku": "A1", "count": 2 }\ntf 02 evt OrderPlaced\ntf 03 ui Confirmation',
     )
     const [, x, w] = /data-id="01"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
@@ -163,7 +163,7 @@ describe('an event model', () => {
     ]
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'eventmodeling\n', pieces, 6)
-      if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 200 }).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 200 }).svg), text).toEqual([])
     }
   })
 })

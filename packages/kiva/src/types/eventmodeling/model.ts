@@ -1,10 +1,10 @@
 // An event model: frames in their order, each in a lane, and what leads from one to another.
 import { KivaError } from '../../contract/error.ts'
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
 import { dedentText } from '../../text/layoutLabel.ts'
 
-export type EntityKind = 'ui' | 'processor' | 'command' | 'readmodel' | 'event'
+export type EventModelEntityKind = 'ui' | 'processor' | 'command' | 'readmodel' | 'event'
 type LaneGroup = 'trigger' | 'state' | 'stream'
 
 export interface EmLane {
@@ -16,7 +16,7 @@ export interface EmLane {
 
 export interface EmBox {
   id: string
-  kind: EntityKind
+  kind: EventModelEntityKind
   /** As written, with its namespace. */
   entity: string
   name: string
@@ -46,7 +46,7 @@ export interface EmSpecification {
   then: string[]
 }
 
-export interface EventModelingModel extends OwnTexts {
+export interface EventModelingModel extends DiagramTexts {
   type: 'eventmodeling'
   boxes: EmBox[]
   lanes: EmLane[]
@@ -57,9 +57,9 @@ export interface EventModelingModel extends OwnTexts {
 }
 
 /** What a line about a frame says. */
-export interface WrittenFrame {
+export interface ParsedEventFrame {
   id: string
-  kind: EntityKind
+  kind: EventModelEntityKind
   entity: string
   reset: boolean
   sources: string[]
@@ -71,28 +71,28 @@ export interface WrittenFrame {
   start: number
 }
 
-export interface EventStatements {
-  texts: OwnTexts
+export interface EventModelStatements {
+  texts: DiagramTexts
   entities: string[]
-  frames: WrittenFrame[]
+  frames: ParsedEventFrame[]
   /** Blocks as written, by their names. */
   data: Map<string, string>
   notes: EmNote[]
   specifications: EmSpecification[]
 }
 
-export function buildEventModel(written: EventStatements, text: string): EventModelingModel {
-  const { texts, entities, frames, data, notes, specifications } = written
-  refuseDuplicates(frames, text)
-  const lanes = new Lanes()
+export function buildEventModel(statements: EventModelStatements, text: string): EventModelingModel {
+  const { texts, entities, frames, data, notes, specifications } = statements
+  assertUniqueIds(frames, text)
+  const lanes = new LaneList()
   const boxes: EmBox[] = []
   const relations: EmRelation[] = []
-  const places = new Map<string, number>()
+  const indexById = new Map<string, number>()
   for (const frame of frames) {
-    const box = boxOf(frame, lanes, data)
-    places.set(box.id, boxes.length)
+    const box = createBox(frame, lanes, data)
+    indexById.set(box.id, boxes.length)
     boxes.push(box)
-    for (const source of sourcesOf(frame, boxes, places)) relations.push({ source, target: box })
+    for (const source of sourcesOf(frame, boxes, indexById)) relations.push({ source, target: box })
   }
   return {
     type: 'eventmodeling',
@@ -106,7 +106,7 @@ export function buildEventModel(written: EventStatements, text: string): EventMo
   }
 }
 
-function refuseDuplicates(frames: readonly WrittenFrame[], text: string): void {
+function assertUniqueIds(frames: readonly ParsedEventFrame[], text: string): void {
   const seen = new Set<string>()
   for (const { id, start } of frames) {
     if (seen.has(id)) {
@@ -118,7 +118,7 @@ function refuseDuplicates(frames: readonly WrittenFrame[], text: string): void {
   }
 }
 
-function boxOf(frame: WrittenFrame, lanes: Lanes, blocks: ReadonlyMap<string, string>): EmBox {
+function createBox(frame: ParsedEventFrame, lanes: LaneList, blocks: ReadonlyMap<string, string>): EmBox {
   const { id, kind, entity, reset, dataType } = frame
   const dot = entity.indexOf('.')
   const namespace = dot > 0 && dot === entity.lastIndexOf('.') ? entity.slice(0, dot) : undefined
@@ -133,41 +133,41 @@ function boxOf(frame: WrittenFrame, lanes: Lanes, blocks: ReadonlyMap<string, st
 
 /** Of the frame added last: those it names, or the nearest before it in another lane. */
 function sourcesOf(
-  { sources, reset }: WrittenFrame,
+  { sources, reset }: ParsedEventFrame,
   boxes: readonly EmBox[],
-  places: ReadonlyMap<string, number>,
+  indexById: ReadonlyMap<string, number>,
 ): EmBox[] {
   if (sources.length > 0) {
-    const found = new Set(sources.flatMap(id => places.get(id) ?? []))
-    return [...found].sort((a, b) => a - b).map(place => boxes[place]!)
+    const found = new Set(sources.flatMap(id => indexById.get(id) ?? []))
+    return [...found].sort((a, b) => a - b).map(index => boxes[index]!)
   }
   const { lane } = boxes.at(-1)!
-  const before = reset ? undefined : boxes.findLast(box => box.lane !== lane)
-  return before ? [before] : []
+  const previous = reset ? undefined : boxes.findLast(box => box.lane !== lane)
+  return previous ? [previous] : []
 }
 
-const GROUPS: Record<LaneGroup, { base: number; label: string; prefix: string }> = {
+const LANE_GROUPS: Record<LaneGroup, { base: number; label: string; prefix: string }> = {
   trigger: { base: 0, label: 'UI/Automation', prefix: 'UI/A: ' },
   state: { base: 100, label: 'Command/Read Model', prefix: 'C/RM: ' },
   stream: { base: 200, label: 'Events', prefix: 'Stream: ' },
 }
 
-function groupOf(kind: EntityKind): LaneGroup {
+function groupOf(kind: EventModelEntityKind): LaneGroup {
   if (kind === 'event') return 'stream'
   return kind === 'ui' || kind === 'processor' ? 'trigger' : 'state'
 }
 
 /** Each is made when the first frame needs it. */
-class Lanes {
+class LaneList {
   private readonly lanes = new Map<string, EmLane>()
   private readonly namespaces = new Map<LaneGroup, number>()
 
-  laneFor(kind: EntityKind, namespace: string | undefined): EmLane {
+  laneFor(kind: EventModelEntityKind, namespace: string | undefined): EmLane {
     const group = groupOf(kind)
     const key = namespace === undefined ? group : `${group} ${namespace}`
     let lane = this.lanes.get(key)
     if (!lane) {
-      const { base, label, prefix } = GROUPS[group]
+      const { base, label, prefix } = LANE_GROUPS[group]
       if (namespace === undefined) lane = { index: base, label, group }
       else {
         const count = (this.namespaces.get(group) ?? 0) + 1
@@ -185,15 +185,16 @@ class Lanes {
 }
 
 /** What is in the braces or quotes, without the indentation that its lines share. */
-export function dataBlockText(raw: string): string {
-  const open = raw.indexOf('{')
-  const close = raw.lastIndexOf('}')
-  const inner = open < 0 ? raw.slice(1, -1) : raw.slice(open + 1, Math.max(open + 1, close))
+export function dataBlockText(delimitedText: string): string {
+  const open = delimitedText.indexOf('{')
+  const close = delimitedText.lastIndexOf('}')
+  const inner =
+    open < 0 ? delimitedText.slice(1, -1) : delimitedText.slice(open + 1, Math.max(open + 1, close))
   if (!inner.includes('\n')) return inner.replaceAll('\r', '').trim()
   const lines = inner.replaceAll('\r', '').split('\n')
-  const isWritten = (line: string) => line.trim() !== ''
-  const written = lines.slice(lines.findIndex(isWritten), lines.findLastIndex(isWritten) + 1)
-  return dedentText(written.join('\n'))
+  const hasText = (line: string) => line.trim() !== ''
+  const textLines = lines.slice(lines.findIndex(hasText), lines.findLastIndex(hasText) + 1)
+  return dedentText(textLines.join('\n'))
     .split('\n')
     .map(line => line.trimEnd())
     .join('\n')

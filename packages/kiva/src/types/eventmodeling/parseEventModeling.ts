@@ -1,19 +1,19 @@
 // Reads the statements of an event model. Each is known by its first word, wherever it stands.
-import { cleanTexts } from '../../reading/ownTexts.ts'
+import { cleanDiagramTexts } from '../../reading/diagramTexts.ts'
 import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokens.ts'
 import { tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import {
   buildEventModel,
   dataBlockText,
-  type EntityKind,
+  type EventModelEntityKind,
   type EventModelingModel,
-  type EventStatements,
-  type WrittenFrame,
+  type EventModelStatements,
+  type ParsedEventFrame,
 } from './model.ts'
-import { EVENT_TOKENS } from './tokens.ts'
+import { EVENT_MODELING_TOKENS } from './tokens.ts'
 
-const ENTITY_KINDS = new Map<string, EntityKind>([
+const ENTITY_KINDS = new Map<string, EventModelEntityKind>([
   ['ui', 'ui'],
   ['pcr', 'processor'],
   ['processor', 'processor'],
@@ -27,14 +27,14 @@ const ENTITY_KINDS = new Map<string, EntityKind>([
 const DATA_TYPES = new Set(['json', 'jsobj', 'figma', 'salt', 'uri', 'md', 'html', 'text'])
 
 export function parseEventModeling(text: string, frontMatterTitle?: string): EventModelingModel {
-  const written = new EventReader(text).read()
-  const texts = cleanTexts(written.texts, frontMatterTitle)
-  return buildEventModel({ ...written, texts }, text)
+  const statements = new EventReader(text).read()
+  const texts = cleanDiagramTexts(statements.texts, frontMatterTitle)
+  return buildEventModel({ ...statements, texts }, text)
 }
 
 class EventReader {
   private readonly parser: TokenParser
-  private readonly written: EventStatements = {
+  private readonly statements: EventModelStatements = {
     texts: {},
     entities: [],
     frames: [],
@@ -45,57 +45,57 @@ class EventReader {
 
   constructor(text: string) {
     this.parser = new TokenParser(
-      tokenize(text, EVENT_TOKENS, 'eventmodeling'),
-      EVENT_TOKENS,
+      tokenize(text, EVENT_MODELING_TOKENS, 'eventmodeling'),
+      EVENT_MODELING_TOKENS,
       'eventmodeling',
     )
   }
 
-  read(): EventStatements {
+  read(): EventModelStatements {
     const { parser } = this
     this.expect('eventmodeling')
     while (parser.kind !== -1) this.readStatement()
-    return this.written
+    return this.statements
   }
 
   /** The name of the current kind, "" at the end. */
-  private get kind(): string {
-    return EVENT_TOKENS[this.parser.kind]?.name ?? ''
+  private get tokenName(): string {
+    return EVENT_MODELING_TOKENS[this.parser.kind]?.name ?? ''
   }
 
   private expect(name: string): string {
     const { parser } = this
-    return this.kind === name ? parser.take() : parser.expect(parser.kindOf(name))
+    return this.tokenName === name ? parser.take() : parser.expect(parser.kindOf(name))
   }
 
   private accept(name: string): boolean {
-    return this.kind === name && this.parser.take() !== ''
+    return this.tokenName === name && this.parser.take() !== ''
   }
 
   private readStatement(): void {
-    const { parser, written } = this
+    const { parser, statements } = this
     const start = parser.tokens.starts[parser.i]!
-    const { kind } = this
-    switch (kind) {
+    const { tokenName } = this
+    switch (tokenName) {
       case 'EM_ACC_DESCR':
-        written.texts.accDescr = accDescrText(parser.take())
+        statements.texts.accDescr = accDescrText(parser.take())
         return
       case 'EM_ACC_TITLE':
-        written.texts.accTitle = accTitleText(parser.take())
+        statements.texts.accTitle = accTitleText(parser.take())
         return
       case 'EM_TITLE':
-        written.texts.title = titleText(parser.take())
+        statements.texts.title = titleText(parser.take())
         return
       case 'entity':
         parser.take()
-        written.entities.push(this.readEntity())
+        statements.entities.push(this.readEntity())
         return
       case 'tf':
       case 'timeframe':
       case 'rf':
       case 'resetframe':
         parser.take()
-        this.readFrame(kind.startsWith('r'), start)
+        this.readFrame(tokenName.startsWith('r'), start)
         return
       case 'data':
         parser.take()
@@ -120,8 +120,8 @@ class EventReader {
     return name
   }
 
-  private readKind(): EntityKind {
-    const kind = ENTITY_KINDS.get(this.kind)
+  private readEntityKind(): EventModelEntityKind {
+    const kind = ENTITY_KINDS.get(this.tokenName)
     if (!kind) this.parser.fail('an entity type')
     this.parser.take()
     return kind
@@ -129,7 +129,7 @@ class EventReader {
 
   private readDataType(): { dataType?: string } {
     if (!this.accept('`')) return {}
-    if (!DATA_TYPES.has(this.kind)) this.parser.fail('a data type')
+    if (!DATA_TYPES.has(this.tokenName)) this.parser.fail('a data type')
     const dataType = this.parser.take()
     this.expect('`')
     return { dataType }
@@ -137,7 +137,7 @@ class EventReader {
 
   private readFrame(reset: boolean, start: number): void {
     const id = this.expect('EM_FID')
-    const kind = this.readKind()
+    const kind = this.readEntityKind()
     const entity = this.readEntity()
     const sources: string[] = []
     while (this.accept('->>')) sources.push(this.expect('EM_FID'))
@@ -147,13 +147,13 @@ class EventReader {
       this.expect(']]')
     }
     const type = this.readDataType()
-    const hasData = type.dataType !== undefined || this.kind === 'EM_DATA_INLINE'
+    const hasData = type.dataType !== undefined || this.tokenName === 'EM_DATA_INLINE'
     const inlineData = hasData ? this.expect('EM_DATA_INLINE') : undefined
-    const frame: WrittenFrame = { id, kind, entity, reset, sources, start }
+    const frame: ParsedEventFrame = { id, kind, entity, reset, sources, start }
     if (dataName) frame.dataName = dataName
     if (type.dataType) frame.dataType = type.dataType
     if (inlineData) frame.inlineData = inlineData
-    this.written.frames.push(frame)
+    this.statements.frames.push(frame)
   }
 
   /** The first of a name counts. */
@@ -161,31 +161,31 @@ class EventReader {
     const name = this.expect('EM_ID')
     this.readDataType()
     const block = this.expect('EM_DATA_BLOCK')
-    if (!this.written.data.has(name)) this.written.data.set(name, block)
+    if (!this.statements.data.has(name)) this.statements.data.set(name, block)
   }
 
   private readNote(): void {
     const frame = this.expect('EM_FID')
     const type = this.readDataType()
-    this.written.notes.push({ frame, text: dataBlockText(this.expect('EM_DATA_BLOCK')), ...type })
+    this.statements.notes.push({ frame, text: dataBlockText(this.expect('EM_DATA_BLOCK')), ...type })
   }
 
   private readSpecification(): void {
     const frame = this.expect('EM_FID')
     this.expect('given')
-    const given = this.readPairs()
-    const when = this.accept('when') ? this.readPairs() : []
+    const given = this.readEntityNames()
+    const when = this.accept('when') ? this.readEntityNames() : []
     this.expect('then')
     // biome-ignore lint/suspicious/noThenProperty: it is a list, which nobody takes for a promise
-    this.written.specifications.push({ frame, given, when, then: this.readPairs() })
+    this.statements.specifications.push({ frame, given, when, then: this.readEntityNames() })
   }
 
-  private readPairs(): string[] {
+  private readEntityNames(): string[] {
     const names: string[] = []
     do {
-      this.readKind()
+      this.readEntityKind()
       names.push(this.expect('EM_ID'))
-    } while (ENTITY_KINDS.has(this.kind))
+    } while (ENTITY_KINDS.has(this.tokenName))
     return names
   }
 }

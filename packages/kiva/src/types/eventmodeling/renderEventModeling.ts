@@ -1,5 +1,5 @@
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawEventModeling } from './drawHorizontal.ts'
 import { drawEventModelingVertical } from './drawVertical.ts'
 import type { EventModelingModel } from './model.ts'

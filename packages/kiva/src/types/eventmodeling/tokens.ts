@@ -1,8 +1,8 @@
 // The words of an event model. Line breaks mean nothing between them.
 import { isBlankChar, isWordChar } from '../../reading/characters.ts'
-import { HIDDEN_TOKENS } from '../../reading/ownTexts.ts'
+import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
+import { skipSpace } from '../../reading/scanning.ts'
 import { ACC_DESCR, ACC_TITLE, guardedTitleToken, keywordToken } from '../../reading/sharedTokens.ts'
-import { skipSpace } from '../../reading/statements.ts'
 import { endOfMatch, type TokenDef, type TokenMatcher } from '../../reading/tokenize.ts'
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
@@ -19,15 +19,15 @@ function endOfName(text: string, position: number): number {
   return end
 }
 
-const WORDS = [
+const KEYWORDS = [
   ...['resetframe', 'readmodel', 'processor', 'timeframe', 'command', 'entity', 'event', 'jsobj', 'figma'],
   ...['given', 'json', 'salt', 'html', 'text', 'data', 'note', 'when', 'then', 'rmo', 'cmd', 'evt', 'pcr'],
   ...['uri', 'gwt', 'ui', 'md', 'tf', 'rf'],
 ]
-const SIGNS = ['->>', '[[', ']]', '`', '.']
+const SYMBOLS = ['->>', '[[', ']]', '`', '.']
 
 /** Where such a text may begin: at a blank, or first on its line. Elsewhere its word is a name. */
-function ownText(def: TokenDef, name: string): TokenDef {
+function createTextStatementToken(def: TokenDef, name: string): TokenDef {
   const pattern = def.pattern instanceof RegExp ? new RegExp(def.pattern.source, 'y') : undefined
   const scanner = (): TokenMatcher => {
     const match = def.scanner?.() ?? ((text, at) => (pattern ? endOfMatch(pattern, text, at) : -1))
@@ -47,9 +47,9 @@ const BLOCK_START = /\{[\t ]*\r?\n/y
 
 /** To a closing brace that stands first on its line. */
 function endOfDataBlock(text: string, position: number): number {
-  const inside = endOfMatch(BLOCK_START, text, position)
-  if (inside < 0) return -1
-  for (let at = text.indexOf('\n}', inside - 1); at >= 0; at = text.indexOf('\n}', at + 1))
+  const contentStart = endOfMatch(BLOCK_START, text, position)
+  if (contentStart < 0) return -1
+  for (let at = text.indexOf('\n}', contentStart - 1); at >= 0; at = text.indexOf('\n}', at + 1))
     if (at + 2 === text.length || /\s/.test(text[at + 2]!)) return at + 2
   return -1
 }
@@ -59,13 +59,13 @@ function endOfComment(text: string, position: number): number {
   return end < 0 ? -1 : end + 2
 }
 
-export const EVENT_TOKENS: readonly TokenDef[] = [
+export const EVENT_MODELING_TOKENS: readonly TokenDef[] = [
   { ...keywordToken('eventmodeling'), longer: [EM_ID] },
-  ownText(ACC_DESCR, 'EM_ACC_DESCR'),
-  ownText(ACC_TITLE, 'EM_ACC_TITLE'),
-  ownText(guardedTitleToken(/\w/), 'EM_TITLE'),
-  ...WORDS.map(word => ({ name: word, pattern: word, longer: [EM_ID] })),
-  ...SIGNS.map(sign => ({ name: sign, pattern: sign })),
+  createTextStatementToken(ACC_DESCR, 'EM_ACC_DESCR'),
+  createTextStatementToken(ACC_TITLE, 'EM_ACC_TITLE'),
+  createTextStatementToken(guardedTitleToken(/\w/), 'EM_TITLE'),
+  ...KEYWORDS.map(word => ({ name: word, pattern: word, longer: [EM_ID] })),
+  ...SYMBOLS.map(sign => ({ name: sign, pattern: sign })),
   EM_ID,
   { name: 'EM_FID', pattern: /\d{1,3}/, first: '0123456789' },
   {

@@ -3,37 +3,37 @@
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { path, rectAt } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { EmBox, EmRelation, EntityKind, EventModelingModel } from './model.ts'
+import type { EmBox, EmRelation, EventModelEntityKind, EventModelingModel } from './model.ts'
 
 /** Between a box and its texts. */
-export const INSET_X = 12
-export const INSET_Y = 10
+export const BOX_PADDING_X = 12
+export const BOX_PADDING_Y = 10
 /** Between a box's name and its data. */
-export const DATA_GAP = 6
-export const TITLE_GAP = 12
-export const SIDE_GAP = 8
+export const NAME_TO_DATA_GAP = 6
+export const GAP_BELOW_TITLE = 12
+export const ANNOTATION_GAP = 8
 
-const ROUNDED = ' style="rx:var(--_r)"'
-const HEADING = ' font-weight="var(--_hw)"'
-const SLOTS = new Map<EntityKind, number>([
+const ROUNDED_STYLE = ' style="rx:var(--_r)"'
+const HEADING_ATTRS = ' font-weight="var(--_hw)"'
+const COLOR_SLOT_BY_KIND = new Map<EventModelEntityKind, number>([
   ['command', 0],
   ['event', 1],
   ['readmodel', 2],
   ['processor', 6],
 ])
 
-export function splitLinesByCharCount(text: string, most: number): string[] {
+export function splitLinesByCharCount(text: string, maxChars: number): string[] {
   return decodeEntities(text)
     .split('\n')
     .flatMap(line => {
       const chars = [...line]
-      if (chars.length <= most) return line
+      if (chars.length <= maxChars) return line
       const pieces: string[] = []
-      for (let at = 0; at < chars.length; at += most) pieces.push(chars.slice(at, at + most).join(''))
+      for (let at = 0; at < chars.length; at += maxChars) pieces.push(chars.slice(at, at + maxChars).join(''))
       return pieces
     })
 }
@@ -43,26 +43,28 @@ export function writeTextLines(
   lines: readonly string[],
   x: number,
   y: number,
-  step: number,
+  lineHeight: number,
   attrs: string,
 ): string {
   if (lines.length === 0) return ''
   const spans = lines.map(
-    (line, index) => line && `<tspan ${path`x="${x}" y="${y + index * step}"`}>${escapeXml(line)}</tspan>`,
+    (line, index) =>
+      line && `<tspan ${formatSvgNumbers`x="${x}" y="${y + index * lineHeight}"`}>${escapeXml(line)}</tspan>`,
   )
-  const written = spans.join('')
-  return written && `<text${attrs} xml:space="preserve">${written}</text>`
+  const spansSvg = spans.join('')
+  return spansSvg && `<text${attrs} xml:space="preserve">${spansSvg}</text>`
 }
 
 /** The lines of a label, for `writeTextLines`. */
-export const linesOf = ({ lines }: LabelBlock) => lines.map(runs => runs.map(({ text }) => text).join(''))
+export const plainTextLines = ({ lines }: LabelBlock) =>
+  lines.map(runs => runs.map(({ text }) => text).join(''))
 
-export function boxAttrs({ id, kind, reset }: EmBox): string {
+export function eventBoxAttrs({ id, kind, reset }: EmBox): string {
   return `class="kiva-node kiva-em-${kind}${reset ? ' kiva-em-reset' : ''}" data-id="${decodeAndEscape(id)}"`
 }
 
 /** `framed` draws a border under the colour too. */
-export function writeBoxGround(
+export function writeBoxBackground(
   { kind }: EmBox,
   x: number,
   y: number,
@@ -70,13 +72,13 @@ export function writeBoxGround(
   h: number,
   framed: boolean,
 ): string {
-  const slot = SLOTS.get(kind)
+  const slot = COLOR_SLOT_BY_KIND.get(kind)
   const hasBorder = framed || slot === undefined
-  const rect = `<rect ${path`x="${x}" y="${y}" width="${w}" height="${h}"`}`
-  const paper = `${rect} fill="var(--_bg)"${hasBorder ? ' stroke="var(--_b)"' : ''}${ROUNDED}/>`
-  if (slot === undefined) return paper
+  const rect = `<rect ${formatSvgNumbers`x="${x}" y="${y}" width="${w}" height="${h}"`}`
+  const backgroundRect = `${rect} fill="var(--_bg)"${hasBorder ? ' stroke="var(--_b)"' : ''}${ROUNDED_STYLE}/>`
+  if (slot === undefined) return backgroundRect
   const color = seriesColor(slot)
-  return `${paper}${rect} fill="${color}" stroke="${color}" fill-opacity="0.22"${ROUNDED}/>`
+  return `${backgroundRect}${rect} fill="${color}" stroke="${color}" fill-opacity="0.22"${ROUNDED_STYLE}/>`
 }
 
 /** From its tip, an arrow points in a direction along one axis. */
@@ -92,14 +94,14 @@ export function writeArrow(
 }
 
 /** A note or a specification. */
-interface SideBox {
+interface Annotation {
   kind: 'note' | 'specification'
   frame: string
   heading: string
   text: string
 }
 
-export function sideBoxesOf({ boxes, notes, specifications }: EventModelingModel): SideBox[] {
+export function createAnnotations({ boxes, notes, specifications }: EventModelingModel): Annotation[] {
   const names = new Map(boxes.map(({ id, name }) => [id, name]))
   const headingOf = (word: string, frame: string) => {
     const name = names.get(frame)
@@ -125,19 +127,30 @@ export function sideBoxesOf({ boxes, notes, specifications }: EventModelingModel
   ]
 }
 
-export function writeSideBox(
-  { kind, frame }: SideBox,
+export function writeAnnotation(
+  { kind, frame }: Annotation,
   { x, y, w, h }: { x: number; y: number; w: number; h: number },
   heading: LabelBlock,
   lines: readonly string[],
   size: number,
-  step: number,
+  lineHeight: number,
 ): string {
-  const ground = rectAt(x, y, w, h, ` fill="var(--_bg)" stroke="var(--_b)"${ROUNDED}`)
+  const backgroundRect = rectElement(x, y, w, h, ` fill="var(--_bg)" stroke="var(--_b)"${ROUNDED_STYLE}`)
   const font = ` font-size="${size}"`
-  const left = x + INSET_X
-  const top = y + INSET_Y
-  const name = writeLabelText(heading, left + heading.width / 2, top + heading.height / 2, font + HEADING)
-  const text = writeTextLines(lines, left, top + heading.height + step / 2 + 0.35 * size, step, font)
-  return `<g class="kiva-em-${kind}" data-id="${decodeAndEscape(frame)}">${ground}${name}${text}</g>`
+  const left = x + BOX_PADDING_X
+  const top = y + BOX_PADDING_Y
+  const name = writeLabelText(
+    heading,
+    left + heading.width / 2,
+    top + heading.height / 2,
+    font + HEADING_ATTRS,
+  )
+  const text = writeTextLines(
+    lines,
+    left,
+    top + heading.height + lineHeight / 2 + 0.35 * size,
+    lineHeight,
+    font,
+  )
+  return `<g class="kiva-em-${kind}" data-id="${decodeAndEscape(frame)}">${backgroundRect}${name}${text}</g>`
 }

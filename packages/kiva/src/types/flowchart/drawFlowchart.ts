@@ -4,58 +4,58 @@ import { decodeAndEscape } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import type { LayoutOptions } from '../../layout/layered/records.ts'
-import { configSection, configSize, configValue, isPlainObject } from '../../reading/config.ts'
-import type { DrawingForm } from '../../render/narrowest.ts'
-import { addGround, type Grounds, noGrounds } from '../../scene/grounds.ts'
+import { isPlainObject, readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
+import type { NarrowLayoutOptions } from '../../render/narrowestDrawing.ts'
+import { addBackground, createGroupBackgrounds, type GroupBackgrounds } from '../../scene/backgrounds.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
-import { writeLayers } from '../../scene/layers.ts'
+import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { flowchartPaths, writeFlowEdges } from './flowEdges.ts'
+import { createFlowchartPaths, writeFlowEdges } from './flowEdges.ts'
 import { flowchartToGraph } from './flowGraph.ts'
-import { type FlowScene, isStepped, measureFlow } from './flowScene.ts'
+import { createFlowScene, type FlowScene, hasMostlySteppedEdges } from './flowScene.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
-import type { Room } from './measureNodes.ts'
+import type { FlowNodeMeasureOptions } from './measureNodes.ts'
 import type { FlowchartModel } from './model.ts'
-import { classSuffixOf, nameUnseenPictures, writeNodes } from './writeNode.ts'
+import { labelNodesWithMissingPicture, nodeCssClasses, writeNodes } from './writeNode.ts'
 
 export function drawFlowchart(
   model: FlowchartModel,
   config: DiagramConfig,
   options: RenderOptions,
   strategy: LayoutStrategy | undefined,
-  form: DrawingForm,
+  form: NarrowLayoutOptions,
 ): Drawing {
   const { compact, topDown } = form
-  const own = strategy && configValue(config, strategy.type)
-  const section = isPlainObject(own) ? own : configSection(config, 'flowchart')
-  const curve = configValue(section, 'curve')
+  const ownSection = strategy && readConfigValue(config, strategy.type)
+  const section = isPlainObject(ownSection) ? ownSection : readConfigSection(config, 'flowchart')
+  const curve = readConfigValue(section, 'curve')
   const sectionCurve = typeof curve === 'string' ? curve : undefined
   const graph = flowchartToGraph(model, sectionCurve)
   strategy?.prepare(graph)
-  nameUnseenPictures(graph, options)
+  labelNodesWithMissingPicture(graph, options)
 
-  const { measurer, fontSize } = drawingBasics(options)
+  const { measurer, fontSize } = resolveDrawingSettings(options)
   const isCompactLane = strategy !== undefined && compact
-  const wrappingWidth = configSize(section, 'wrappingWidth', 200)
-  const room: Room = {
+  const wrappingWidth = readConfigSize(section, 'wrappingWidth', 200)
+  const measureOptions: FlowNodeMeasureOptions = {
     measurer,
     fontSize,
     labelWidth: isCompactLane ? Math.min(wrappingWidth, 100) : wrappingWidth,
     titleWidth: isCompactLane ? Math.max(80, contentWidthBudget(options) / 2) : 4000,
     groupPadding: compact ? 12 : 20,
   }
-  const scene = measureFlow(graph, topDown ? 'TB' : model.direction, room)
+  const scene = createFlowScene(graph, topDown ? 'TB' : model.direction, measureOptions)
   const { boxes, edges, direction, edgeFontSize } = scene
   const links = edges.map(({ link }) => link)
   const layoutOptions: LayoutOptions = {
-    nodeSep: configSize(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
+    nodeSep: readConfigSize(section, 'nodeSpacing', 40) * (compact ? 0.5 : 1),
     edgeSep: 16,
-    rankSep: configSize(section, 'rankSpacing', 48) * (compact ? 0.75 : 1),
+    rankSep: readConfigSize(section, 'rankSpacing', 48) * (compact ? 0.75 : 1),
     portSep: 20,
-    tracks: isStepped(edges),
+    tracks: hasMostlySteppedEdges(edges),
     straight: sectionCurve === 'linear',
     headRoom: markerLength('arrow_point'),
   }
@@ -66,15 +66,15 @@ export function drawFlowchart(
   const title = placeUnderTitle(scene, size, model.title, options, titleWidth)
 
   const drawnLinks: DiagramLink[] = []
-  const grounds = noGrounds()
-  const groups = drawGroups(scene, room.groupPadding, strategy, grounds, options)
+  const backgrounds = createGroupBackgrounds()
+  const groups = drawGroups(scene, measureOptions.groupPadding, strategy, backgrounds, options)
   const layers = {
     ...groups,
-    ...writeFlowEdges(edges, flowchartPaths(scene), grounds, options),
-    nodes: writeNodes(scene.nodes, drawnLinks, grounds, options),
+    ...writeFlowEdges(edges, createFlowchartPaths(scene), backgrounds, options),
+    nodes: writeNodes(scene.nodes, drawnLinks, backgrounds, options),
   }
   const { width, height } = title
-  const content = [title.svg, ...writeLayers(layers, edgeFontSize)]
+  const content = [title.svg, ...layersToSvg(layers, edgeFontSize)]
   const svg = writeSvgRoot(strategy?.type ?? 'flowchart', width, height, fontSize, options, model, ...content)
   return { svg, width, height, links: drawnLinks }
 }
@@ -83,21 +83,21 @@ function drawGroups(
   scene: FlowScene,
   groupPadding: number,
   strategy: LayoutStrategy | undefined,
-  grounds: Grounds,
+  backgrounds: GroupBackgrounds,
   { icons }: RenderOptions,
 ) {
   const { nodes, direction } = scene
-  const writeGroup = createGroupWriter(scene, groupPadding, grounds, icons)
+  const writeGroup = createGroupWriter(scene, groupPadding, backgrounds, icons)
   let [clusters, titles] = ['', '']
   nodes.forEach(({ node, box, label, style }, index) => {
     if (!node.isGroup) return
-    const suffix = classSuffixOf(node)
+    const suffix = nodeCssClasses(node)
     if (box.parent === -1 && strategy?.drawGroup) {
-      if (strategy.filledBox) addGround(grounds, strategy.filledBox(box, direction), style.shape)
+      if (strategy.filledBox) addBackground(backgrounds, strategy.filledBox(box, direction), style.shape)
       clusters += strategy.drawGroup(box, label, style, suffix, decodeAndEscape(node.id), direction, icons)
       return
     }
-    const { cluster, title } = writeGroup(index, { id: node.id, title: label, style, kind: suffix })
+    const { cluster, title } = writeGroup(index, { id: node.id, title: label, style, classNames: suffix })
     clusters += cluster
     titles += title
   })

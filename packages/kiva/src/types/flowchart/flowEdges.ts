@@ -1,75 +1,84 @@
 // How the edges of a flow diagram look, and the paths that they follow.
 import type { RenderOptions } from '../../contract/options.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink, Side } from '../../layout/cluster/records.ts'
-import { loopPath, writeEdges } from '../../scene/edges.ts'
-import { routeOnShapes } from '../../scene/ends.ts'
-import type { Grounds } from '../../scene/grounds.ts'
-import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
+import type { LayoutLink, NodeSide } from '../../layout/cluster/records.ts'
+import type { GroupBackgrounds } from '../../scene/backgrounds.ts'
+import { routeLoopAndPlaceLabel, writeEdges } from '../../scene/edges.ts'
+import { routeBetweenOutlines } from '../../scene/ends.ts'
+import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength, writeMarker } from '../../svg/edges.ts'
-import type { DrawnEdge, FlowScene } from './flowScene.ts'
+import type { FlowScene, FlowSceneEdge } from './flowScene.ts'
 
-const THICKNESS = new Map([
+const THICKNESS_ATTRS = new Map([
   ['thick', ' stroke-width="2.5"'],
   ['dotted', ' stroke-dasharray="3 4"'],
 ])
 
 /** `pathOf` gives nothing for an edge that shows its label alone. */
 export function writeFlowEdges(
-  edges: readonly DrawnEdge[],
-  pathOf: (drawn: DrawnEdge) => EdgeEnds | undefined,
-  grounds: Grounds,
+  edges: readonly FlowSceneEdge[],
+  pathOf: (sceneEdge: FlowSceneEdge) => EdgePath | undefined,
+  backgrounds: GroupBackgrounds,
   { icons }: RenderOptions,
-  meaningOf?: (drawn: DrawnEdge) => string,
+  edgeSemanticOf?: (sceneEdge: FlowSceneEdge) => string,
 ) {
-  const lookOf = (drawn: DrawnEdge) => {
-    const { id, thickness, arrowTypeStart, arrowTypeEnd } = drawn.edge
+  const edgeStyleOf = (sceneEdge: FlowSceneEdge) => {
+    const { id, thickness, arrowTypeStart, arrowTypeEnd } = sceneEdge.edge
     return {
       id,
-      path: pathOf(drawn),
-      style: drawn.style,
-      kind: meaningOf && `kiva-edge-${meaningOf(drawn)}`,
-      line: THICKNESS.get(thickness),
+      path: pathOf(sceneEdge),
+      style: sceneEdge.style,
+      classNames: edgeSemanticOf && `kiva-edge-${edgeSemanticOf(sceneEdge)}`,
+      lineAttrs: THICKNESS_ATTRS.get(thickness),
       isThick: thickness === 'thick',
-      writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }: EdgeEnds, ink: string, stroke?: string) =>
+      writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }: EdgePath, ink: string, stroke?: string) =>
         writeMarker(arrowTypeStart, sx, sy, sdx, sdy, ink, stroke) +
         writeMarker(arrowTypeEnd, ex, ey, edx, edy, ink, stroke),
     }
   }
-  return writeEdges(edges, lookOf, grounds, icons)
+  return writeEdges(edges, edgeStyleOf, backgrounds, icons)
 }
 
 /**
- * All edges at one side of a node begin their bends at one distance. With `byWay`, only those do that bend the same way:
+ * All edges at one side of a node begin their bends at one distance. With `groupByDirection`, only those do that bend the same way:
  * one that leaves would run into one that arrives beside it.
  */
-export function flowchartPaths(scene: FlowScene, byWay = false): (drawn: DrawnEdge) => EdgeEnds | undefined {
+export function createFlowchartPaths(
+  scene: FlowScene,
+  groupByDirection = false,
+): (sceneEdge: FlowSceneEdge) => EdgePath | undefined {
   const { nodes, edges } = scene
   const insets = createMarkerInsets()
   const endsOf = ({ src, dst, route }: LayoutLink) => {
     const last = route.length - 3
     const start = nodeSideOfPoint(route, 0, nodes[src]!.box)
     const end = nodeSideOfPoint(route, last, nodes[dst]!.box)
-    if (!byWay) return [src, start, dst, end] as const
-    return [3 * src + wayOf(route, 0, 3, start), start, 3 * dst + wayOf(route, last, -3, end), end] as const
+    if (!groupByDirection) return [src, start, dst, end] as const
+    return [
+      3 * src + bendDirection(route, 0, 3, start),
+      start,
+      3 * dst + bendDirection(route, last, -3, end),
+      end,
+    ] as const
   }
-  const isRouted = ({ edge, link, loop }: DrawnEdge) =>
-    edge.thickness !== 'invisible' && loop < 0 && link.route.length >= 6
-  for (const drawn of edges) {
-    if (!isRouted(drawn)) continue
-    const { edge, link } = drawn
+  const isRouted = ({ edge, link, loopIndex }: FlowSceneEdge) =>
+    edge.thickness !== 'invisible' && loopIndex < 0 && link.route.length >= 6
+  for (const sceneEdge of edges) {
+    if (!isRouted(sceneEdge)) continue
+    const { edge, link } = sceneEdge
     const [src, start, dst, end] = endsOf(link)
     insets.add(src, start, edge.arrowTypeStart)
     insets.add(dst, end, edge.arrowTypeEnd)
   }
-  return drawn => {
-    const { edge, link, loop } = drawn
+  return sceneEdge => {
+    const { edge, link, loopIndex } = sceneEdge
     const endLength = markerLength(edge.arrowTypeEnd)
-    if (loop >= 0) return edge.thickness === 'invisible' ? undefined : loopPath(scene, drawn, endLength)
-    if (!isRouted(drawn)) return undefined
+    if (loopIndex >= 0)
+      return edge.thickness === 'invisible' ? undefined : routeLoopAndPlaceLabel(scene, sceneEdge, endLength)
+    if (!isRouted(sceneEdge)) return undefined
     const [src, start, dst, end] = endsOf(link)
     return buildEdgePath(
-      routeOnShapes(link, nodes),
+      routeBetweenOutlines(link, nodes),
       edge.curve,
       markerLength(edge.arrowTypeStart),
       endLength,
@@ -80,11 +89,11 @@ export function flowchartPaths(scene: FlowScene, byWay = false): (drawn: DrawnEd
 }
 
 /** Where a line first bends to, seen along the side that it ends at: 0 back, 1 nowhere, 2 ahead. */
-function wayOf(route: readonly number[], end: number, step: 3 | -3, side: Side | -1): number {
+function bendDirection(route: readonly number[], end: number, step: 3 | -3, side: NodeSide | -1): number {
   const along = side & 1
   for (let at = end + step; at >= 0 && at < route.length; at += step) {
-    const way = route[at + along]! - route[end + along]!
-    if (Math.abs(way) > 0.5) return 1 + Math.sign(way)
+    const distance = route[at + along]! - route[end + along]!
+    if (Math.abs(distance) > 0.5) return 1 + Math.sign(distance)
   }
   return 1
 }

@@ -1,8 +1,8 @@
 // The nodes and edges that are laid out and drawn, made of a model: collapsed groups stand for what they hold, and
 // classes have become styles.
 import type { LabelType } from '../../reading/labelType.ts'
-import { sharedTexts } from '../../reading/sharedTexts.ts'
-import { effectiveDeclarations } from '../../svg/style.ts'
+import { createStringPool } from '../../reading/stringPool.ts'
+import { removeOverriddenDeclarations } from '../../svg/style.ts'
 import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowModel.ts'
 
 export interface FlowGraph {
@@ -64,7 +64,7 @@ export function assetShapeName({ img, icon, form, type }: FlowNode): string {
 }
 
 /** What a diagram type makes of its groups and vertices. */
-interface GraphRules {
+interface GraphConversion {
   groupShape: string
   shapeOf(vertex: FlowNode): string
   /** Groups that don't show are left out. The outermost come first. */
@@ -73,7 +73,7 @@ interface GraphRules {
   showsHiddenLoops: boolean
 }
 
-const FLOWCHART: GraphRules = {
+const FLOWCHART_CONVERSION: GraphConversion = {
   groupShape: 'rect',
   shapeOf: assetShapeName,
   parentsOf: groups => new Map(groups.flatMap(({ id, nodes }) => nodes.map(node => [node, id] as const))),
@@ -81,13 +81,17 @@ const FLOWCHART: GraphRules = {
 }
 
 /** `curve` holds for edges without one of their own. */
-export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWCHART): FlowGraph {
-  const collapsedInto = collapsedGroups(model)
-  const groups = model.subgraphs.filter(({ id }) => !collapsedInto.has(id)).reverse()
-  const parents = rules.parentsOf(groups)
-  const stylesOf = classStyles(model)
-  const shared = sharedTexts()
-  const edgeStyleOf = edgeStyles(model)
+export function flowchartToGraph(
+  model: FlowModel,
+  curve?: string,
+  conversion = FLOWCHART_CONVERSION,
+): FlowGraph {
+  const collapsedGroupOf = findCollapsedGroups(model)
+  const groups = model.subgraphs.filter(({ id }) => !collapsedGroupOf.has(id)).reverse()
+  const parents = conversion.parentsOf(groups)
+  const resolveClassStyles = createClassStyleResolver(model)
+  const internString = createStringPool()
+  const resolveEdgeStyle = createEdgeStyleResolver(model)
 
   const nodes = groups.map((group): FlowGraphNode => {
     const isCollapsed = group.metadata?.view === 'collapsed'
@@ -97,22 +101,22 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
       labelType: group.labelType,
       parentId: parents.get(group.id),
       cssStyles: [],
-      cssCompiledStyles: stylesOf(group.classes),
+      cssCompiledStyles: resolveClassStyles(group.classes),
       cssClasses: group.classes.join(' '),
-      shape: isCollapsed ? 'collapsedGroup' : rules.groupShape,
+      shape: isCollapsed ? 'collapsedGroup' : conversion.groupShape,
       dir: group.dir,
       isGroup: !isCollapsed,
     }
   })
   const groupNodes = new Map(nodes.map(node => [node.id, node]))
   for (const vertex of model.nodes.values()) {
-    if (collapsedInto.has(vertex.id)) continue
+    if (collapsedGroupOf.has(vertex.id)) continue
     const group = groupNodes.get(vertex.id)
     if (group) {
       // An edge that names a group makes a vertex, which knows nothing of what the group was given before.
       const classes = [...new Set([...(model.subgraph(vertex.id)?.classes ?? []), ...vertex.classes])]
       group.cssStyles = vertex.styles
-      group.cssCompiledStyles = stylesOf(classes)
+      group.cssCompiledStyles = resolveClassStyles(classes)
       group.cssClasses = classes.join(' ')
       continue
     }
@@ -124,19 +128,19 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
       labelType,
       parentId: parents.get(id),
       cssStyles: styles,
-      cssCompiledStyles: stylesOf(['default', 'node', ...classes]),
-      cssClasses: shared(`default ${classes.join(' ')}`),
+      cssCompiledStyles: resolveClassStyles(['default', 'node', ...classes]),
+      cssClasses: internString(`default ${classes.join(' ')}`),
       tooltip: model.tooltips.get(id),
       isGroup: false,
-      shape: rules.shapeOf(vertex),
+      shape: conversion.shapeOf(vertex),
     })
   }
 
   const edges = model.edges.flatMap((edge): FlowGraphEdge[] => {
-    const start = collapsedInto.get(edge.start) ?? edge.start
-    const end = collapsedInto.get(edge.end) ?? edge.end
+    const start = collapsedGroupOf.get(edge.start) ?? edge.start
+    const end = collapsedGroupOf.get(edge.end) ?? edge.end
     const isHidden = start !== edge.start || end !== edge.end
-    if (start === end && isHidden && !(rules.showsHiddenLoops && edge.start === edge.end)) return []
+    if (start === end && isHidden && !(conversion.showsHiddenLoops && edge.start === edge.end)) return []
     return [
       {
         id: edge.id,
@@ -147,8 +151,8 @@ export function flowchartToGraph(model: FlowModel, curve?: string, rules = FLOWC
         thickness: edge.stroke,
         minlen: edge.length,
         ...arrowTypes(edge),
-        cssCompiledStyles: stylesOf(edge.classes),
-        style: edgeStyleOf(edge.style),
+        cssCompiledStyles: resolveClassStyles(edge.classes),
+        style: resolveEdgeStyle(edge.style),
         curve: edge.interpolate ?? model.defaultInterpolate ?? curve,
       },
     ]
@@ -165,41 +169,41 @@ function arrowTypes({ type, stroke }: FlowEdge): Pick<FlowGraphEdge, 'arrowTypeS
 }
 
 /** The declarations of a list of classes. Many nodes share one list, so each is put together once. */
-function classStyles({ classes }: FlowModel): (names: readonly string[]) => readonly string[] {
-  const ofClass = new Map<string, readonly string[]>()
-  const ofList = new Map<string, readonly string[]>()
+function createClassStyleResolver({ classes }: FlowModel): (names: readonly string[]) => readonly string[] {
+  const stylesByClass = new Map<string, readonly string[]>()
+  const stylesByList = new Map<string, readonly string[]>()
   const stylesOf = (name: string) => {
-    let styles = ofClass.get(name)
+    let styles = stylesByClass.get(name)
     if (!styles) {
       const found = classes.get(name)
-      styles = found ? effectiveDeclarations([...found.styles, ...found.textStyles]) : []
-      ofClass.set(name, styles)
+      styles = found ? removeOverriddenDeclarations([...found.styles, ...found.textStyles]) : []
+      stylesByClass.set(name, styles)
     }
     return styles
   }
   return names => {
     const key = names.join('\0')
-    let styles = ofList.get(key)
+    let styles = stylesByList.get(key)
     if (!styles) {
       styles = names.flatMap(stylesOf)
-      ofList.set(key, styles)
+      stylesByList.set(key, styles)
     }
     return styles
   }
 }
 
 /** What `linkStyle` says of an edge. One statement may name thousands of them. */
-function edgeStyles({
+function createEdgeStyleResolver({
   defaultEdgeStyle = [],
 }: FlowModel): (own: readonly string[] | undefined) => readonly string[] {
-  const defaults = effectiveDeclarations(defaultEdgeStyle)
-  const known = new Map<readonly string[], readonly string[]>()
+  const defaults = removeOverriddenDeclarations(defaultEdgeStyle)
+  const cache = new Map<readonly string[], readonly string[]>()
   return own => {
     if (!own) return defaults
-    let styles = known.get(own)
+    let styles = cache.get(own)
     if (!styles) {
       styles = [...defaults, ...own]
-      known.set(own, styles)
+      cache.set(own, styles)
     }
     return styles
   }
@@ -209,21 +213,21 @@ function edgeStyles({
  * What doesn't show, and the collapsed group that shows in its place: the outermost one around it. Groups may hold each
  * other; then the one that closed first shows.
  */
-function collapsedGroups({ subgraphs }: FlowModel): ReadonlyMap<string, string> {
+function findCollapsedGroups({ subgraphs }: FlowModel): ReadonlyMap<string, string> {
   const hidden = new Map<string, string>()
   const collapsed = subgraphs.filter(({ metadata }) => metadata?.view === 'collapsed')
   if (collapsed.length === 0) return hidden
   const groups = new Map(subgraphs.map(group => [group.id, group]))
-  const walked = new Set<string>()
+  const visited = new Set<string>()
   for (const { id } of collapsed) {
     if (hidden.has(id)) continue
-    walked.add(id)
-    const waiting = [id]
-    for (let at = waiting.pop(); at !== undefined; at = waiting.pop()) {
-      for (const member of groups.get(at)?.nodes ?? []) {
+    visited.add(id)
+    const queue = [id]
+    for (let current = queue.pop(); current !== undefined; current = queue.pop()) {
+      for (const member of groups.get(current)?.nodes ?? []) {
         if (member === id || hidden.has(member)) continue
         hidden.set(member, id)
-        if (!walked.has(member)) waiting.push(member)
+        if (!visited.has(member)) queue.push(member)
       }
     }
   }

@@ -1,9 +1,9 @@
 // Cuts the text of a flow diagram into tokens. What a character means depends on where it stands, so the lexer keeps a
 // stack of modes. It never fails: where nothing fits it ends the list, and the parser says so when it gets there.
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { isUnicodeLetter } from '../../reading/letters.ts'
+import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
-import { createDirectionFinder } from '../../reading/statements.ts'
+import { createDirectionFinder } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** As error messages name them. Each language has its own words for groups. */
@@ -137,18 +137,18 @@ const FLOW_KEYWORDS: readonly Keyword[] = [
 ]
 
 /** Each with the white space that belongs to its token. What another word begins with comes after that word. */
-export function keywordsOf(...own: Keyword[]): Keywords {
+export function groupKeywordsByFirstLetter(...dialectKeywords: Keyword[]): Keywords {
   const table = new Map<string, Keyword[]>()
-  for (const keyword of [...FLOW_KEYWORDS, ...own]) {
+  for (const keyword of [...FLOW_KEYWORDS, ...dialectKeywords]) {
     const letter = keyword[0][0]!
-    const same = table.get(letter)
-    if (same) same.push(keyword)
+    const sameLetter = table.get(letter)
+    if (sameLetter) sameLetter.push(keyword)
     else table.set(letter, [keyword])
   }
   return table
 }
 
-const SINGLES = new Map<string, FlowToken>([
+const SINGLE_CHAR_TOKENS = new Map<string, FlowToken>([
   ['#', 'BRKT'],
   ['&', 'AMP'],
   ['*', 'MULT'],
@@ -158,7 +158,7 @@ const SINGLES = new Map<string, FlowToken>([
 ])
 
 /** Longer ones first. Each begins a label, whose mode follows. */
-const OPENERS: readonly (readonly [text: string, kind: FlowToken, mode: Mode])[] = [
+const LABEL_OPENERS: readonly (readonly [text: string, kind: FlowToken, mode: Mode])[] = [
   ['(-', '(-', 'ellipse'],
   ['([', 'STADIUMSTART', 'text'],
   ['(((', 'DOUBLECIRCLESTART', 'text'],
@@ -172,7 +172,7 @@ const OPENERS: readonly (readonly [text: string, kind: FlowToken, mode: Mode])[]
   ['{', 'DIAMOND_START', 'text'],
 ]
 
-const TEXT_CLOSERS: readonly (readonly [text: string, kind: FlowToken])[] = [
+const LABEL_CLOSERS: readonly (readonly [text: string, kind: FlowToken])[] = [
   ['])', 'STADIUMEND'],
   [']]', 'SUBROUTINEEND'],
   [']', 'SQE'],
@@ -221,185 +221,199 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   private hasHeader = false
 
   /** The white space that was last looked past, and whether a link follows it: asked at each of its blanks. */
-  private space = { start: -1, end: -1 }
+  private lastSpace = { start: -1, end: -1 }
   private noLinkAt = -1
   private blanksEnd = -1
   private readonly findDirection: ReturnType<typeof createDirectionFinder>
   /** The next "@", and the word that was last searched for one that ends an edge's id, and where that stands. */
-  private nextSign: number
-  private word = { end: -1, sign: -1 }
+  private nextAtSign: number
+  private currentWord = { end: -1, sign: -1 }
 
   constructor(text: string, dialect: FlowDialect) {
     super(text, 'default')
     this.dialect = dialect
     this.findDirection = createDirectionFinder(text, DIRECTIONS)
-    this.nextSign = text.indexOf('@')
+    this.nextAtSign = text.indexOf('@')
     const comment = dialect.hasComments ? '|%%(?!\\{)' : ''
     this.textEnd = new RegExp(`[[\\](){}|"]${comment}`, 'g')
     this.trapezoidEnd = new RegExp(`[\\\\[\\](){}/]${comment}`, 'g')
   }
 
   runWithEnds(): FlowTokens {
-    return { ...this.run(), ends: this.ends }
+    return { ...this.tokenize(), ends: this.ends }
   }
 
-  protected readonly closing = CLOSING_TOKENS
+  protected readonly endTokens = CLOSING_TOKENS
 
   protected readonly rules: Record<Mode, () => boolean> = {
-    default: () => this.keyword() || this.directionStatement() || this.edgeId() || this.plain(),
-    string: () => this.string(),
-    markdown: () => this.markdown(),
-    accTitle: () => this.upToLineEnd('acc_title_value'),
-    accDescr: () => this.upToLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.skipAndLeave('}') || this.upTo('acc_descr_multiline_value', /\}/g),
-    direction: () => this.direction(),
-    text: () => this.labelText(),
-    ellipse: () => this.ellipseText(),
-    trapezoid: () => this.trapezoidText(),
-    normalEdge: () => this.edgeText('normalEdge'),
-    thickEdge: () => this.edgeText('thickEdge'),
-    dottedEdge: () => this.edgeText('dottedEdge'),
-    click: () => this.openString() || (this.isSpace() ? this.skip(1, 'leave') : this.upTo('CLICK', /\s/g)),
-    callbackName: () => this.callbackName(),
-    callbackArgs: () => this.skipAndLeave(')') || this.upTo('CALLBACKARGS', /\)/g),
-    shapeData: () => this.shapeData(),
-    shapeDataString: () => this.shapeDataString(),
+    default: () =>
+      this.takeKeyword() || this.takeDirectionStatement() || this.takeEdgeId() || this.takeOtherToken(),
+    string: () => this.takeString(),
+    markdown: () => this.takeMarkdown(),
+    accTitle: () => this.takeTokenUntilLineEnd('acc_title_value'),
+    accDescr: () => this.takeTokenUntilLineEnd('acc_descr_value'),
+    accDescrBlock: () => this.leaveModeAt('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
+    direction: () => this.takeDirection(),
+    text: () => this.takeLabelText(),
+    ellipse: () => this.takeEllipseText(),
+    trapezoid: () => this.takeTrapezoidText(),
+    normalEdge: () => this.takeEdgeText('normalEdge'),
+    thickEdge: () => this.takeEdgeText('thickEdge'),
+    dottedEdge: () => this.takeEdgeText('dottedEdge'),
+    click: () =>
+      this.enterString() ||
+      (this.isSpace() ? this.skipCharacters(1, 'leave') : this.takeTokenUntil('CLICK', /\s/g)),
+    callbackName: () => this.takeCallbackName(),
+    callbackArgs: () => this.leaveModeAt(')') || this.takeTokenUntil('CALLBACKARGS', /\)/g),
+    shapeData: () => this.takeShapeData(),
+    shapeDataString: () => this.takeShapeDataString(),
   }
 
-  protected override push(kind: FlowToken, start: number, text: string, end = start + text.length): void {
-    super.push(kind, start, text)
+  protected override addToken(kind: FlowToken, start: number, text: string, end = start + text.length): void {
+    super.addToken(kind, start, text)
     this.ends.push(end)
   }
 
   private isSpace(): boolean {
-    return isSpaceChar(this.text.charCodeAt(this.at))
+    return isSpaceChar(this.text.charCodeAt(this.position))
   }
 
-  private pastSpace(at: number): number {
-    if (at >= this.space.start && at < this.space.end) return this.space.end
+  private endOfSpace(at: number): number {
+    if (at >= this.lastSpace.start && at < this.lastSpace.end) return this.lastSpace.end
     let end = at
     while (isSpaceChar(this.text.charCodeAt(end))) end++
-    this.space = { start: at, end }
+    this.lastSpace = { start: at, end }
     return end
   }
 
   // ---- Statements
 
-  private keyword(): boolean {
-    const { char } = this
-    if (char === 'a' && this.starts('acc')) {
-      const title = this.match(/accTitle\s*:\s*/y)
-      if (title >= 0) return this.take('acc_title', title, 'accTitle')
-      const description = this.match(/accDescr\s*:\s*/y)
-      if (description >= 0) return this.take('acc_descr', description, 'accDescr')
-      const block = this.match(/accDescr\s*\{\s*/y)
-      if (block >= 0) return this.skip(block - this.at, 'accDescrBlock')
+  private takeKeyword(): boolean {
+    const { currentChar } = this
+    if (currentChar === 'a' && this.startsWith('acc')) {
+      const title = this.endOfMatch(/accTitle\s*:\s*/y)
+      if (title >= 0) return this.takeToken('acc_title', title, 'accTitle')
+      const description = this.endOfMatch(/accDescr\s*:\s*/y)
+      if (description >= 0) return this.takeToken('acc_descr', description, 'accDescr')
+      const block = this.endOfMatch(/accDescr\s*\{\s*/y)
+      if (block >= 0) return this.skipCharacters(block - this.position, 'accDescrBlock')
     }
-    if (char === '@' && this.starts('@{')) {
-      this.push('SHAPE_DATA', this.at, '', this.at + 2)
-      return this.skip(2, 'shapeData')
+    if (currentChar === '@' && this.startsWith('@{')) {
+      this.addToken('SHAPE_DATA', this.position, '', this.position + 2)
+      return this.skipCharacters(2, 'shapeData')
     }
-    if (char === 'c') {
-      const call = this.match(/call\s+/y)
-      if (call >= 0) return this.skip(call - this.at, 'callbackName')
-      const click = this.match(/click\s+/y)
-      if (click >= 0) return this.skip(click - this.at, 'click')
+    if (currentChar === 'c') {
+      const call = this.endOfMatch(/call\s+/y)
+      if (call >= 0) return this.skipCharacters(call - this.position, 'callbackName')
+      const click = this.endOfMatch(/click\s+/y)
+      if (click >= 0) return this.skipCharacters(click - this.position, 'click')
     }
-    if (this.openString()) return true
-    const keyword = this.dialect.keywords.get(char)?.find(([word]) => this.isWord(word))
-    if (!keyword) return char === 'h' && this.match(/href\s/y) >= 0 && this.take('HREF', this.at + 5)
+    if (this.enterString()) return true
+    const keyword = this.dialect.keywords.get(currentChar)?.find(([word]) => this.startsWithWord(word))
+    if (!keyword)
+      return (
+        currentChar === 'h' && this.endOfMatch(/href\s/y) >= 0 && this.takeToken('HREF', this.position + 5)
+      )
     const [word, kind, after] = keyword
-    const end = this.at + word.length
-    if (kind !== 'GRAPH') return this.take(kind, after ? this.match(after, end) : end)
+    const end = this.position + word.length
+    if (kind !== 'GRAPH') return this.takeToken(kind, after ? this.endOfMatch(after, end) : end)
     const isFirst = !this.hasHeader
     this.hasHeader = true
-    return this.take(kind, end, isFirst ? 'direction' : undefined)
+    return this.takeToken(kind, end, isFirst ? 'direction' : undefined)
   }
 
-  private directionStatement(): boolean {
-    const found = this.findDirection(this.at)
-    return found !== undefined && this.take(`direction_${found.word.toLowerCase()}` as FlowToken, found.end)
+  private takeDirectionStatement(): boolean {
+    const found = this.findDirection(this.position)
+    return (
+      found !== undefined && this.takeToken(`direction_${found.word.toLowerCase()}` as FlowToken, found.end)
+    )
   }
 
   /** Other ones begin the data of a node. */
-  private isSignOfEdge(at: number): boolean {
+  private isEndOfEdgeId(at: number): boolean {
     const next = this.text[at + 1]
     return this.text[at] === '@' && next !== undefined && next !== '{' && next !== '"'
   }
 
-  private edgeId(): boolean {
-    const { text, at } = this
-    if (this.isSpace() || this.char === '"') return false
-    if (this.nextSign >= 0 && this.nextSign < at) this.nextSign = text.indexOf('@', at)
-    if (this.nextSign < 0) return false
-    if (at >= this.word.end) {
+  private takeEdgeId(): boolean {
+    const { text, position } = this
+    if (this.isSpace() || this.currentChar === '"') return false
+    if (this.nextAtSign >= 0 && this.nextAtSign < position) this.nextAtSign = text.indexOf('@', position)
+    if (this.nextAtSign < 0) return false
+    if (position >= this.currentWord.end) {
       const space = /[\s"]/g
-      space.lastIndex = at
+      space.lastIndex = position
       const end = space.exec(text)?.index ?? text.length
       let sign = end - 1
-      while (sign >= this.nextSign && !this.isSignOfEdge(sign)) sign--
-      this.word = { end, sign: sign >= this.nextSign ? sign : -1 }
+      while (sign >= this.nextAtSign && !this.isEndOfEdgeId(sign)) sign--
+      this.currentWord = { end, sign: sign >= this.nextAtSign ? sign : -1 }
     }
-    return this.word.sign > at && this.take('LINK_ID', this.word.sign + 1)
+    return this.currentWord.sign > position && this.takeToken('LINK_ID', this.currentWord.sign + 1)
   }
 
-  private plain(): boolean {
-    const { char, text, at } = this
-    const code = text.charCodeAt(at)
-    if (isDigitChar(code)) return this.take('NUM', this.match(/\d+/y))
-    const single = SINGLES.get(char)
-    if (single) return this.take(single, at + 1)
-    switch (char) {
+  private takeOtherToken(): boolean {
+    const { currentChar, text, position } = this
+    const code = text.charCodeAt(position)
+    if (isDigitChar(code)) return this.takeToken('NUM', this.endOfMatch(/\d+/y))
+    const single = SINGLE_CHAR_TOKENS.get(currentChar)
+    if (single) return this.takeToken(single, position + 1)
+    switch (currentChar) {
       case ':':
-        return this.starts(':::') ? this.take('STYLE_SEPARATOR', at + 3) : this.take('COLON', at + 1)
+        return this.startsWith(':::')
+          ? this.takeToken('STYLE_SEPARATOR', position + 3)
+          : this.takeToken('COLON', position + 1)
       case '[':
-        return this.starts('[|') ? this.take('VERTEX_WITH_PROPS_START', at + 2) : this.opener()
+        return this.startsWith('[|')
+          ? this.takeToken('VERTEX_WITH_PROPS_START', position + 2)
+          : this.takeLabelOpener()
       case '(':
       case '{':
       case '|':
-        return this.opener()
+        return this.takeLabelOpener()
       case '-':
-        return this.link() || this.nodeString() || this.take('MINUS', at + 1)
+        return this.takeLink() || this.takeNodeString() || this.takeToken('MINUS', position + 1)
       case '.':
       case 'o':
       case 'x':
-        return this.link() || this.nodeString()
+        return this.takeLink() || this.takeNodeString()
       case '<':
-        return this.link() || this.take('TAGSTART', at + 1)
+        return this.takeLink() || this.takeToken('TAGSTART', position + 1)
       case '=':
-        return this.link()
+        return this.takeLink()
       case '>':
-        return this.take('TAGEND', at + 1, 'text')
+        return this.takeToken('TAGEND', position + 1, 'text')
       case '\\':
-        return text[at + 1] === '|' ? this.take('SEP', at + 2) : this.nodeString()
+        return text[position + 1] === '|' ? this.takeToken('SEP', position + 2) : this.takeNodeString()
       case 'v':
-        return isWordChar(text.charCodeAt(at + 1)) ? this.nodeString() : this.take('DOWN', at + 1)
+        return isWordChar(text.charCodeAt(position + 1))
+          ? this.takeNodeString()
+          : this.takeToken('DOWN', position + 1)
       case '~':
-        return this.invisibleLink()
+        return this.takeInvisibleLink()
       case '%':
-        return this.comment(at) || this.nodeString()
+        return this.comment(position) || this.takeNodeString()
     }
     if (isSpaceChar(code)) {
-      if (this.link() || this.comment(this.pastBlanks())) return true
-      const lines = this.match(/(?:\r?\n)+/y)
-      if (lines >= 0) return this.take('NEWLINE', lines)
-      const blanks = this.match(this.dialect.blanks)
-      return blanks >= 0 && this.take('SPACE', blanks)
+      if (this.takeLink() || this.comment(this.endOfBlanks())) return true
+      const lines = this.endOfMatch(/(?:\r?\n)+/y)
+      if (lines >= 0) return this.takeToken('NEWLINE', lines)
+      const blanks = this.endOfMatch(this.dialect.blanks)
+      return blanks >= 0 && this.takeToken('SPACE', blanks)
     }
-    if (code < 128) return this.nodeString()
-    return isUnicodeLetter(code) && this.take('UNICODE_TEXT', at + 1)
+    if (code < 128) return this.takeNodeString()
+    return isUnicodeLetter(code) && this.takeToken('UNICODE_TEXT', position + 1)
   }
 
   /** Blanks before it belong to it. */
   private comment(start: number): boolean {
     const end = this.commentEnd(start)
-    return end >= 0 && this.take('COMMENT', end)
+    return end >= 0 && this.takeToken('COMMENT', end)
   }
 
-  private pastBlanks(): number {
-    if (!this.dialect.hasComments) return this.at
-    if (this.at >= this.blanksEnd) {
-      this.blanksEnd = this.at
+  private endOfBlanks(): number {
+    if (!this.dialect.hasComments) return this.position
+    if (this.position >= this.blanksEnd) {
+      this.blanksEnd = this.position
       while (isBlankChar(this.text.charCodeAt(this.blanksEnd))) this.blanksEnd++
     }
     return this.blanksEnd
@@ -413,44 +427,44 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   }
 
   private skipComment(): boolean {
-    const end = this.commentEnd(this.at)
-    return end >= 0 && this.skip(end - this.at)
+    const end = this.commentEnd(this.position)
+    return end >= 0 && this.skipCharacters(end - this.position)
   }
 
-  private nodeString(): boolean {
-    const end = this.match(NODE_STRING)
-    return end >= 0 && this.take('NODE_STRING', end)
+  private takeNodeString(): boolean {
+    const end = this.endOfMatch(NODE_STRING)
+    return end >= 0 && this.takeToken('NODE_STRING', end)
   }
 
-  private opener(): boolean {
-    const found = OPENERS.find(([text]) => this.starts(text))
-    return found !== undefined && this.take(found[1], this.at + found[0].length, found[2])
+  private takeLabelOpener(): boolean {
+    const found = LABEL_OPENERS.find(([text]) => this.startsWith(text))
+    return found !== undefined && this.takeToken(found[1], this.position + found[0].length, found[2])
   }
 
   // ---- Links
 
   /** The character that tells the kind of a link from here on, past white space and a mark. */
   private strokeAfter(at: number): string | undefined {
-    const start = this.pastSpace(at)
+    const start = this.endOfSpace(at)
     const char = this.text[start]
     return char && this.dialect.linkMarks.includes(char) ? this.text[start + 1] : char
   }
 
-  private link(): boolean {
-    const start = this.pastSpace(this.at)
+  private takeLink(): boolean {
+    const start = this.endOfSpace(this.position)
     if (start === this.noLinkAt) return false
-    const stroke = this.beginsWithNode(start) ? undefined : this.strokeAfter(this.at)
+    const stroke = this.isNodeAtStatementStart(start) ? undefined : this.strokeAfter(this.position)
     for (const [pattern, textMode] of this.dialect.links.get(stroke ?? '') ?? []) {
-      const end = this.match(pattern, start)
-      if (end >= 0) return this.take(textMode ? 'START_LINK' : 'LINK', end, textMode)
+      const end = this.endOfMatch(pattern, start)
+      if (end >= 0) return this.takeToken(textMode ? 'START_LINK' : 'LINK', end, textMode)
     }
-    if (start > this.at && this.invisibleLink()) return true
+    if (start > this.position && this.takeInvisibleLink()) return true
     this.noLinkAt = start
     return false
   }
 
   /** A statement may go on with a link, but "x" and "o" at its beginning are nodes. */
-  private beginsWithNode(start: number): boolean {
+  private isNodeAtStatementStart(start: number): boolean {
     const { text } = this
     if (text[start] !== 'x' && text[start] !== 'o') return false
     let before = start - 1
@@ -458,133 +472,141 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     return before < 0 || text[before] === '\n' || text[before] === ';'
   }
 
-  private invisibleLink(): boolean {
-    const end = this.invisibleLinkFrom(this.at)
-    return end >= 0 && this.take('LINK', end)
+  private takeInvisibleLink(): boolean {
+    const end = this.endOfInvisibleLink(this.position)
+    return end >= 0 && this.takeToken('LINK', end)
   }
 
-  private invisibleLinkFrom(at: number): number {
+  private endOfInvisibleLink(at: number): number {
     const { invisibleLink } = this.dialect
-    return invisibleLink ? this.match(invisibleLink, this.pastSpace(at)) : -1
+    return invisibleLink ? this.endOfMatch(invisibleLink, this.endOfSpace(at)) : -1
   }
 
-  private edgeText(mode: EdgeMode): boolean {
-    const { text, at } = this
+  private takeEdgeText(mode: EdgeMode): boolean {
+    const { text, position } = this
     const { linkEnds, linkMarks } = this.dialect
-    if (this.openString()) return true
+    if (this.enterString()) return true
     const strokes = EDGE_STROKES[mode]
-    const closes = (from: number) =>
-      strokes.includes(this.strokeAfter(from) ?? '') ? this.match(linkEnds[mode]!, this.pastSpace(from)) : -1
-    const end = closes(at)
-    if (end >= 0) return this.take('LINK', end, 'leave')
+    const endOfLink = (from: number) =>
+      strokes.includes(this.strokeAfter(from) ?? '')
+        ? this.endOfMatch(linkEnds[mode]!, this.endOfSpace(from))
+        : -1
+    const end = endOfLink(position)
+    if (end >= 0) return this.takeToken('LINK', end, 'leave')
     const isStroke = (from: number) =>
       mode === 'normalEdge' ? text.startsWith('--', from) : text[from] === strokes[0]
-    if (isStroke(at)) return false
-    let stop = at + 1
+    if (isStroke(position)) return false
+    let stop = position + 1
     while (stop < text.length && text[stop] !== '"' && !isStroke(stop)) {
       if (isSpaceChar(text.charCodeAt(stop))) {
-        if (closes(stop) >= 0) break
+        if (endOfLink(stop) >= 0) break
         // Behind the blanks it is the same question.
-        stop = this.pastSpace(stop)
+        stop = this.endOfSpace(stop)
         continue
       }
-      if (linkMarks.includes(text[stop]!) || text[stop] === strokes[1]) if (closes(stop) >= 0) break
+      if (linkMarks.includes(text[stop]!) || text[stop] === strokes[1]) if (endOfLink(stop) >= 0) break
       stop++
     }
-    return this.take('EDGE_TEXT', stop)
+    return this.takeToken('EDGE_TEXT', stop)
   }
 
   // ---- Labels
 
-  private openString(): boolean {
-    if (this.char !== '"') return false
-    return this.starts('"`') ? this.skip(2, 'markdown') : this.skip(1, 'string')
+  private enterString(): boolean {
+    if (this.currentChar !== '"') return false
+    return this.startsWith('"`') ? this.skipCharacters(2, 'markdown') : this.skipCharacters(1, 'string')
   }
 
-  private string(): boolean {
-    if (this.starts('"`')) return this.skip(2, 'markdown')
-    return this.skipAndLeave('"') || this.upTo('STR', /"/g)
+  private takeString(): boolean {
+    if (this.startsWith('"`')) return this.skipCharacters(2, 'markdown')
+    return this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g)
   }
 
-  private markdown(): boolean {
-    if (this.char === '`') return this.starts('`"') && this.skip(2, 'leave')
-    return this.openString() || this.upTo('MD_STR', /[`"]/g)
+  private takeMarkdown(): boolean {
+    if (this.currentChar === '`') return this.startsWith('`"') && this.skipCharacters(2, 'leave')
+    return this.enterString() || this.takeTokenUntil('MD_STR', /[`"]/g)
   }
 
-  private direction(): boolean {
-    if (this.openString()) return true
-    const lines = this.match(/(?:\r?\n)*\s*\n/y)
-    if (lines >= 0) return this.take('NODIR', lines, 'leave')
+  private takeDirection(): boolean {
+    if (this.enterString()) return true
+    const lines = this.endOfMatch(/(?:\r?\n)*\s*\n/y)
+    if (lines >= 0) return this.takeToken('NODIR', lines, 'leave')
     for (const pattern of [/\s*(?:LR|RL|TB|BT|TD|BR)\b/y, /\s*[<>^]/y, /\s*v\b/y]) {
-      const end = this.match(pattern)
-      if (end >= 0) return this.take('DIR', end, 'leave')
+      const end = this.endOfMatch(pattern)
+      if (end >= 0) return this.takeToken('DIR', end, 'leave')
     }
-    return this.invisibleLink() || this.opener()
+    return this.takeInvisibleLink() || this.takeLabelOpener()
   }
 
-  private labelText(): boolean {
-    if (this.openString() || this.skipComment()) return true
-    if (/[([{]/.test(this.char)) return this.opener()
-    const closer = TEXT_CLOSERS.find(([text]) => this.starts(text))
-    if (closer) return this.take(closer[1], this.at + closer[0].length, 'leave')
-    if ((this.char === '~' || this.isSpace()) && this.invisibleLink()) return true
-    return this.upTo('TEXT', this.textEnd, this.at + 1)
+  private takeLabelText(): boolean {
+    if (this.enterString() || this.skipComment()) return true
+    if (/[([{]/.test(this.currentChar)) return this.takeLabelOpener()
+    const closer = LABEL_CLOSERS.find(([text]) => this.startsWith(text))
+    if (closer) return this.takeToken(closer[1], this.position + closer[0].length, 'leave')
+    if ((this.currentChar === '~' || this.isSpace()) && this.takeInvisibleLink()) return true
+    return this.takeTokenUntil('TEXT', this.textEnd, this.position + 1)
   }
 
-  private ellipseText(): boolean {
-    if (this.openString() || this.skipComment()) return true
-    if ((this.char === '~' || this.isSpace()) && this.invisibleLink()) return true
-    if (['-)', '/)', '))'].some(end => this.starts(end))) return this.take('-)', this.at + 2, 'leave')
-    if (/[([{]/.test(this.char)) return this.opener()
-    if (/[)\]}]/.test(this.char)) return false
+  private takeEllipseText(): boolean {
+    if (this.enterString() || this.skipComment()) return true
+    if ((this.currentChar === '~' || this.isSpace()) && this.takeInvisibleLink()) return true
+    if (['-)', '/)', '))'].some(end => this.startsWith(end)))
+      return this.takeToken('-)', this.position + 2, 'leave')
+    if (/[([{]/.test(this.currentChar)) return this.takeLabelOpener()
+    if (/[)\]}]/.test(this.currentChar)) return false
     const { text } = this
-    let stop = this.at + 1
+    let stop = this.position + 1
     while (stop < text.length && !/["()[\]{}]/.test(text[stop]!)) {
       if (/[-/]/.test(text[stop]!) && text[stop + 1] === ')') break
       if (text[stop] === '%' && this.commentEnd(stop) >= 0) break
       const isSpace = isSpaceChar(text.charCodeAt(stop))
-      if ((isSpace || text[stop] === '~') && this.invisibleLinkFrom(stop) >= 0) break
-      stop = isSpace ? this.pastSpace(stop) : stop + 1
+      if ((isSpace || text[stop] === '~') && this.endOfInvisibleLink(stop) >= 0) break
+      stop = isSpace ? this.endOfSpace(stop) : stop + 1
     }
-    return this.take('TEXT', stop)
+    return this.takeToken('TEXT', stop)
   }
 
-  private trapezoidText(): boolean {
-    const { char, at } = this
-    if (this.openString() || this.skipComment()) return true
-    if ((char === '~' || this.isSpace()) && this.invisibleLink()) return true
-    const closes = this.text[at + 1] === ']'
-    if (char === '\\' || char === '/') {
-      const kind = char === '/' ? 'INVTRAPEND' : 'TRAPEND'
-      return closes ? this.take(kind, at + 2, 'leave') : this.take('TEXT', at + 1)
+  private takeTrapezoidText(): boolean {
+    const { currentChar, position } = this
+    if (this.enterString() || this.skipComment()) return true
+    if ((currentChar === '~' || this.isSpace()) && this.takeInvisibleLink()) return true
+    const closes = this.text[position + 1] === ']'
+    if (currentChar === '\\' || currentChar === '/') {
+      const kind = currentChar === '/' ? 'INVTRAPEND' : 'TRAPEND'
+      return closes ? this.takeToken(kind, position + 2, 'leave') : this.takeToken('TEXT', position + 1)
     }
-    if (closes && /[(\])?=]/.test(char)) return this.take('TRAPEND', at + 2, 'leave')
-    if (/[([{]/.test(char)) return this.opener()
-    if (/[\])}]/.test(char)) return false
-    return this.upTo('TEXT', this.trapezoidEnd, at + 1)
+    if (closes && /[(\])?=]/.test(currentChar)) return this.takeToken('TRAPEND', position + 2, 'leave')
+    if (/[([{]/.test(currentChar)) return this.takeLabelOpener()
+    if (/[\])}]/.test(currentChar)) return false
+    return this.takeTokenUntil('TEXT', this.trapezoidEnd, position + 1)
   }
 
   // ---- Clicks and node data
 
-  private callbackName(): boolean {
-    if (this.char !== '(') return this.upTo('CALLBACKNAME', /\(/g)
-    const empty = this.match(/\(\s*\)/y)
-    if (empty >= 0) return this.skip(empty - this.at, 'leave')
-    this.skip(1, 'leave')
-    return this.skip(0, 'callbackArgs')
+  private takeCallbackName(): boolean {
+    if (this.currentChar !== '(') return this.takeTokenUntil('CALLBACKNAME', /\(/g)
+    const empty = this.endOfMatch(/\(\s*\)/y)
+    if (empty >= 0) return this.skipCharacters(empty - this.position, 'leave')
+    this.skipCharacters(1, 'leave')
+    return this.skipCharacters(0, 'callbackArgs')
   }
 
-  private shapeData(): boolean {
-    if (this.char === '"') return this.take('SHAPE_DATA', this.at + 1, 'shapeDataString')
-    if (this.char === '^') return false
-    return this.skipAndLeave('}') || this.upTo('SHAPE_DATA', /[}^"]/g)
+  private takeShapeData(): boolean {
+    if (this.currentChar === '"') return this.takeToken('SHAPE_DATA', this.position + 1, 'shapeDataString')
+    if (this.currentChar === '^') return false
+    return this.leaveModeAt('}') || this.takeTokenUntil('SHAPE_DATA', /[}^"]/g)
   }
 
-  private shapeDataString(): boolean {
-    if (this.char === '"') return this.take('SHAPE_DATA', this.at + 1, 'leave')
-    const close = this.text.indexOf('"', this.at)
+  private takeShapeDataString(): boolean {
+    if (this.currentChar === '"') return this.takeToken('SHAPE_DATA', this.position + 1, 'leave')
+    const close = this.text.indexOf('"', this.position)
     const end = close < 0 ? this.text.length : close
-    this.push('SHAPE_DATA', this.at, this.text.slice(this.at, end).replace(/\n\s*/g, '<br/>'), end)
-    return this.skip(end - this.at)
+    this.addToken(
+      'SHAPE_DATA',
+      this.position,
+      this.text.slice(this.position, end).replace(/\n\s*/g, '<br/>'),
+      end,
+    )
+    return this.skipCharacters(end - this.position)
   }
 }

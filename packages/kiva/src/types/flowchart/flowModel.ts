@@ -2,7 +2,7 @@
 // it statement by statement; drawing only reads it.
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
-import { DescribedModel } from '../../reading/describedModel.ts'
+import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { type LabelType, normalizeLabelType } from '../../reading/labelType.ts'
 
 export interface LabelText {
@@ -33,7 +33,7 @@ export interface FlowNode {
   metadata?: Record<string, unknown>
 }
 
-export interface LinkKind {
+export interface LinkAttributes {
   /** "arrow_point", "double_arrow_circle", "arrow_open" … or "INVALID". */
   type: string
   /** "normal", "thick", "dotted", "invisible" or "INVALID". */
@@ -44,13 +44,13 @@ export interface LinkKind {
   edgeSemantic?: 'sequence' | 'failure' | 'reference'
 }
 
-export interface LinkSpec extends LinkKind {
+export interface LinkSpec extends LinkAttributes {
   text?: LabelText
   /** As written, with its "@". */
   id?: string
 }
 
-export interface FlowEdge extends LinkKind {
+export interface FlowEdge extends LinkAttributes {
   id: string
   isUserDefinedId: boolean
   start: string
@@ -84,16 +84,16 @@ export interface FlowClassDef {
 }
 
 /** What the body of a subgraph holds: vertices, closed subgraphs and directions. */
-export type SubgraphItem = string | readonly string[] | { dir: string }
+export type VertexIdsOrDirection = string | readonly string[] | { dir: string }
 
-export interface FlowOptions {
+export interface FlowModelOptions {
   /** Groups without a direction of their own take the diagram's, or else `direction`. */
   inheritDir: boolean
   direction?: string
   maxEdges?: number
 }
 
-const LONGEST_LINK = 10
+const MAX_LINK_LENGTH = 10
 
 export function stripDoubleQuotes(text: string): string {
   const trimmed = text.trim()
@@ -102,7 +102,7 @@ export function stripDoubleQuotes(text: string): string {
     : trimmed
 }
 
-export abstract class FlowModel extends DescribedModel {
+export abstract class FlowModel extends BaseDiagramModel {
   abstract readonly type: string
   direction?: string
   readonly nodes = new Map<string, FlowNode>()
@@ -114,35 +114,35 @@ export abstract class FlowModel extends DescribedModel {
   readonly tooltips = new Map<string, string>()
   defaultInterpolate?: string
   defaultEdgeStyle?: string[]
-  readonly options: FlowOptions
+  readonly options: FlowModelOptions
   private readonly subgraphLookup = new Map<string, FlowSubgraph>()
   protected readonly members = new Set<string>()
   private readonly edgeById = new Map<string, FlowEdge>()
   private readonly pairCount = new Map<string, number>()
   private subCount = 0
 
-  constructor(options: FlowOptions) {
+  constructor(options: FlowModelOptions) {
     super()
     this.options = options
   }
 
-  subgraph(id: string): FlowSubgraph | undefined {
-    return this.subgraphLookup.get(id)
+  subgraph(subgraphId: string): FlowSubgraph | undefined {
+    return this.subgraphLookup.get(subgraphId)
   }
 
-  edge(id: string): FlowEdge | undefined {
-    return this.edgeById.get(id)
+  edge(edgeId: string): FlowEdge | undefined {
+    return this.edgeById.get(edgeId)
   }
 
   /** Makes the vertex when there is none. */
   abstract addStyles(id: string, styles: readonly string[]): void
 
-  protected error(message: string, code: KivaErrorCode = 'semantic'): KivaError {
+  protected createFlowError(message: string, code: KivaErrorCode = 'semantic'): KivaError {
     return new KivaError(message, code, { type: this.type })
   }
 
   /** The vertex of this id, made when there is none. It is called by its id until it is given a label, which may be blank. */
-  protected vertex(id: string, label: LabelText | undefined): FlowNode {
+  protected findOrCreateVertex(id: string, label: LabelText | undefined): FlowNode {
     let node = this.nodes.get(id)
     if (!node) {
       node = { id, text: id, labelType: 'text', styles: [], classes: [] }
@@ -166,13 +166,13 @@ export abstract class FlowModel extends DescribedModel {
     })
   }
 
-  private addSingleLink(start: string, end: string, spec: LinkSpec, givenId?: string): void {
+  private addSingleLink(start: string, end: string, spec: LinkSpec, customId?: string): void {
     const pair = `${start}\0${end}`
     const count = this.pairCount.get(pair) ?? 0
-    const isUserDefinedId = givenId !== undefined && !this.edgeById.has(givenId)
+    const isUserDefinedId = customId !== undefined && !this.edgeById.has(customId)
     const { type, stroke, length, edgeSemantic, text } = spec
     const edge: FlowEdge = {
-      id: isUserDefinedId ? givenId : `L_${start}_${end}_${count === 0 ? 0 : count + 1}`,
+      id: isUserDefinedId ? customId : `L_${start}_${end}_${count === 0 ? 0 : count + 1}`,
       isUserDefinedId,
       start,
       end,
@@ -181,13 +181,13 @@ export abstract class FlowModel extends DescribedModel {
       classes: [],
       type,
       stroke,
-      ...(length !== undefined && { length: Math.min(length, LONGEST_LINK) }),
+      ...(length !== undefined && { length: Math.min(length, MAX_LINK_LENGTH) }),
       ...(edgeSemantic && { edgeSemantic }),
       ...(this.defaultInterpolate !== undefined && { interpolate: this.defaultInterpolate }),
     }
     const { maxEdges } = this.options
     if (maxEdges !== undefined && this.edges.length >= maxEdges)
-      throw this.error(`Edge limit exceeded. The limit is ${maxEdges}.`, 'limit')
+      throw this.createFlowError(`Edge limit exceeded. The limit is ${maxEdges}.`, 'limit')
     this.edges.push(edge)
     this.pairCount.set(pair, count + 1)
     if (!this.edgeById.has(edge.id)) this.edgeById.set(edge.id, edge)
@@ -198,21 +198,21 @@ export abstract class FlowModel extends DescribedModel {
     if (edge) return edge
     const range = `Valid indices for linkStyle are between 0 and ${this.edges.length - 1}.`
     const help = '(Help: Ensure that the index is within the range of existing edges.)'
-    throw this.error(`The index ${index} for linkStyle is out of bounds. ${range} ${help}`)
+    throw this.createFlowError(`The index ${index} for linkStyle is out of bounds. ${range} ${help}`)
   }
 
-  updateLink(indices: readonly string[], styles: string[]): void {
-    if (indices[0] === 'default') {
+  updateLink(linkIndices: readonly string[], styles: string[]): void {
+    if (linkIndices[0] === 'default') {
       this.defaultEdgeStyle = styles
       return
     }
-    for (const index of indices) this.edgeAt(index).style = styles
+    for (const index of linkIndices) this.edgeAt(index).style = styles
     // A line that only has a colour would be filled with black.
     if (styles.length > 0 && !styles.some(style => style.startsWith('fill'))) styles.push('fill:none')
   }
 
-  updateLinkInterpolate(indices: readonly string[], curve: string): void {
-    for (const index of indices) {
+  updateLinkInterpolate(linkIndices: readonly string[], curve: string): void {
+    for (const index of linkIndices) {
       if (index === 'default') this.defaultInterpolate = curve
       else this.edgeAt(index).interpolate = curve
     }
@@ -220,7 +220,7 @@ export abstract class FlowModel extends DescribedModel {
 
   // ---- Classes, tooltips and clicks
 
-  addClass(names: string, styles: readonly string[]): void {
+  addClass(classNames: string, styles: readonly string[]): void {
     const entries = styles
       .join(',')
       .replace(/\\,/g, '\0')
@@ -229,20 +229,20 @@ export abstract class FlowModel extends DescribedModel {
     const textEntries = entries
       .filter(entry => entry.includes('color'))
       .map(entry => entry.replace('fill', 'bgFill'))
-    for (const id of new Set(names.split(','))) {
-      const known = this.classes.get(id)
+    for (const id of new Set(classNames.split(','))) {
+      const existing = this.classes.get(id)
       // One statement may name thousands of classes: they share its lists, so nobody may change those.
-      const [styles, textStyles] = known
-        ? [known.styles.concat(entries), known.textStyles.concat(textEntries)]
+      const [styles, textStyles] = existing
+        ? [existing.styles.concat(entries), existing.textStyles.concat(textEntries)]
         : [entries, textEntries]
       this.classes.set(id, { id, styles, textStyles })
     }
   }
 
-  setClass(ids: string, name: string): void {
+  setClass(ids: string, className: string): void {
     for (const id of ids.split(','))
       for (const owner of [this.nodes.get(id), this.edgeById.get(id), this.subgraphLookup.get(id)])
-        owner?.classes.push(name)
+        owner?.classes.push(className)
   }
 
   setTooltip(ids: string, tooltip: string): void {
@@ -268,8 +268,8 @@ export abstract class FlowModel extends DescribedModel {
 
   // ---- The diagram itself
 
-  setDirection(written: string): void {
-    const text = written.trim()
+  setDirection(directionText: string): void {
+    const text = directionText.trim()
     if (text.includes('<')) this.direction = 'RL'
     else if (text.includes('^')) this.direction = 'BT'
     else if (text.includes('>')) this.direction = 'LR'
@@ -278,32 +278,32 @@ export abstract class FlowModel extends DescribedModel {
 
   /** Returns the subgraph's id. One text for id and title is a title alone when it holds blanks. */
   addSubGraph(
-    given: LabelText | undefined,
-    items: readonly SubgraphItem[],
+    idText: LabelText | undefined,
+    items: readonly VertexIdsOrDirection[],
     title: LabelText | undefined,
   ): string {
-    const hasOwnId = given !== undefined && !(given === title && /\s/.test(given.text))
-    const id = (hasOwnId && given.text.trim()) || `subGraph${this.subCount}`
+    const hasOwnId = idText !== undefined && !(idText === title && /\s/.test(idText.text))
+    const id = (hasOwnId && idText.text.trim()) || `subGraph${this.subCount}`
     this.subCount++
-    const named = new Set<string>()
+    const memberIds = new Set<string>()
     const { inheritDir, direction } = this.options
     let dir = inheritDir ? (this.direction ?? direction) : undefined
     for (const item of items) {
-      if (typeof item === 'string') named.add(item)
+      if (typeof item === 'string') memberIds.add(item)
       else if ('dir' in item) dir = item.dir
-      else for (const each of item) named.add(each)
+      else for (const each of item) memberIds.add(each)
     }
-    const own = [...named].filter(each => each.trim() && each !== id && this.isFree(each))
-    for (const each of own) this.members.add(each)
-    const known = this.subgraphLookup.get(id)
-    if (known) {
-      for (const each of own) known.nodes.push(each)
-      this.reopen(known, title?.text.trim() ?? '', dir)
+    const newMembers = [...memberIds].filter(each => each.trim() && each !== id && this.canJoinSubgraph(each))
+    for (const each of newMembers) this.members.add(each)
+    const existing = this.subgraphLookup.get(id)
+    if (existing) {
+      for (const each of newMembers) existing.nodes.push(each)
+      this.updateRedeclaredSubgraph(existing, title?.text.trim() ?? '', dir)
       return id
     }
     const subgraph: FlowSubgraph = {
       id,
-      nodes: own,
+      nodes: newMembers,
       title: title?.text.trim() ?? '',
       classes: [],
       ...(dir !== undefined && { dir }),
@@ -315,10 +315,14 @@ export abstract class FlowModel extends DescribedModel {
   }
 
   /** A vertex belongs to the subgraph that closes first. */
-  protected isFree(id: string): boolean {
-    return !this.members.has(id)
+  protected canJoinSubgraph(vertexId: string): boolean {
+    return !this.members.has(vertexId)
   }
 
   /** A subgraph that is written again keeps its title and direction. */
-  protected reopen(_subgraph: FlowSubgraph, _title: string, _dir: string | undefined): void {}
+  protected updateRedeclaredSubgraph(
+    _subgraph: FlowSubgraph,
+    _title: string,
+    _dir: string | undefined,
+  ): void {}
 }

@@ -3,11 +3,11 @@
 import type { LabelType } from '../../reading/labelType.ts'
 import type { TokenCursor } from '../../reading/tokenCursor.ts'
 import type { FlowToken } from './flowLexer.ts'
-import type { FlowModel, LabelText, LinkKind, LinkSpec, SubgraphItem } from './flowModel.ts'
+import type { FlowModel, LabelText, LinkAttributes, LinkSpec, VertexIdsOrDirection } from './flowModel.ts'
 
-const kinds = (...list: FlowToken[]): ReadonlySet<FlowToken> => new Set(list)
+const tokenSet = (...list: FlowToken[]): ReadonlySet<FlowToken> => new Set(list)
 
-const CALLBACK = kinds(
+const CALLBACK_TOKENS = tokenSet(
   'NUM',
   'UNICODE_TEXT',
   'NODE_STRING',
@@ -20,7 +20,7 @@ const CALLBACK = kinds(
   'BRKT',
   'MULT',
 )
-const ID = kinds(
+const ID_TOKENS = tokenSet(
   'NUM',
   'NODE_STRING',
   'DOWN',
@@ -33,7 +33,7 @@ const ID = kinds(
   'MULT',
   'UNICODE_TEXT',
 )
-const TITLE = kinds(
+const TITLE_TOKENS = tokenSet(
   ...([
     'NUM',
     'NODE_STRING',
@@ -49,16 +49,16 @@ const TITLE = kinds(
   ...(['LINKSTYLE', 'CLASSDEF', 'CLASS', 'CLICK', 'GRAPH', 'DIR', 'DOWN', 'UP', 'START_LINK'] as const),
   ...(['subgraph', 'flow', 'connector', 'global', 'end'] as const),
 )
-const STYLE = kinds('NUM', 'NODE_STRING', 'COLON', 'SPACE', 'BRKT', 'STYLE')
-const LABEL = kinds('TEXT', 'TAGSTART', 'TAGEND', 'UNICODE_TEXT')
-const SHAPE_DATA = kinds('SHAPE_DATA')
-const EDGE_TEXT = kinds('EDGE_TEXT', 'UNICODE_TEXT')
-const STATEMENT_END = kinds('SEMI', 'NEWLINE', 'EOF', 'COMMENT')
+const STYLE_TOKENS = tokenSet('NUM', 'NODE_STRING', 'COLON', 'SPACE', 'BRKT', 'STYLE')
+const LABEL_TOKENS = tokenSet('TEXT', 'TAGSTART', 'TAGEND', 'UNICODE_TEXT')
+const SHAPE_DATA_TOKENS = tokenSet('SHAPE_DATA')
+const EDGE_TEXT_TOKENS = tokenSet('EDGE_TEXT', 'UNICODE_TEXT')
+const STATEMENT_END_TOKENS = tokenSet('SEMI', 'NEWLINE', 'EOF', 'COMMENT')
 
 const LABEL_TEXT_EXPECTED = "'UNICODE_TEXT', 'TEXT', 'TAGSTART'"
 
 /** How a vertex is written: what opens its label, what closes it, and the shape that this means. */
-const SHAPES: readonly (readonly [open: FlowToken, close: FlowToken, shape: string])[] = [
+const BRACKET_SHAPES: readonly (readonly [open: FlowToken, close: FlowToken, shape: string])[] = [
   ['SQS', 'SQE', 'square'],
   ['PS', 'PE', 'round'],
   ['DOUBLECIRCLESTART', 'DOUBLECIRCLEEND', 'doublecircle'],
@@ -70,12 +70,12 @@ const SHAPES: readonly (readonly [open: FlowToken, close: FlowToken, shape: stri
   ['TAGEND', 'SQE', 'odd'],
 ]
 /** Opened twice, they are other shapes. */
-const DOUBLED = new Map<FlowToken, string>([
+const DOUBLE_BRACKET_SHAPES = new Map<FlowToken, string>([
   ['PS', 'circle'],
   ['DIAMOND_START', 'hexagon'],
 ])
 /** Slanted shapes are told by both ends. The first closer is the one that errors name. */
-const SLANTED = new Map<FlowToken, readonly (readonly [close: FlowToken, shape: string])[]>([
+const SLANTED_SHAPES = new Map<FlowToken, readonly (readonly [close: FlowToken, shape: string])[]>([
   [
     'TRAPSTART',
     [
@@ -93,7 +93,7 @@ const SLANTED = new Map<FlowToken, readonly (readonly [close: FlowToken, shape: 
 ])
 
 /** A vertex as written, without its node data. */
-export interface WrittenVertex {
+export interface ParsedVertex {
   id: string
   label?: LabelText
   shape?: string
@@ -101,7 +101,7 @@ export interface WrittenVertex {
   props?: Record<string, string>
 }
 
-export interface ShapeData {
+export interface MetadataBlock {
   text: string
   /** Its tokens, by their places in the list. */
   first: number
@@ -120,9 +120,9 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected readonly cursor: TokenCursor<FlowToken>
   protected readonly model: Model
   /** What the group holds that is being read; null outside of all groups. */
-  protected items: SubgraphItem[] | null = null
+  protected items: VertexIdsOrDirection[] | null = null
   /** Node data of the last vertex that was read. */
-  private pendingData: ShapeData | undefined
+  private pendingMetadata: MetadataBlock | undefined
 
   protected abstract readonly expected: ExpectedTokens
 
@@ -134,80 +134,80 @@ export abstract class FlowParser<Model extends FlowModel> {
   // ---- What the languages do in their own way
 
   /** What only this language has. False where nothing of it begins. */
-  protected abstract ownStatement(): boolean
+  protected abstract parseOwnStatement(): boolean
   /** At an "end". False when it ends nothing. */
   protected abstract closeGroup(): boolean
   protected abstract hasOpenGroup(): boolean
   /** `first` is the token that the vertex begins with. */
-  protected abstract addVertex(vertex: WrittenVertex, first: number): void
-  protected abstract addShapeData(id: string, data: ShapeData): void
+  protected abstract addVertex(vertex: ParsedVertex, first: number): void
+  protected abstract addMetadataBlock(id: string, data: MetadataBlock): void
   protected abstract addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void
-  protected abstract destructLink(written: string, opening?: string): LinkKind
-  protected addAccessibleText(_text: string): void {}
+  protected abstract destructLink(written: string, opening?: string): LinkAttributes
+  protected onAccessibilityText(_text: string): void {}
 
-  protected get kind(): FlowToken {
+  protected get tokenKind(): FlowToken {
     return this.cursor.kind
   }
 
-  protected is(kind: FlowToken): boolean {
-    return this.kind === kind
+  protected isAtToken(kind: FlowToken): boolean {
+    return this.tokenKind === kind
   }
 
-  protected skipAll(...skipped: FlowToken[]): void {
-    while (skipped.includes(this.kind)) this.cursor.take()
+  protected skipTokens(...kindsToSkip: FlowToken[]): void {
+    while (kindsToSkip.includes(this.tokenKind)) this.cursor.take()
   }
 
-  protected joined(allowed: ReadonlySet<FlowToken>, expected?: string): string {
-    if (expected && !allowed.has(this.kind)) this.cursor.fail(expected)
+  protected takeTokensAsText(allowedKinds: ReadonlySet<FlowToken>, expected?: string): string {
+    if (expected && !allowedKinds.has(this.tokenKind)) this.cursor.fail(expected)
     let text = ''
-    while (allowed.has(this.kind)) text += this.cursor.take()
+    while (allowedKinds.has(this.tokenKind)) text += this.cursor.take()
     return text
   }
 
-  protected id(): string {
-    return this.joined(ID, "'NODE_STRING'")
+  protected parseIdentifier(): string {
+    return this.takeTokensAsText(ID_TOKENS, "'NODE_STRING'")
   }
 
-  protected blank(): void {
+  protected expectSpace(): void {
     this.cursor.expect('SPACE')
   }
 
-  protected endStatement(expected = this.expected.statementEnd): void {
-    if (!STATEMENT_END.has(this.kind)) this.cursor.fail(expected)
+  protected expectStatementEnd(expected = this.expected.statementEnd): void {
+    if (!STATEMENT_END_TOKENS.has(this.tokenKind)) this.cursor.fail(expected)
     this.cursor.take()
   }
 
   // ---- The document
 
-  document(): void {
-    this.skipAll('SPACE', 'NEWLINE', 'COMMENT')
+  parseDocument(): void {
+    this.skipTokens('SPACE', 'NEWLINE', 'COMMENT')
     this.cursor.expect('GRAPH', this.expected.header)
-    this.header()
-    while (this.kind !== '$end' && this.statement());
+    this.parseHeader()
+    while (this.tokenKind !== '$end' && this.parseStatement());
     if (this.hasOpenGroup()) this.cursor.fail("'end'")
-    if (this.kind !== '$end') this.cursor.fail(this.expected.statement)
+    if (this.tokenKind !== '$end') this.cursor.fail(this.expected.statement)
   }
 
-  protected header(): void {
+  protected parseHeader(): void {
     if (this.cursor.accept('NODIR')) {
       this.model.setDirection('TB')
       return
     }
     const direction = this.cursor.expect('DIR', "'DIR', 'NODIR'")
-    if (this.kind === 'SPACE') {
-      this.skipAll('SPACE')
+    if (this.tokenKind === 'SPACE') {
+      this.skipTokens('SPACE')
       this.cursor.expect('NEWLINE', "'NEWLINE', 'SPACE'")
     } else {
-      if (this.kind === 'EOF') this.cursor.fail(this.expected.afterDirection)
-      this.endStatement(this.expected.afterDirection)
+      if (this.tokenKind === 'EOF') this.cursor.fail(this.expected.afterDirection)
+      this.expectStatementEnd(this.expected.afterDirection)
     }
     this.model.setDirection(direction)
   }
 
   /** False at an "end" that ends nothing. */
-  protected statement(): boolean {
+  protected parseStatement(): boolean {
     const { cursor, model } = this
-    switch (this.kind) {
+    switch (this.tokenKind) {
       case 'end':
         return this.closeGroup()
       case 'SEMI':
@@ -221,16 +221,16 @@ export abstract class FlowParser<Model extends FlowModel> {
         cursor.take()
         const title = cursor.expect('acc_title_value').trim()
         model.setAccTitle(title)
-        this.addAccessibleText(title)
+        this.onAccessibilityText(title)
         return true
       }
       case 'acc_descr':
       case 'acc_descr_multiline_value': {
-        if (this.kind === 'acc_descr') cursor.take()
-        const isBlock = this.kind === 'acc_descr_multiline_value'
+        if (this.tokenKind === 'acc_descr') cursor.take()
+        const isBlock = this.tokenKind === 'acc_descr_multiline_value'
         const text = (isBlock ? cursor.take() : cursor.expect('acc_descr_value')).trim()
         model.setAccDescription(text)
-        this.addAccessibleText(text)
+        this.onAccessibilityText(text)
         return true
       }
       case 'direction_tb':
@@ -238,260 +238,260 @@ export abstract class FlowParser<Model extends FlowModel> {
       case 'direction_rl':
       case 'direction_lr':
       case 'direction_td':
-        this.items?.push({ dir: this.kind.slice(-2).toUpperCase() })
+        this.items?.push({ dir: this.tokenKind.slice(-2).toUpperCase() })
         cursor.take()
         return true
       case 'CLICK':
-        this.click()
+        this.parseClickStatement()
         return true
       case 'CLASS':
-        this.classes()
+        this.parseClassAssignment()
         return true
       case 'CLASSDEF':
-        this.classDefinition()
+        this.parseClassDefinition()
         return true
       case 'LINKSTYLE':
-        this.linkStyle()
+        this.parseLinkStyle()
         return true
       case 'STYLE':
-        this.style()
+        this.parseStyleStatement()
         return true
     }
-    if (this.ownStatement()) return true
-    if (!ID.has(this.kind)) cursor.fail(this.expected.statement)
-    const ids = this.vertices()
+    if (this.parseOwnStatement()) return true
+    if (!ID_TOKENS.has(this.tokenKind)) cursor.fail(this.expected.statement)
+    const ids = this.parseVertexChain()
     this.items?.push(ids)
     return true
   }
 
-  protected endsStatement(): boolean {
-    return STATEMENT_END.has(this.kind)
+  protected isAtStatementEnd(): boolean {
+    return STATEMENT_END_TOKENS.has(this.tokenKind)
   }
 
   /** The id of a group, or its title where it has no other. */
-  protected groupName(): LabelText {
-    const quoted = this.quotedType()
-    if (!quoted && !TITLE.has(this.kind)) this.cursor.fail("'NODE_STRING', 'STR', 'MD_STR'")
+  protected parseSubgraphName(): LabelText {
+    const quoted = this.quotedLabelType()
+    if (!quoted && !TITLE_TOKENS.has(this.tokenKind)) this.cursor.fail("'NODE_STRING', 'STR', 'MD_STR'")
     const type = quoted === 'markdown' ? 'markdown' : 'text'
-    return { text: this.cursor.take() + this.joined(TITLE), type }
+    return { text: this.cursor.take() + this.takeTokensAsText(TITLE_TOKENS), type }
   }
 
   /** A title in square brackets. */
-  protected groupTitle(): LabelText | undefined {
-    return this.cursor.accept('SQS') ? this.closedLabel('SQE') : undefined
+  protected parseSubgraphTitle(): LabelText | undefined {
+    return this.cursor.accept('SQS') ? this.parseLabelUntil('SQE') : undefined
   }
 
   // ---- Vertices and links
 
   /** The ids of a statement, its last group first. */
-  protected vertices(): string[] {
+  protected parseVertexChain(): string[] {
     const { cursor } = this
     const first = cursor.index
-    let group = this.group()
-    this.applyPendingData(group)
+    let group = this.parseJoinedVertices()
+    this.applyPendingMetadata(group)
     const groups = [group]
-    while (this.kind === 'LINK' || this.kind === 'START_LINK' || this.kind === 'LINK_ID') {
-      const id = this.kind === 'LINK_ID' ? cursor.take() : undefined
-      const spec = this.link()
-      const next = this.group()
-      this.applyPendingData(next)
+    while (this.tokenKind === 'LINK' || this.tokenKind === 'START_LINK' || this.tokenKind === 'LINK_ID') {
+      const id = this.tokenKind === 'LINK_ID' ? cursor.take() : undefined
+      const spec = this.parseLink()
+      const next = this.parseJoinedVertices()
+      this.applyPendingMetadata(next)
       this.addLink(group, next, { ...spec, ...(id !== undefined && { id }) }, first)
       groups.push(next)
       group = next
     }
-    this.endStatement()
+    this.expectStatementEnd()
     return groups.reverse().flat()
   }
 
-  protected applyPendingData(group: readonly string[]): void {
-    if (this.pendingData) this.addShapeData(group.at(-1)!, this.pendingData)
-    this.pendingData = undefined
+  protected applyPendingMetadata(vertexIds: readonly string[]): void {
+    if (this.pendingMetadata) this.addMetadataBlock(vertexIds.at(-1)!, this.pendingMetadata)
+    this.pendingMetadata = undefined
   }
 
-  protected link(): LinkSpec {
+  protected parseLink(): LinkSpec {
     const { cursor } = this
-    if (this.kind === 'LINK') {
+    if (this.tokenKind === 'LINK') {
       const spec = this.destructLink(cursor.take())
       if (!cursor.accept('PIPE')) return spec
-      const text = this.label()
+      const text = this.parseLabel()
       cursor.expect('PIPE', `'PIPE', ${LABEL_TEXT_EXPECTED}`)
       cursor.accept('SPACE')
       return { ...spec, text }
     }
     const opening = cursor.expect('START_LINK', "'LINK', 'START_LINK'")
-    const quoted = this.quotedType()
-    if (!quoted && !EDGE_TEXT.has(this.kind)) cursor.fail("'EDGE_TEXT', 'STR', 'MD_STR'")
-    const text = { text: cursor.take() + this.joined(EDGE_TEXT), type: quoted ?? 'text' }
+    const quoted = this.quotedLabelType()
+    if (!quoted && !EDGE_TEXT_TOKENS.has(this.tokenKind)) cursor.fail("'EDGE_TEXT', 'STR', 'MD_STR'")
+    const text = { text: cursor.take() + this.takeTokensAsText(EDGE_TEXT_TOKENS), type: quoted ?? 'text' }
     return { ...this.destructLink(cursor.expect('LINK', "'LINK', 'EDGE_TEXT'"), opening), text }
   }
 
   /** Vertices joined by "&". */
-  protected group(): string[] {
+  protected parseJoinedVertices(): string[] {
     const { cursor } = this
-    const group = [this.vertex()]
+    const group = [this.parseVertex()]
     for (;;) {
-      const data = this.shapeData()
-      if (this.kind !== 'SPACE') {
-        this.pendingData = data
+      const data = this.parseMetadataBlock()
+      if (this.tokenKind !== 'SPACE') {
+        this.pendingMetadata = data
         return group
       }
-      this.skipAll('SPACE')
-      if (!this.is('AMP')) {
+      this.skipTokens('SPACE')
+      if (!this.isAtToken('AMP')) {
         if (data) cursor.fail("'AMP'")
         return group
       }
       cursor.take()
-      this.blank()
-      this.skipAll('SPACE')
-      const next = this.vertex()
-      if (data) this.addShapeData(group.at(-1)!, data)
+      this.expectSpace()
+      this.skipTokens('SPACE')
+      const next = this.parseVertex()
+      if (data) this.addMetadataBlock(group.at(-1)!, data)
       group.push(next)
     }
   }
 
-  protected shapeData(): ShapeData | undefined {
-    if (this.kind !== 'SHAPE_DATA') return undefined
+  protected parseMetadataBlock(): MetadataBlock | undefined {
+    if (this.tokenKind !== 'SHAPE_DATA') return undefined
     const first = this.cursor.index
-    return { text: this.joined(SHAPE_DATA), first, last: this.cursor.index - 1 }
+    return { text: this.takeTokensAsText(SHAPE_DATA_TOKENS), first, last: this.cursor.index - 1 }
   }
 
-  protected vertex(): string {
+  protected parseVertex(): string {
     const first = this.cursor.index
-    const id = this.id()
-    this.addVertex({ id, ...this.shape() }, first)
-    if (this.cursor.accept('STYLE_SEPARATOR')) this.model.setClass(id, this.id())
+    const id = this.parseIdentifier()
+    this.addVertex({ id, ...this.parseVertexShape() }, first)
+    if (this.cursor.accept('STYLE_SEPARATOR')) this.model.setClass(id, this.parseIdentifier())
     return id
   }
 
-  protected shape(): Omit<WrittenVertex, 'id'> {
+  protected parseVertexShape(): Omit<ParsedVertex, 'id'> {
     const { cursor } = this
-    const opener = this.kind
+    const opener = this.tokenKind
     if (cursor.accept('VERTEX_WITH_PROPS_START')) {
       const key = cursor.expect('NODE_STRING')
       cursor.expect('COLON')
       const props = Object.fromEntries([[key, cursor.expect('NODE_STRING')]])
       cursor.expect('PIPE')
-      return { label: this.closedLabel('SQE'), shape: 'rect', props }
+      return { label: this.parseLabelUntil('SQE'), shape: 'rect', props }
     }
-    const slanted = SLANTED.get(opener)
+    const slanted = SLANTED_SHAPES.get(opener)
     if (slanted) {
       cursor.take()
-      const label = this.label()
-      const end = slanted.find(([close]) => close === this.kind)
+      const label = this.parseLabel()
+      const end = slanted.find(([close]) => close === this.tokenKind)
       if (!end) return cursor.fail(`'${slanted[0]![0]}', ${LABEL_TEXT_EXPECTED}`)
       cursor.take()
       return { label, shape: end[1] }
     }
-    const plain = SHAPES.find(([open]) => open === opener)
+    const plain = BRACKET_SHAPES.find(([open]) => open === opener)
     if (!plain) return {}
     const [open, close, shape] = plain
     cursor.take()
-    const doubled = this.kind === open ? DOUBLED.get(open) : undefined
-    if (!doubled) return { label: this.closedLabel(close), shape }
+    const doubled = this.tokenKind === open ? DOUBLE_BRACKET_SHAPES.get(open) : undefined
+    if (!doubled) return { label: this.parseLabelUntil(close), shape }
     cursor.take()
-    const label = this.closedLabel(close)
+    const label = this.parseLabelUntil(close)
     cursor.expect(close)
     return { label, shape: doubled }
   }
 
-  protected closedLabel(close: FlowToken): LabelText {
-    const label = this.label()
-    this.cursor.expect(close, `'${close}', ${LABEL_TEXT_EXPECTED}`)
+  protected parseLabelUntil(closingToken: FlowToken): LabelText {
+    const label = this.parseLabel()
+    this.cursor.expect(closingToken, `'${closingToken}', ${LABEL_TEXT_EXPECTED}`)
     return label
   }
 
-  protected quotedType(): LabelType | undefined {
-    if (this.kind === 'STR') return 'string'
-    return this.kind === 'MD_STR' ? 'markdown' : undefined
+  protected quotedLabelType(): LabelType | undefined {
+    if (this.tokenKind === 'STR') return 'string'
+    return this.tokenKind === 'MD_STR' ? 'markdown' : undefined
   }
 
-  protected label(): LabelText {
-    const quoted = this.quotedType()
-    if (!quoted && !LABEL.has(this.kind))
+  protected parseLabel(): LabelText {
+    const quoted = this.quotedLabelType()
+    if (!quoted && !LABEL_TOKENS.has(this.tokenKind))
       this.cursor.fail(`${LABEL_TEXT_EXPECTED}, 'TAGEND', 'STR', 'MD_STR'`)
-    return { text: this.cursor.take() + this.joined(LABEL), type: quoted ?? 'text' }
+    return { text: this.cursor.take() + this.takeTokensAsText(LABEL_TOKENS), type: quoted ?? 'text' }
   }
 
   // ---- Styles and classes
 
-  protected style(): void {
+  protected parseStyleStatement(): void {
     this.cursor.take()
-    this.blank()
-    const id = this.id()
-    this.blank()
-    this.model.addStyles(id, this.styles())
-    this.endStatement()
+    this.expectSpace()
+    const id = this.parseIdentifier()
+    this.expectSpace()
+    this.model.addStyles(id, this.parseStyleDeclarations())
+    this.expectStatementEnd()
   }
 
-  protected classDefinition(): void {
+  protected parseClassDefinition(): void {
     this.cursor.take()
-    this.blank()
-    const names = this.id()
-    this.blank()
-    this.model.addClass(names, this.styles())
-    this.endStatement()
+    this.expectSpace()
+    const names = this.parseIdentifier()
+    this.expectSpace()
+    this.model.addClass(names, this.parseStyleDeclarations())
+    this.expectStatementEnd()
   }
 
-  protected classes(): void {
+  protected parseClassAssignment(): void {
     this.cursor.take()
-    this.blank()
-    const ids = this.id()
-    this.blank()
-    this.model.setClass(ids, this.id())
-    this.endStatement()
+    this.expectSpace()
+    const ids = this.parseIdentifier()
+    this.expectSpace()
+    this.model.setClass(ids, this.parseIdentifier())
+    this.expectStatementEnd()
   }
 
-  protected styles(): string[] {
+  protected parseStyleDeclarations(): string[] {
     const list: string[] = []
-    do list.push(this.joined(STYLE, "'NODE_STRING', 'NUM', 'COLON', 'BRKT'"))
+    do list.push(this.takeTokensAsText(STYLE_TOKENS, "'NODE_STRING', 'NUM', 'COLON', 'BRKT'"))
     while (this.cursor.accept('COMMA'))
     return list
   }
 
-  protected linkStyle(): void {
+  protected parseLinkStyle(): void {
     const { cursor, model } = this
     cursor.take()
-    this.blank()
+    this.expectSpace()
     const indices: string[] = []
     if (cursor.accept('DEFAULT')) indices.push('default')
     else {
       indices.push(cursor.expect('NUM', "'NUM', 'DEFAULT'"))
       while (cursor.accept('COMMA')) indices.push(cursor.expect('NUM'))
     }
-    this.blank()
+    this.expectSpace()
     if (cursor.accept('INTERPOLATE')) {
-      this.blank()
-      const curve = this.joined(CALLBACK, "'NODE_STRING'")
-      const styles = cursor.accept('SPACE') ? this.styles() : undefined
+      this.expectSpace()
+      const curve = this.takeTokensAsText(CALLBACK_TOKENS, "'NODE_STRING'")
+      const styles = cursor.accept('SPACE') ? this.parseStyleDeclarations() : undefined
       model.updateLinkInterpolate(indices, curve)
       if (styles) model.updateLink(indices, styles)
-    } else model.updateLink(indices, this.styles())
-    this.endStatement()
+    } else model.updateLink(indices, this.parseStyleDeclarations())
+    this.expectStatementEnd()
   }
 
   // ---- Clicks
 
-  protected click(): void {
+  protected parseClickStatement(): void {
     const { cursor, model } = this
     const ids = cursor.take()
-    if (cursor.accept('HREF') || this.kind === 'STR') this.clickLink(ids, cursor.expect('STR'))
+    if (cursor.accept('HREF') || this.tokenKind === 'STR') this.parseClickLink(ids, cursor.expect('STR'))
     else {
       if (cursor.accept('CALLBACKNAME')) cursor.accept('CALLBACKARGS')
-      else this.joined(CALLBACK, "'NODE_STRING'")
+      else this.takeTokensAsText(CALLBACK_TOKENS, "'NODE_STRING'")
       const tooltip = cursor.accept('SPACE') ? cursor.expect('STR') : undefined
       model.setClickEvent(ids)
       if (tooltip !== undefined) model.setTooltip(ids, tooltip)
     }
-    this.endStatement()
+    this.expectStatementEnd()
   }
 
-  protected clickLink(ids: string, url: string): void {
+  protected parseClickLink(ids: string, url: string): void {
     const { cursor, model } = this
     if (!cursor.accept('SPACE')) {
       model.setLink(ids, url)
       return
     }
-    if (this.kind === 'LINK_TARGET') {
+    if (this.tokenKind === 'LINK_TARGET') {
       model.setLink(ids, url, cursor.take())
       return
     }

@@ -5,11 +5,12 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import { destructLink } from './destructLink.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
-import { destructLink } from './links.ts'
 import type { FlowchartModel } from './model.ts'
 
-const read = (...lines: string[]) => parse(['flowchart TD', ...lines].join('\n')) as unknown as FlowchartModel
+const modelOf = (...lines: string[]) =>
+  parse(['flowchart TD', ...lines].join('\n')) as unknown as FlowchartModel
 const messageOf = (text: string) => {
   try {
     parse(text)
@@ -20,7 +21,7 @@ const messageOf = (text: string) => {
   }
   return 'fine'
 }
-const draw = (...lines: string[]) =>
+const svgOf = (...lines: string[]) =>
   render(['flowchart TD', ...lines].join('\n'), { measurer: fallbackMeasurer }).svg
 
 describe('tokens', () => {
@@ -63,14 +64,14 @@ it.each([
 
 describe('statements', () => {
   it('join vertices, each pair once more under another id', () => {
-    const { edges, nodes } = read('A & B --> C', 'A --> C', 'A e1@--> C', 'A e1@--> B')
+    const { edges, nodes } = modelOf('A & B --> C', 'A --> C', 'A e1@--> C', 'A e1@--> B')
     expect(edges.map(({ id }) => id)).toEqual(['L_A_C_0', 'L_B_C_0', 'L_A_C_2', 'e1', 'L_A_B_0'])
     expect([...nodes.keys()]).toEqual(['A', 'B', 'C'])
   })
 
   it('tell shapes by their brackets, and labels by their quotes', () => {
     const shapes = ['[x]', '(x)', '((x))', '{x}', '{{x}}', '[/x/]', '[/x\\]', '>x]', '[(x)]', '(-x-)']
-    const { nodes } = read(...shapes.map((shape, i) => `n${i}${shape}`), 'q["`*a*`"]:::big')
+    const { nodes } = modelOf(...shapes.map((shape, i) => `n${i}${shape}`), 'q["`*a*`"]:::big')
     expect([...nodes.values()].map(({ type }) => type)).toEqual([
       ...['square', 'round', 'circle', 'diamond', 'hexagon', 'lean_right', 'trapezoid', 'odd'],
       ...['cylinder', 'ellipse', 'square'],
@@ -79,7 +80,7 @@ describe('statements', () => {
   })
 
   it('file vertices in the subgraph that closes first', () => {
-    const { subgraphs } = read(
+    const { subgraphs } = modelOf(
       'subgraph O [Outer]',
       'direction LR',
       'subgraph I',
@@ -98,7 +99,7 @@ describe('statements', () => {
   })
 
   it('style, class and link what exists', () => {
-    const model = read(
+    const model = modelOf(
       'A --> B',
       'classDef c color:red,fill:blue',
       'class A c',
@@ -135,14 +136,14 @@ describe('statements', () => {
 
 describe('drawings', () => {
   it('end their edges as the text says', () => {
-    expect(draw('A --- B').match(/kiva-marker/g)).toBeNull()
-    expect(draw('A <--> B').match(/kiva-marker/g)).toHaveLength(2)
-    expect(draw('A ==> B')).toContain('stroke-width="2.5"')
-    expect(draw('A ~~~|x| B')).not.toContain('kiva-edge"')
+    expect(svgOf('A --- B').match(/kiva-marker/g)).toBeNull()
+    expect(svgOf('A <--> B').match(/kiva-marker/g)).toHaveLength(2)
+    expect(svgOf('A ==> B')).toContain('stroke-width="2.5"')
+    expect(svgOf('A ~~~|x| B')).not.toContain('kiva-edge"')
   })
 
   it('show a collapsed group in place of what it holds', () => {
-    const svg = draw('subgraph S', 'A --> B', 'end', 'S@{ view: collapsed }', 'A --> C')
+    const svg = svgOf('subgraph S', 'A --> B', 'end', 'S@{ view: collapsed }', 'A --> C')
     expect(svg).toContain('kiva-shape-collapsedGroup')
     expect(svg).not.toContain('data-id="A"')
     expect(svg.match(/class="kiva-edge"/g)).toHaveLength(1)
@@ -171,24 +172,24 @@ describe('drawings', () => {
   it('keep a blank label blank, and name a picture that nobody sees', () => {
     const lines = ['A[" "] --> B', 'A --> C', 'C@{ icon: "fa:cog" }', 'B --> C']
     const labels = (svg: string) => [...svg.matchAll(/kiva-label"[^>]*>([^<]*)/g)].map(([, text]) => text)
-    expect(labels(draw(...lines))).toEqual(['B', 'C'])
+    expect(labels(svgOf(...lines))).toEqual(['B', 'C'])
     const text = ['flowchart TD', ...lines].join('\n')
     expect(labels(render(text, { icons: () => '<path d="M0,0H9"/>' }).svg)).toEqual(['B'])
   })
 
   it('keep the class of a group that an edge names later', () => {
-    const svg = draw('subgraph S', 'A', 'end', 'class S blue', 'classDef blue fill:#cce', 'B --> S')
+    const svg = svgOf('subgraph S', 'A', 'end', 'class S blue', 'classDef blue fill:#cce', 'B --> S')
     expect(svg).toMatch(/kiva-cluster blue" data-id="S"><rect [^>]*fill:#cce/)
   })
 
   it('can be read where a text without a box stands on a filled group', () => {
-    const svg = draw('subgraph G', 'A@{ shape: text, label: "plain" }', 'end', 'style G fill:#123')
+    const svg = svgOf('subgraph G', 'A@{ shape: text, label: "plain" }', 'end', 'style G fill:#123')
     expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?plain/)
   })
 
   it('can be read beside a picture and without a box, in letters meant for a dark fill', () => {
     const nodes = ['A@{ shape: text, label: "plain" }', 'B@{ icon: "x:y", label: "store" }', 'C[box]']
-    const svg = draw(...nodes, 'classDef dark fill:#123,color:#fff', 'class A,B,C dark')
+    const svg = svgOf(...nodes, 'classDef dark fill:#123,color:#fff', 'class A,B,C dark')
     const white = [...svg.matchAll(/<text [^>]*fill:#fff[^>]*>(?:<tspan[^>]*>)?(\w+)/g)].map(
       ([, text]) => text,
     )
@@ -198,26 +199,26 @@ describe('drawings', () => {
   it('can be read where nothing fills them but the group behind', () => {
     const inner = ['subgraph I [Inner]', 'A -->|next| B', 'end']
     const styles = ['style G fill:#123', 'style I fill:none', 'style A fill:transparent']
-    const svg = draw('subgraph G', ...inner, 'end', ...styles)
+    const svg = svgOf('subgraph G', ...inner, 'end', ...styles)
     for (const text of ['Inner', 'next', 'A'])
       expect(svg).toMatch(new RegExp(`fill="var\\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?${text}<`))
   })
 
   it('show a title that lines cross in a coloured group as clearly as any other', () => {
     const inner = ['subgraph I [Inner title]', 'A', 'end', 'X & Y & Z --> A']
-    const svg = draw('subgraph G', ...inner, 'end', 'style G fill:#fff')
+    const svg = svgOf('subgraph G', ...inner, 'end', 'style G fill:#fff')
     expect(svg).toMatch(/kiva-cluster-title".*?stroke="#fff".*?label" fill="var\(--kiva-fg-on-light/)
   })
 
   it('have borders that are seen on a light group in the dark, and on a dark one in the light', () => {
     const inner = ['subgraph I', 'A[clear]', 'B@{ shape: brace, label: "why" }', 'end']
-    const svg = draw('subgraph G', ...inner, 'end', 'style G fill:#fff', 'style A fill:none')
+    const svg = svgOf('subgraph G', ...inner, 'end', 'style G fill:#fff', 'style A fill:none')
     const borders = svg.match(/<(?:rect|path) [^>]*stroke:var\(--kiva-fg-on-light/g)
     expect(borders).toHaveLength(3)
   })
 
   it('give letters of the user’s the room that they need', () => {
-    const svg = draw(
+    const svg = svgOf(
       'A[illicit] -->|illicit| B',
       'style A font-family:monospace',
       'linkStyle 0 font-size:28px',
@@ -227,19 +228,19 @@ describe('drawings', () => {
     const label = layoutLabel('illicit', false, fallbackMeasurer, 28, 200)
     expect(svg).toContain(`width="${formatNumber(label.width + 8)}" height="${label.height}" rx="3"`)
     // Nobody knows how large these are.
-    expect(draw('A', 'style A font-size:2em')).toBe(draw('A'))
+    expect(svgOf('A', 'style A font-size:2em')).toBe(svgOf('A'))
   })
 
   it('are as wide and as dashed as the user wants, also those of a kind', () => {
     const pathOf = (link: string, style: string) =>
-      /<g class="kiva-edge".*?(<path [^>]*>)/.exec(draw(`A ${link} B`, `linkStyle 0 ${style}`))![1]
+      /<g class="kiva-edge".*?(<path [^>]*>)/.exec(svgOf(`A ${link} B`, `linkStyle 0 ${style}`))![1]
     expect(pathOf('==>', 'stroke:red')).toContain('stroke-width="2.5"')
     expect(pathOf('==>', 'stroke-width:6px')).not.toContain('stroke-width')
     expect(pathOf('-.->', 'stroke-dasharray:12 4')).not.toContain('stroke-dasharray')
   })
 
   it('can be seen in the dark, also where the user draws links in black', () => {
-    const svg = draw('A --> B', 'linkStyle 0 stroke:#333,stroke-width:2px')
+    const svg = svgOf('A --> B', 'linkStyle 0 stroke:#333,stroke-width:2px')
     expect(svg).toContain('<g class="kiva-edge" data-id="L_A_B_0" style="stroke-width:2px;">')
     expect(svg).toContain('fill="var(--_l)"')
   })
@@ -248,7 +249,7 @@ describe('drawings', () => {
     const groups = ['subgraph G', 'subgraph I', 'A', 'end', 'subgraph J', 'B', 'end', 'end', 'A --> B']
     const edgeOf = (inner: string) =>
       /<g class="kiva-edge"[^>]*>/.exec(
-        draw(...groups, 'style G fill:#eef', 'style I fill:#dfd', `style J fill:${inner}`),
+        svgOf(...groups, 'style G fill:#eef', 'style I fill:#dfd', `style J fill:${inner}`),
       )![0]
     expect(edgeOf('#fdd')).toContain('stroke="var(--kiva-fg-on-light')
     expect(edgeOf('#222')).not.toContain('stroke=')
@@ -257,7 +258,7 @@ describe('drawings', () => {
   it('show where a wide line leads, with the whole of its arrowhead', () => {
     const marker = (width: number) =>
       /<path class="kiva-marker" d="M[^,]*,([^L]*)L[^"]*" fill="[^"]*" stroke="([^"]*)"/
-        .exec(draw('A --> B', `linkStyle 0 stroke:red,stroke-width:${width}px`))
+        .exec(svgOf('A --> B', `linkStyle 0 stroke:red,stroke-width:${width}px`))
         ?.slice(1)
     const [tip] = marker(1)!
     expect([marker(1), marker(4)]).toEqual([
@@ -267,12 +268,12 @@ describe('drawings', () => {
   })
 
   it('end in whole crosses, however the user dashes them', () => {
-    const svg = draw('A --x B', 'linkStyle 0 stroke-dasharray:5 5')
+    const svg = svgOf('A --x B', 'linkStyle 0 stroke-dasharray:5 5')
     expect(svg).toMatch(/<g stroke-dasharray="none"[^>]*><path class="kiva-marker"/)
   })
 
   it('let no style and no name out of its attribute', () => {
-    const svg = draw('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
+    const svg = svgOf('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)
     expect(svg).toContain('data-id="constructor"')
   })
@@ -345,13 +346,16 @@ it.each([
 })
 
 const DECLARATIONS = `${'fill:red,'.repeat(2000)}fill:red`
-const many = (count: number, write: (at: number) => string) =>
+const createTexts = (count: number, write: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => write(at))
 
 it.each([
-  ['nodes', `classDef default ${DECLARATIONS}\n${many(1500, at => `style N${at} fill:red`).join('\n')}`],
+  [
+    'nodes',
+    `classDef default ${DECLARATIONS}\n${createTexts(1500, at => `style N${at} fill:red`).join('\n')}`,
+  ],
   ['edges', `A-->B\nlinkStyle default ${DECLARATIONS}\n${'A-->B\n'.repeat(2000)}`],
-  ['classes', `classDef ${many(6000, at => at.toString(36)).join(',')} ${DECLARATIONS}`],
+  ['classes', `classDef ${createTexts(6000, at => at.toString(36)).join(',')} ${DECLARATIONS}`],
 ])('a long style that thousands of %s share is read once', (_, text) => {
-  expect(cpuTime(() => draw(text))).toBeLessThan(3000)
+  expect(cpuTime(() => svgOf(text))).toBeLessThan(3000)
 })

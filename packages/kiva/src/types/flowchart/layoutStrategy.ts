@@ -1,12 +1,12 @@
 // What a diagram type brings that is written as a flowchart and laid out in its own way.
 import type { IconResolver } from '../../contract/options.ts'
-import type { Direction, LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
 import type { LayoutOptions } from '../../layout/layered/records.ts'
 import type { SplitStyle } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import type { FlowGraph } from './flowGraph.ts'
 
-export type Box = readonly [left: number, top: number, right: number, bottom: number]
+export type Rect = readonly [left: number, top: number, right: number, bottom: number]
 
 export interface LayoutStrategy {
   /** Names the drawing and the section of the configuration that it reads. */
@@ -17,7 +17,7 @@ export interface LayoutStrategy {
   layout(
     nodes: LayoutNode[],
     links: LayoutLink[],
-    direction: Direction,
+    direction: LayoutDirection,
     options: LayoutOptions,
     compact: boolean,
   ): { width: number; height: number }
@@ -28,9 +28,9 @@ export interface LayoutStrategy {
     style: SplitStyle,
     classSuffix: string,
     dataId: string,
-    direction: Direction,
+    direction: LayoutDirection,
     icons: IconResolver | undefined,
   ): string
   /** The part of a top-level group that has the group's own fill. */
-  filledBox?(node: LayoutNode, direction: Direction): Box
+  filledBox?(node: LayoutNode, direction: LayoutDirection): Rect
 }

@@ -1,14 +1,14 @@
 // The words and links of flowcharts.
-import { type FlowDialect, type FlowTokens, keywordsOf, lexFlow } from './flowLexer.ts'
+import { type FlowDialect, type FlowTokens, groupKeywordsByFirstLetter, lexFlow } from './flowLexer.ts'
 
-const LINK = {
+const LINK_PATTERNS = {
   normalEdge: /[xo<]?--+[-xo>]\s*/y,
   thickEdge: /[xo<]?==+[=xo>]\s*/y,
   dottedEdge: /[xo<]?-?\.+-[xo>]?\s*/y,
 }
 
-const FLOWCHART: FlowDialect = {
-  keywords: keywordsOf(
+const FLOWCHART_DIALECT: FlowDialect = {
+  keywords: groupKeywordsByFirstLetter(
     ['swimlane-beta', 'GRAPH'],
     ['flowchart-elk', 'GRAPH'],
     ['flowchart', 'GRAPH'],
@@ -19,12 +19,17 @@ const FLOWCHART: FlowDialect = {
   links: new Map([
     [
       '-',
-      [[LINK.normalEdge], [/[xo<]?--\s*/y, 'normalEdge'], [LINK.dottedEdge], [/[xo<]?-\.\s*/y, 'dottedEdge']],
+      [
+        [LINK_PATTERNS.normalEdge],
+        [/[xo<]?--\s*/y, 'normalEdge'],
+        [LINK_PATTERNS.dottedEdge],
+        [/[xo<]?-\.\s*/y, 'dottedEdge'],
+      ],
     ],
-    ['=', [[LINK.thickEdge], [/[xo<]?==\s*/y, 'thickEdge']]],
-    ['.', [[LINK.dottedEdge]]],
+    ['=', [[LINK_PATTERNS.thickEdge], [/[xo<]?==\s*/y, 'thickEdge']]],
+    ['.', [[LINK_PATTERNS.dottedEdge]]],
   ]),
-  linkEnds: LINK,
+  linkEnds: LINK_PATTERNS,
   linkMarks: 'xo<',
   invisibleLink: /~~~+\s*/y,
   blanks: /[^\S\n\r]+/y,
@@ -32,5 +37,5 @@ const FLOWCHART: FlowDialect = {
 }
 
 export function lexFlowchart(text: string): FlowTokens {
-  return lexFlow(text, FLOWCHART)
+  return lexFlow(text, FLOWCHART_DIALECT)
 }

@@ -1,8 +1,8 @@
 // A flowchart, or a swimlane diagram, as its text describes it.
-import { emptyRecord, isPlainObject, textOf } from '../../reading/config.ts'
+import { configValueToText, createRecordWithoutPrototype, isPlainObject } from '../../reading/config.ts'
 import { normalizeLabelType } from '../../reading/labelType.ts'
 import { parseYaml } from '../../reading/yaml.ts'
-import { isShapeName } from '../../shapes/names.ts'
+import { isShapeName } from '../../shapes/shapeNames.ts'
 import { FlowModel, type FlowNode, type LabelText } from './flowModel.ts'
 
 const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
@@ -18,20 +18,20 @@ export class FlowchartModel extends FlowModel {
     data?: string,
   ): void {
     if (!id.trim()) return
-    const metadata = data === undefined ? undefined : this.readMetadata(id, data)
+    const metadata = data === undefined ? undefined : this.parseMetadata(id, data)
     const group = this.subgraph(id)
     if (group && metadata) {
-      group.metadata = Object.assign(group.metadata ?? emptyRecord(), metadata)
+      group.metadata = Object.assign(group.metadata ?? createRecordWithoutPrototype(), metadata)
       return
     }
     const edge = this.edge(id)
     if (edge) {
       if (metadata?.animate !== undefined) edge.animate = metadata.animate
       if (metadata?.animation !== undefined) edge.animation = metadata.animation
-      if (metadata?.curve !== undefined) edge.interpolate = textOf(metadata.curve)
+      if (metadata?.curve !== undefined) edge.interpolate = configValueToText(metadata.curve)
       return
     }
-    const node = this.vertex(id, label)
+    const node = this.findOrCreateVertex(id, label)
     if (shape) node.type = shape
     node.styles.push(...styles)
     if (metadata) this.applyMetadata(node, metadata)
@@ -41,36 +41,36 @@ export class FlowchartModel extends FlowModel {
     this.addVertex(id, undefined, undefined, styles)
   }
 
-  private readMetadata(id: string, data: string): Record<string, unknown> | undefined {
+  private parseMetadata(id: string, yaml: string): Record<string, unknown> | undefined {
     try {
-      const value = parseYaml(data.includes('\n') ? `${data}\n` : `{\n${data}\n}`)
+      const value = parseYaml(yaml.includes('\n') ? `${yaml}\n` : `{\n${yaml}\n}`)
       return isPlainObject(value) ? value : undefined
     } catch (error) {
-      const reason = error instanceof Error ? error.message : textOf(error)
-      throw this.error(`Metadata of "${id}" is not valid YAML. ${reason}`, 'syntax')
+      const reason = error instanceof Error ? error.message : configValueToText(error)
+      throw this.createFlowError(`Metadata of "${id}" is not valid YAML. ${reason}`, 'syntax')
     }
   }
 
   private applyMetadata(node: FlowNode, metadata: Record<string, unknown>): void {
     const { shape, label, icon, img, w, h } = metadata
     if (shape) {
-      const name = textOf(shape)
+      const name = configValueToText(shape)
       if (name !== name.toLowerCase() || name.includes('_'))
-        throw this.error(`No such shape: ${name}. Shape names should be lowercase.`)
-      if (!isShapeName(name)) throw this.error(`No such shape: ${name}.`)
+        throw this.createFlowError(`No such shape: ${name}. Shape names should be lowercase.`)
+      if (!isShapeName(name)) throw this.createFlowError(`No such shape: ${name}.`)
       node.type = name
     }
     if (label) {
-      node.text = textOf(label)
+      node.text = configValueToText(label)
       node.labelType = normalizeLabelType(metadata.labelType)
     }
-    if (icon) node.icon = textOf(icon)
+    if (icon) node.icon = configValueToText(icon)
     for (const field of ['form', 'pos', 'constraint'] as const)
-      if (metadata[field]) node[field] = textOf(metadata[field])
-    if (img) node.img = textOf(img)
+      if (metadata[field]) node[field] = configValueToText(metadata[field])
+    if (img) node.img = configValueToText(img)
     // A picture speaks for itself, unless it was given words.
     if ((icon || img) && !hasText(label) && node.text === node.id) node.text = ''
-    if (w) node.assetWidth = Number(textOf(w))
-    if (h) node.assetHeight = Number(textOf(h))
+    if (w) node.assetWidth = Number(configValueToText(w))
+    if (h) node.assetHeight = Number(configValueToText(h))
   }
 }

@@ -1,14 +1,14 @@
 // From the text of a flowchart or a swimlane diagram to its model.
 import type { ParseLimits } from '../../contract/definition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configSection, configValue } from '../../reading/config.ts'
-import { type EditCollector, mapOffsetThroughEdits, replaceRecorded } from '../../reading/edits.ts'
+import { readConfigSection, readConfigValue } from '../../reading/config.ts'
+import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
+import { destructLink } from './destructLink.ts'
 import type { FlowToken } from './flowLexer.ts'
-import type { LabelText, LinkSpec, SubgraphItem } from './flowModel.ts'
-import { FlowParser, type ShapeData, type WrittenVertex } from './flowParser.ts'
+import type { LabelText, LinkSpec, VertexIdsOrDirection } from './flowModel.ts'
+import { FlowParser, type MetadataBlock, type ParsedVertex } from './flowParser.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
-import { destructLink } from './links.ts'
 import { FlowchartModel } from './model.ts'
 
 export function parseFlowchart(
@@ -17,16 +17,16 @@ export function parseFlowchart(
   title: string | undefined,
   { maxEdges }: ParseLimits,
 ): FlowchartModel {
-  const inheritDir = configValue(configSection(config, 'flowchart'), 'inheritDir') === true
+  const inheritDir = readConfigValue(readConfigSection(config, 'flowchart'), 'inheritDir') === true
   const model = new FlowchartModel({ inheritDir, maxEdges })
   if (title) model.title = title
-  const edits: EditCollector = []
+  const edits: EditsByStep = []
   // Node data may end its line with blanks.
-  const normalised = replaceRecorded(text, /\}(\s*)\n/g, edits, () => '}\n')
-  const cursor = new TokenCursor<FlowToken>('flowchart', text, lexFlowchart(normalised), {
-    placeOf: start => mapOffsetThroughEdits(edits[0]!, start),
+  const normalizedText = replaceAndRecord(text, /\}(\s*)\n/g, edits, () => '}\n')
+  const cursor = new TokenCursor<FlowToken>('flowchart', text, lexFlowchart(normalizedText), {
+    toSourceOffset: start => mapOffsetThroughEdits(edits[0]!, start),
   })
-  new FlowchartParser(cursor, model).document()
+  new FlowchartParser(cursor, model).parseDocument()
   return model
 }
 
@@ -35,11 +35,11 @@ interface OpenSubgraph {
   id?: LabelText
   title?: LabelText
   /** What the body around it holds so far; null outside of all subgraphs. */
-  around: SubgraphItem[] | null
+  outerItems: VertexIdsOrDirection[] | null
 }
 
 class FlowchartParser extends FlowParser<FlowchartModel> {
-  private readonly open: OpenSubgraph[] = []
+  private readonly openSubgraphs: OpenSubgraph[] = []
 
   protected readonly expected = {
     header: "'GRAPH', 'SPACE', 'NEWLINE'",
@@ -50,40 +50,40 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
   }
 
   protected hasOpenGroup(): boolean {
-    return this.open.length > 0
+    return this.openSubgraphs.length > 0
   }
 
-  protected ownStatement(): boolean {
+  protected parseOwnStatement(): boolean {
     const { cursor } = this
     if (!cursor.accept('subgraph')) return false
-    const header: OpenSubgraph = { around: this.items }
-    if (this.endsStatement()) cursor.take()
+    const header: OpenSubgraph = { outerItems: this.items }
+    if (this.isAtStatementEnd()) cursor.take()
     else {
       cursor.expect('SPACE', "'SPACE', 'SEMI', 'NEWLINE', 'EOF'")
-      header.id = this.groupName()
-      header.title = this.groupTitle() ?? header.id
-      this.endStatement(`${this.expected.statementEnd}, 'SQS'`)
+      header.id = this.parseSubgraphName()
+      header.title = this.parseSubgraphTitle() ?? header.id
+      this.expectStatementEnd(`${this.expected.statementEnd}, 'SQS'`)
     }
-    this.open.push(header)
+    this.openSubgraphs.push(header)
     this.items = []
     return true
   }
 
   protected closeGroup(): boolean {
-    const closed = this.open.pop()
+    const closed = this.openSubgraphs.pop()
     if (!closed) return false
     this.cursor.take()
     const id = this.model.addSubGraph(closed.id, this.items ?? [], closed.title)
-    this.items = closed.around
+    this.items = closed.outerItems
     this.items?.push(id)
     return true
   }
 
-  protected addVertex({ id, label, shape }: WrittenVertex): void {
+  protected addVertex({ id, label, shape }: ParsedVertex): void {
     this.model.addVertex(id, label, shape)
   }
 
-  protected addShapeData(id: string, { text }: ShapeData): void {
+  protected addMetadataBlock(id: string, { text }: MetadataBlock): void {
     this.model.addVertex(id, undefined, undefined, undefined, text)
   }
 
@@ -96,7 +96,7 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
   }
 
   /** Words for those who hear the diagram count as members where they stand in a subgraph. */
-  protected override addAccessibleText(text: string): void {
+  protected override onAccessibilityText(text: string): void {
     this.items?.push(text)
   }
 }

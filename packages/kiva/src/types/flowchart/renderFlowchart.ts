@@ -1,6 +1,6 @@
 // Draws a flowchart, and when it is wider than the caller's room, again: closer together, then from top to bottom.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawFlowchart } from './drawFlowchart.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
 import type { FlowchartModel } from './model.ts'
@@ -11,6 +11,8 @@ export function renderFlowchart(
   options: RenderOptions,
   strategy?: LayoutStrategy,
 ): Drawing {
-  const isLevel = model.direction === 'LR' || model.direction === 'RL'
-  return narrowestDrawing(options, isLevel, form => drawFlowchart(model, config, options, strategy, form))
+  const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
+  return narrowestDrawing(options, isHorizontal, form =>
+    drawFlowchart(model, config, options, strategy, form),
+  )
 }

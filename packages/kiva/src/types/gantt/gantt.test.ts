@@ -1,15 +1,15 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
-import { createLanes } from './firstFit.ts'
+import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
 import { parseGantt } from './parseGantt.ts'
 
 const now = new Date(2024, 0, 5, 12).getTime()
-const dated = 'gantt\ndateFormat YYYY-MM-DD\n'
-const draw = (text: string, options = {}) => drawText(dated + text, { now, ...options })
-const problemOf = (text: string) => errorOf(text)?.message.split('\n').at(-1)
+const header = 'gantt\ndateFormat YYYY-MM-DD\n'
+const draw = (text: string, options = {}) => renderDiagram(header + text, { now, ...options })
+const lastErrorLine = (text: string) => errorOf(text)?.message.split('\n').at(-1)
 
 describe('the text of a gantt chart', () => {
   it('sets up the chart', () => {
@@ -50,14 +50,14 @@ describe('the text of a gantt chart', () => {
     ['gantt\nA : a, b, c, d', /^Task "A" has too many fields/],
     ['gantt\nA : soon, 1d', 'Invalid date:soon'],
     [
-      `${dated}excludes weekends monday tuesday wednesday thursday friday\nA : 2024-01-01, 1d`,
+      `${header}excludes weekends monday tuesday wednesday thursday friday\nA : 2024-01-01, 1d`,
       /^Failed to find/,
     ],
-  ])('%j: %s', (text, problem) => expect(problemOf(text)).toMatch(problem))
+  ])('%j: %s', (text, problem) => expect(lastErrorLine(text)).toMatch(problem))
 
   it('ends when there is too much to do', () => {
     const tasks = Array.from({ length: 30 }, () => 'A : 2024-01-01, 50000d').join('\n')
-    expect(errorOf(`${dated}excludes sunday\n${tasks}`)).toMatchObject({
+    expect(errorOf(`${header}excludes sunday\n${tasks}`)).toMatchObject({
       code: 'limit',
       message: 'The gantt chart takes too much work to schedule.',
     })
@@ -88,7 +88,7 @@ describe('the drawing', () => {
     expect(draw(text, { links: false }).svg).not.toContain('<a ')
     const both = 'A : a, 2024-01-01, 1d\nB : b, after a, 1d\nclick a, b href "https://a.example"'
     expect(draw(both).links.map(({ id }) => id)).toEqual(['a', 'b'])
-    expect(parseGantt(`${dated}${both}\n`, {}).tasks).toHaveLength(2)
+    expect(parseGantt(`${header}${both}\n`, {}).tasks).toHaveLength(2)
   })
 
   it('marks today unless it is told not to', () => {
@@ -128,15 +128,15 @@ describe('the drawing', () => {
 
   it('packs tasks that do not overlap into one row', () => {
     const compact = 'A : 2024-01-01, 2d\nB : 2024-01-03, 2d\nC : 2024-01-02, 2d'
-    const text = `---\ndisplayMode: compact\n---\n${dated}`
-    expect(drawText(text + compact, { now }).height).toBe(draw(compact).height - 30)
+    const text = `---\ndisplayMode: compact\n---\n${header}`
+    expect(renderDiagram(text + compact, { now }).height).toBe(draw(compact).height - 30)
   })
 
   it('packs no task over a name that stands beside its bar', () => {
     const text = (name: string) =>
-      `---\ndisplayMode: compact\n---\n${dated}A : 2024-01-01, 2d\n${name} : 2024-01-03, 2d\nB : 2024-01-05, 30d`
-    expect(drawText(text('C'), { now }).height).toBe(
-      drawText(text('A name of some length'), { now }).height - 30,
+      `---\ndisplayMode: compact\n---\n${header}A : 2024-01-01, 2d\n${name} : 2024-01-03, 2d\nB : 2024-01-05, 30d`
+    expect(renderDiagram(text('C'), { now }).height).toBe(
+      renderDiagram(text('A name of some length'), { now }).height - 30,
     )
   })
 
@@ -144,7 +144,7 @@ describe('the drawing', () => {
     for (let length = 5; length < 25; length++) {
       const name = 'x'.repeat(length)
       const tasks = `${name} : 2024-01-01, 1d\nM : milestone, 2024-01-10, 0d\nB : 2024-01-15, 20d`
-      const { svg } = drawText(`---\ndisplayMode: compact\n---\n${dated}${tasks}`, { now: 0 })
+      const { svg } = renderDiagram(`---\ndisplayMode: compact\n---\n${header}${tasks}`, { now: 0 })
       expect(textFaults(svg, fallbackMeasurer), name).toEqual([])
     }
   })
@@ -164,8 +164,8 @@ describe('the drawing', () => {
   })
 
   it('draws a chart without dates as its title', () => {
-    expect(drawText('gantt')).toMatchObject({ width: 17, height: 17 })
-    expect(drawText('gantt\ntitle Plan').svg).toContain('>Plan<')
+    expect(renderDiagram('gantt')).toMatchObject({ width: 17, height: 17 })
+    expect(renderDiagram('gantt\ntitle Plan').svg).toContain('>Plan<')
   })
 })
 
@@ -173,7 +173,7 @@ it('gives the first free lane', () => {
   for (const seed of seeds(20)) {
     const random = randomFrom(seed)
     const spans = Array.from({ length: 40 }, () => [random(), random()] as const)
-    const takeLane = createLanes(spans.length)
+    const takeLane = createIntervalLaneAllocator(spans.length)
     const ends: number[] = []
     for (const [from, length] of spans) {
       const free = ends.findIndex(end => end <= from)
@@ -224,12 +224,12 @@ it('reads and draws whatever it is given, or says what is wrong', () => {
       'topAxis ',
     ],
   ]
-  let drawn = 0
+  let drawnCount = 0
   for (const seed of seeds(300)) {
-    const text = randomText(seed, dated, pieces, 8)
+    const text = randomText(seed, header, pieces, 8)
     if (errorOf(text)) continue
-    drawn++
-    expect(faultsOf(drawText(text, { now }).svg), text).toEqual([])
+    drawnCount++
+    expect(svgFaults(renderDiagram(text, { now }).svg), text).toEqual([])
   }
-  expect(drawn).toBeGreaterThan(10)
+  expect(drawnCount).toBeGreaterThan(10)
 })

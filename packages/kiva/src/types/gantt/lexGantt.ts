@@ -26,22 +26,22 @@ interface Keyword {
 }
 
 /** A word with its value, which may begin on the next line. */
-const valued = (kind: GanttToken, letter: string): Keyword => ({
-  pattern: new RegExp(`${kind}\\s${letter}+`, 'iy'),
+const keywordWithValue = (kind: GanttToken, valueChar: string): Keyword => ({
+  pattern: new RegExp(`${kind}\\s${valueChar}+`, 'iy'),
   kind,
 })
-const alone = (kind: GanttToken): Keyword => ({ pattern: new RegExp(`${kind}\\b`, 'iy'), kind })
+const singleKeyword = (kind: GanttToken): Keyword => ({ pattern: new RegExp(`${kind}\\b`, 'iy'), kind })
 
 /** By their first letter; the first one that fits counts. */
-const KEYWORDS = new Map<string, readonly Keyword[]>([
+const KEYWORDS_BY_LETTER = new Map<string, readonly Keyword[]>([
   [
     'a',
     [
       { pattern: /accTitle\s*:\s*/iy, kind: 'acc_title', mode: 'accTitle' },
       { pattern: /accDescr\s*:\s*/iy, kind: 'acc_descr', mode: 'accDescr' },
       { pattern: /accDescr\s*\{\s*/iy, mode: 'accDescrBlock' },
-      valued('axisFormat', '[^#\\n;]'),
-      valued('accDescription', '[^#\\n;]'),
+      keywordWithValue('axisFormat', '[^#\\n;]'),
+      keywordWithValue('accDescription', '[^#\\n;]'),
     ],
   ],
   ['h', [{ pattern: /href\s+"/iy, mode: 'href' }]],
@@ -56,34 +56,34 @@ const KEYWORDS = new Map<string, readonly Keyword[]>([
     't',
     [
       { pattern: /title[^\S\r\n]*(?=[\r\n]|$)/iy },
-      alone('topAxis'),
-      valued('tickInterval', '[^#\\n;]'),
-      valued('todayMarker', '[^\\n;]'),
+      singleKeyword('topAxis'),
+      keywordWithValue('tickInterval', '[^#\\n;]'),
+      keywordWithValue('todayMarker', '[^\\n;]'),
       { pattern: /title[^\S\r\n][^\n]+/iy, kind: 'title' },
     ],
   ],
-  ['g', [alone('gantt')]],
-  ['d', [valued('dateFormat', '[^#\\n;]')]],
-  ['i', [alone('inclusiveEndDates'), valued('includes', '[^#\\n;]')]],
-  ['e', [valued('excludes', '[^#\\n;]')]],
-  ['s', [valued('section', '[^\\n]')]],
+  ['g', [singleKeyword('gantt')]],
+  ['d', [keywordWithValue('dateFormat', '[^#\\n;]')]],
+  ['i', [singleKeyword('inclusiveEndDates'), keywordWithValue('includes', '[^#\\n;]')]],
+  ['e', [keywordWithValue('excludes', '[^#\\n;]')]],
+  ['s', [keywordWithValue('section', '[^\\n]')]],
 ])
 
 /** What a call stands behind. */
-const CALLERS: ReadonlySet<string | undefined> = new Set(['click', 'href'])
+const TOKENS_BEFORE_CALL: ReadonlySet<string | undefined> = new Set(['click', 'href'])
 /** Of tasks. A blank may follow the comma between two. */
-const IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
-const CLICK = new RegExp(`click\\s+${IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
+const TASK_IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
+const CLICK_STATEMENT = new RegExp(`click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
 
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
 
 export function lexGantt(text: string): TokenList<GanttToken> {
-  return new GanttLexer(text, 'initial').run()
+  return new GanttLexer(text, 'initial').tokenize()
 }
 
 class GanttLexer extends ModeLexer<GanttToken, Mode> {
-  protected readonly closing = {
+  protected readonly endTokens = {
     initial: 'EOF',
     accTitle: 'acc_title_value',
     accDescr: 'acc_descr_value',
@@ -95,68 +95,74 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
   } as const
 
   protected readonly rules: Record<Mode, () => boolean> = {
-    initial: () => this.initial(),
-    accTitle: () => this.upToLineEnd('acc_title_value'),
-    accDescr: () => this.upToLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.skipAndLeave('}') || this.upTo('acc_descr_multiline_value', /\}/g),
-    href: () => this.skipAndLeave('"') || this.upTo('href', /"/g),
-    callbackName: () => this.callbackName(),
-    callbackArgs: () => this.skipAndLeave(')') || this.upTo('callbackargs', /\)/g),
+    initial: () => this.takeInitialToken(),
+    accTitle: () => this.takeTokenUntilLineEnd('acc_title_value'),
+    accDescr: () => this.takeTokenUntilLineEnd('acc_descr_value'),
+    accDescrBlock: () => this.leaveModeAt('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
+    href: () => this.leaveModeAt('"') || this.takeTokenUntil('href', /"/g),
+    callbackName: () => this.takeCallbackName(),
+    callbackArgs: () => this.leaveModeAt(')') || this.takeTokenUntil('callbackargs', /\)/g),
     click: () =>
-      isSpaceChar(this.text.charCodeAt(this.at))
-        ? this.skip(1, 'leave')
-        : this.take('click', this.match(IDS)),
+      isSpaceChar(this.text.charCodeAt(this.position))
+        ? this.skipCharacters(1, 'leave')
+        : this.takeToken('click', this.endOfMatch(TASK_IDS)),
   }
 
-  private initial(): boolean {
-    const { char, at } = this
-    if (char === '%') return this.comment()
-    if (char === '\n') return this.take('NL', this.match(/\n+/y))
-    if (isSpaceChar(char.charCodeAt(0))) return this.skip(this.match(/\s+/y) - at)
-    if (this.keyword()) return true
-    const date = this.match(/\d{4}-\d\d-\d\d\b/y)
-    if (date >= 0) return this.take('date', date)
-    if (char !== ':') return this.take('taskTxt', this.match(/[^:\n]+/y))
-    const data = this.match(/:[^#\n;]+/y)
-    return data < 0 ? this.take(':', at + 1) : this.take('taskData', data)
+  private takeInitialToken(): boolean {
+    const { currentChar, position } = this
+    if (currentChar === '%') return this.skipComment()
+    if (currentChar === '\n') return this.takeToken('NL', this.endOfMatch(/\n+/y))
+    if (isSpaceChar(currentChar.charCodeAt(0))) return this.skipCharacters(this.endOfMatch(/\s+/y) - position)
+    if (this.takeKeyword()) return true
+    const date = this.endOfMatch(/\d{4}-\d\d-\d\d\b/y)
+    if (date >= 0) return this.takeToken('date', date)
+    if (currentChar !== ':') return this.takeToken('taskTxt', this.endOfMatch(/[^:\n]+/y))
+    const data = this.endOfMatch(/:[^#\n;]+/y)
+    return data < 0 ? this.takeToken(':', position + 1) : this.takeToken('taskData', data)
   }
 
   /** False at what is left of a directive: the text can't be read on. */
-  private comment(): boolean {
-    if (this.starts('%%{')) {
-      this.take('open_directive', this.at + 3)
+  private skipComment(): boolean {
+    if (this.startsWith('%%{')) {
+      this.takeToken('open_directive', this.position + 3)
       return false
     }
-    return this.skip(this.match(this.starts('%%') ? /[^\n]*/y : /[^\n]*\n*/y) - this.at)
+    return this.skipCharacters(
+      this.endOfMatch(this.startsWith('%%') ? /[^\n]*/y : /[^\n]*\n*/y) - this.position,
+    )
   }
 
-  private keyword(): boolean {
-    const letter = this.char.toLowerCase()
+  private takeKeyword(): boolean {
+    const letter = this.currentChar.toLowerCase()
     if (letter === 'w') {
-      const end = this.match(DAY_SETTING)
+      const end = this.endOfMatch(DAY_SETTING)
       if (end < 0) return false
-      const words = this.text.slice(this.at, end).toLowerCase().split(/\s+/)
-      return this.take(words.join('_') as GanttToken, end)
+      const words = this.text.slice(this.position, end).toLowerCase().split(/\s+/)
+      return this.takeToken(words.join('_') as GanttToken, end)
     }
-    for (const { pattern, kind, mode } of KEYWORDS.get(letter) ?? []) {
-      if ((mode === 'callbackName' || mode === 'click') && this.beginsTask(mode)) continue
-      const end = this.match(pattern)
-      if (end >= 0) return kind ? this.take(kind, end, mode) : this.skip(end - this.at, mode)
+    for (const { pattern, kind, mode } of KEYWORDS_BY_LETTER.get(letter) ?? []) {
+      if ((mode === 'callbackName' || mode === 'click') && this.isTaskName(mode)) continue
+      const end = this.endOfMatch(pattern)
+      if (end >= 0)
+        return kind ? this.takeToken(kind, end, mode) : this.skipCharacters(end - this.position, mode)
     }
     return false
   }
 
   /** Such as "Call the customer" or "Click dummy", where nothing is clicked. */
-  private beginsTask(mode: 'callbackName' | 'click'): boolean {
-    const isClick = mode === 'click' ? this.match(CLICK) >= 0 : CALLERS.has(this.tokens.kinds.at(-1))
-    return !isClick && this.match(/[^:\n]+:/y) >= 0
+  private isTaskName(mode: 'callbackName' | 'click'): boolean {
+    const isClick =
+      mode === 'click'
+        ? this.endOfMatch(CLICK_STATEMENT) >= 0
+        : TOKENS_BEFORE_CALL.has(this.tokens.kinds.at(-1))
+    return !isClick && this.endOfMatch(/[^:\n]+:/y) >= 0
   }
 
-  private callbackName(): boolean {
-    if (this.char !== '(') return this.upTo('callbackname', /\(/g)
-    const empty = this.match(/\(\s*\)/y)
-    if (empty >= 0) return this.skip(empty - this.at, 'leave')
-    this.skip(1, 'leave')
-    return this.skip(0, 'callbackArgs')
+  private takeCallbackName(): boolean {
+    if (this.currentChar !== '(') return this.takeTokenUntil('callbackname', /\(/g)
+    const empty = this.endOfMatch(/\(\s*\)/y)
+    if (empty >= 0) return this.skipCharacters(empty - this.position, 'leave')
+    this.skipCharacters(1, 'leave')
+    return this.skipCharacters(0, 'callbackArgs')
   }
 }

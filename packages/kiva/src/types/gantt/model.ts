@@ -1,12 +1,12 @@
 // What a gantt chart says, as it was written. Nothing here knows a date: those depend on the day of the drawing.
 
 import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
-import type { OwnTexts } from '../../reading/ownTexts.ts'
-import { ganttError } from './errors.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
+import { throwGanttError } from './throwGanttError.ts'
 
-const FLAGS = ['active', 'done', 'crit', 'milestone', 'vert'] as const
+const TASK_FLAGS = ['active', 'done', 'crit', 'milestone', 'vert'] as const
 
-export interface GanttTask extends Readonly<Record<(typeof FLAGS)[number], boolean>> {
+export interface GanttTask extends Readonly<Record<(typeof TASK_FLAGS)[number], boolean>> {
   id: string
   task: string
   section: string
@@ -16,7 +16,7 @@ export interface GanttTask extends Readonly<Record<(typeof FLAGS)[number], boole
   clickable: boolean
 }
 
-export class GanttModel implements OwnTexts {
+export class GanttModel implements DiagramTexts {
   readonly type = 'gantt'
   title?: string
   accTitle?: string
@@ -44,35 +44,35 @@ export class GanttModel implements OwnTexts {
   /** The last one of each id. */
   readonly byId = new Map<string, GanttTask>()
   readonly links = new Map<string, string>()
-  private namelessTasks = 0
-  private rows = 0
+  private generatedIdCount = 0
+  private rowCount = 0
 
   addSection(name: string): void {
     this.sections.push(name)
   }
 
-  /** `data` as written behind the name: flags, an id, a start and an end, most of which may be left out. */
-  addTask(title: string, data: string): void {
-    const fields = data
+  /** `attributesText` as written behind the name: flags, an id, a start and an end, most of which may be left out. */
+  addTask(title: string, attributesText: string): void {
+    const fields = attributesText
       .replace(/^:/, '')
       .split(',')
       .map(field => field.trim())
-    const firstField = fields.findIndex(field => !isFlag(field))
+    const firstField = fields.findIndex(field => !isTaskFlag(field))
     const flags = new Set(firstField < 0 ? fields : fields.splice(0, firstField))
-    if (firstField < 0) ganttError(`Task "${title.trim()}" needs a duration or an end date.`)
+    if (firstField < 0) throwGanttError(`Task "${title.trim()}" needs a duration or an end date.`)
     if (fields.length > 3)
-      ganttError(
+      throwGanttError(
         `Task "${title.trim()}" has too many fields. A task takes an id, a start, and an end or duration.`,
       )
     const end = fields.pop()!
     const start = fields.pop()
-    const id = fields.pop() ?? `task${++this.namelessTasks}`
+    const id = fields.pop() ?? `task${++this.generatedIdCount}`
     const task: GanttTask = {
       id,
       task: title,
       section: this.sections.at(-1) ?? '',
       raw: { ...(start !== undefined && { start }), end },
-      order: flags.has('vert') ? -1 : this.rows++,
+      order: flags.has('vert') ? -1 : this.rowCount++,
       clickable: false,
       active: flags.has('active'),
       done: flags.has('done'),
@@ -85,23 +85,23 @@ export class GanttModel implements OwnTexts {
   }
 
   /** For tasks that are there already. */
-  setLink(ids: string, url: string): void {
+  setLink(commaSeparatedIds: string, url: string): void {
     const target = decodeAndSanitizeUrl(url)
-    for (const id of ids.split(',')) if (this.byId.has(id)) this.links.set(id, target)
-    this.setClickable(ids)
+    for (const id of commaSeparatedIds.split(',')) if (this.byId.has(id)) this.links.set(id, target)
+    this.markTasksClickable(commaSeparatedIds)
   }
 
-  setClickable(ids: string): void {
-    for (const id of ids.split(',')) {
+  markTasksClickable(commaSeparatedIds: string): void {
+    for (const id of commaSeparatedIds.split(',')) {
       const task = this.byId.get(id)
       if (task) task.clickable = true
     }
   }
 }
 
-const isFlag = (field: string) => (FLAGS as readonly string[]).includes(field)
+const isTaskFlag = (field: string) => (TASK_FLAGS as readonly string[]).includes(field)
 
 /** Adds the days that a statement lists. */
-export function mergeDateEntries(entries: Set<string>, text: string): void {
-  for (const entry of text.toLowerCase().split(/[\s,]+/)) if (entry) entries.add(entry)
+export function mergeDateEntries(dateEntries: Set<string>, commaSeparatedDates: string): void {
+  for (const entry of commaSeparatedDates.toLowerCase().split(/[\s,]+/)) if (entry) dateEntries.add(entry)
 }

@@ -1,12 +1,12 @@
 // Reads a gantt chart's statements into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configSection, configValue } from '../../reading/config.ts'
-import { cleanTexts, type OwnTexts, readOwnText } from '../../reading/ownTexts.ts'
+import { readConfigSection, readConfigValue } from '../../reading/config.ts'
+import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type GanttToken, lexGantt } from './lexGantt.ts'
 import { GanttModel, mergeDateEntries } from './model.ts'
 
-const STATEMENT =
+const EXPECTED_STATEMENT =
   "'EOF', 'SPACE', 'NL', 'weekday_monday', 'weekday_tuesday', 'weekday_wednesday', 'weekday_thursday', " +
   "'weekday_friday', 'weekday_saturday', 'weekday_sunday', 'weekend_friday', 'weekend_saturday', " +
   "'dateFormat', 'inclusiveEndDates', 'topAxis', 'axisFormat', 'tickInterval', 'excludes', 'includes', " +
@@ -14,16 +14,16 @@ const STATEMENT =
 
 export function parseGantt(text: string, config: DiagramConfig, title?: string): GanttModel {
   const model = new GanttModel()
-  const displayMode = configValue(configSection(config, 'gantt'), 'displayMode')
+  const displayMode = readConfigValue(readConfigSection(config, 'gantt'), 'displayMode')
   if (typeof displayMode === 'string') model.displayMode = displayMode
-  Object.assign(model, cleanTexts(new GanttParser(text, model).read(), title))
+  Object.assign(model, cleanDiagramTexts(new GanttParser(text, model).read(), title))
   return model
 }
 
 class GanttParser {
   private readonly cursor: TokenCursor<GanttToken>
   private readonly model: GanttModel
-  private readonly texts: OwnTexts = {}
+  private readonly texts: DiagramTexts = {}
 
   constructor(text: string, model: GanttModel) {
     this.cursor = new TokenCursor('gantt', text, lexGantt(text), {
@@ -32,7 +32,7 @@ class GanttParser {
     this.model = model
   }
 
-  read(): OwnTexts {
+  read(): DiagramTexts {
     this.cursor.expect('gantt')
     while (!this.cursor.accept('EOF')) this.readStatement()
     return this.texts
@@ -53,7 +53,7 @@ class GanttParser {
     } else if (kind === 'weekend_friday' || kind === 'weekend_saturday') {
       cursor.take()
       model.weekend = kind === 'weekend_friday' ? 'friday' : 'saturday'
-    } else if (!this.readSetting() && !readOwnText(cursor, this.texts)) cursor.fail(STATEMENT)
+    } else if (!this.readSetting() && !readDiagramText(cursor, this.texts)) cursor.fail(EXPECTED_STATEMENT)
   }
 
   /** A word and its value are one token, with a single character between them. */
@@ -93,29 +93,30 @@ class GanttParser {
     if (!isCall && cursor.kind !== 'href') cursor.fail("'callbackname', 'href'")
     let url: string | undefined
     /** What may still follow, besides another statement. */
-    const open: GanttToken[] = []
+    const otherTokens: GanttToken[] = []
     if (isCall) {
       cursor.take()
-      if (!cursor.accept('callbackargs')) open.push('callbackargs')
+      if (!cursor.accept('callbackargs')) otherTokens.push('callbackargs')
       if (cursor.peek(0) === 'href') url = cursor.take()
-      else open.push('href')
+      else otherTokens.push('href')
     } else {
       url = cursor.take()
-      if (!cursor.accept('callbackname')) open.push('callbackname')
-      else if (!cursor.accept('callbackargs')) open.push('callbackargs')
+      if (!cursor.accept('callbackname')) otherTokens.push('callbackname')
+      else if (!cursor.accept('callbackargs')) otherTokens.push('callbackargs')
     }
-    if (url === undefined) model.setClickable(ids)
+    if (url === undefined) model.markTasksClickable(ids)
     else {
       model.setLink(ids, url)
-      open.splice(0, isCall ? 2 : 0)
+      otherTokens.splice(0, isCall ? 2 : 0)
     }
-    if (!isStatementStart(cursor.kind)) cursor.fail([STATEMENT, ...open.map(kind => `'${kind}'`)].join(', '))
+    if (!isStatementStart(cursor.kind))
+      cursor.fail([EXPECTED_STATEMENT, ...otherTokens.map(kind => `'${kind}'`)].join(', '))
   }
 }
 
-const REFUSED = new Set<GanttToken>([
+const NO_STATEMENT_START = new Set<GanttToken>([
   ...(['gantt', 'date', 'accDescription', 'taskData', ':', 'href', 'callbackname', 'callbackargs'] as const),
   ...(['acc_title_value', 'acc_descr_value', 'open_directive', 'INVALID', '$end'] as const),
 ])
 
-const isStatementStart = (kind: GanttToken) => !REFUSED.has(kind)
+const isStatementStart = (kind: GanttToken) => !NO_STATEMENT_START.has(kind)

@@ -1,16 +1,16 @@
 // Draws a gantt chart, once: it fits its surroundings by the length of its time scale.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { layer, writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { wrapInSvgGroup, writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import { arrangeRows, type GetTaskHorizontalRange, hasDates } from './arrangeRows.ts'
 import { resolveNow } from './dates/calendar.ts'
-import { layoutScale } from './frame.ts'
+import { GanttSchedule } from './ganttSchedule.ts'
+import { layoutScale } from './layoutScale.ts'
 import type { GanttModel } from './model.ts'
-import { arrangeRows, hasDates, type SpanOf } from './rows.ts'
-import { GanttSchedule } from './schedule.ts'
-import { readSettings } from './settings.ts'
-import { todayX, writeDaysOff, writeMarkers, writeTicks, writeToday } from './writeAxis.ts'
+import { readGanttSettings } from './settings.ts'
+import { todayLinePosition, writeDaysOff, writeMarkers, writeTicks, writeToday } from './writeAxis.ts'
 import { layoutSectionLabels, writeSections } from './writeSections.ts'
 import { layoutBar, writeTask } from './writeTasks.ts'
 
@@ -19,21 +19,21 @@ const TITLE_GAP = 16
 const LABEL_OVERLAP = 8
 
 export function renderGantt(model: GanttModel, config: DiagramConfig, options: RenderOptions): Drawing {
-  const basics = drawingBasics(options)
-  const { measurer, fontSize, padding } = basics
-  const settings = readSettings(config, basics)
+  const baseSettings = resolveDrawingSettings(options)
+  const { measurer, fontSize, padding } = baseSettings
+  const settings = readGanttSettings(config, baseSettings)
   const now = resolveNow(options.now)
   const schedule = new GanttSchedule(model, now)
-  const dated = schedule.tasks.filter(hasDates)
+  const datedTasks = schedule.tasks.filter(hasDates)
   const title = layoutBoldLabel(model.title, measurer, fontSize, 4000)
   const links: DiagramLink[] = []
-  const finish = (width: number, height: number, content: string): Drawing => {
-    const heading = writeTitle(title, width / 2, padding + title.height / 2)
+  const createDrawing = (width: number, height: number, content: string): Drawing => {
+    const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
     const svg = writeSvgRoot('gantt', width, height, fontSize, options, model, heading + content)
     return { svg, width, height, links }
   }
-  if (dated.length === 0)
-    return finish(
+  if (datedTasks.length === 0)
+    return createDrawing(
       Math.ceil(Math.max(title.width, 1) + 2 * padding),
       Math.ceil(Math.max(title.height, 1) + 2 * padding),
       '',
@@ -41,10 +41,10 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
 
   const tasks = schedule.tasks.filter(({ vert }) => !vert)
   const sectionLabels = layoutSectionLabels(tasks, settings, measurer)
-  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
-  const scale = layoutScale(model, dated, sectionLabels, titleRoom, settings, basics, options)
+  const titleHeight = title.height > 0 ? title.height + TITLE_GAP : 0
+  const scale = layoutScale(model, datedTasks, sectionLabels, titleHeight, settings, baseSettings, options)
   const bars = new Map(tasks.map(task => [task, layoutBar(task, scale, settings, measurer)]))
-  const spanOf: SpanOf = task => bars.get(task)!.span!
+  const spanOf: GetTaskHorizontalRange = task => bars.get(task)!.span!
   const rows = arrangeRows(tasks, model.displayMode === 'compact' ? spanOf : undefined, section =>
     Math.ceil((sectionLabels.get(section)!.height - LABEL_OVERLAP) / settings.rowStep),
   )
@@ -52,8 +52,8 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
   const frame = { ...scale, rowsBottom }
   const { plotLeft, plotRight, gridTop } = frame
   const ticks = writeTicks(model, frame, settings, measurer)
-  const verticals = dated.filter(({ vert }) => vert)
-  const markers = writeMarkers(verticals, frame, settings, measurer, padding)
+  const markerTasks = datedTasks.filter(({ vert }) => vert)
+  const markers = writeMarkers(markerTasks, frame, settings, measurer, padding)
 
   let right = Math.max(frame.rightEdge, ticks.right, markers.right, padding + title.width)
   for (const { label, labelX, isLabelInside } of bars.values())
@@ -62,38 +62,38 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
   const height = Math.ceil(rowsBottom + settings.axisBand + markers.height + padding)
 
   const { bands, labels } = writeSections(rows, sectionLabels, frame, settings, width, padding, options.icons)
-  const today = todayX(model, frame, now)
-  const uprights = [
-    ...verticals.map(({ startTime }) => frame.xOf(startTime.getTime())),
-    ...(today === undefined ? [] : [today]),
+  const todayLineX = todayLinePosition(model, frame, now)
+  const verticalLines = [
+    ...markerTasks.map(({ startTime }) => frame.xOf(startTime.getTime())),
+    ...(todayLineX === undefined ? [] : [todayLineX]),
   ]
   const axes =
-    path`M${plotLeft},${rowsBottom}H${plotRight}` +
-    (frame.hasTopAxis ? path`M${plotLeft},${gridTop}H${plotRight}` : '')
+    formatSvgNumbers`M${plotLeft},${rowsBottom}H${plotRight}` +
+    (frame.hasTopAxis ? formatSvgNumbers`M${plotLeft},${gridTop}H${plotRight}` : '')
   const grid =
     `<path d="${ticks.grid}" stroke="var(--_b)" stroke-dasharray="1 3"/>` +
     `<path d="${axes}" stroke="var(--_b)"/>`
-  const size = (pixels: number) => path` font-size="${pixels}"`
+  const fontSizeAttr = (pixels: number) => formatSvgNumbers` font-size="${pixels}"`
   const content = [
-    layer('sections', '', bands),
-    layer('excluded', ' fill="var(--_a)"', writeDaysOff(model, schedule, frame)),
-    layer('grid', ' fill="none"', grid),
-    layer(
+    wrapInSvgGroup('sections', '', bands),
+    wrapInSvgGroup('excluded', ' fill="var(--_a)"', writeDaysOff(model, schedule, frame)),
+    wrapInSvgGroup('grid', ' fill="none"', grid),
+    wrapInSvgGroup(
       'verts',
       ' fill="none" stroke="var(--_l)" stroke-width="1.5" stroke-dasharray="4 3"',
       markers.lines,
     ),
-    today === undefined ? '' : writeToday(model, frame, today),
-    layer(
+    todayLineX === undefined ? '' : writeToday(model, frame, todayLineX),
+    wrapInSvgGroup(
       'tasks',
-      size(settings.fontSize),
+      fontSizeAttr(settings.fontSize),
       Array.from(bars.values(), bar =>
-        writeTask(bar, model, frame, rows, uprights, settings, links, options),
+        writeTask(bar, model, frame, rows, verticalLines, settings, links, options),
       ).join(''),
     ),
-    layer('section-labels', size(settings.sectionFontSize), labels),
-    layer('axis', `${size(settings.axisFontSize)} fill="var(--_m)"`, ticks.svg),
-    layer('vert-labels', size(settings.fontSize), markers.svg),
+    wrapInSvgGroup('section-labels', fontSizeAttr(settings.sectionFontSize), labels),
+    wrapInSvgGroup('axis', `${fontSizeAttr(settings.axisFontSize)} fill="var(--_m)"`, ticks.svg),
+    wrapInSvgGroup('vert-labels', fontSizeAttr(settings.fontSize), markers.svg),
   ]
-  return finish(width, height, content.join(''))
+  return createDrawing(width, height, content.join(''))
 }

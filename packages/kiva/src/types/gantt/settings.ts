@@ -1,7 +1,7 @@
 // What the configuration of a gantt chart says, and the sizes that follow from it.
 import type { DiagramConfig } from '../../contract/options.ts'
-import { clampToRange, configSection, configValue } from '../../reading/config.ts'
-import type { Basics } from '../../svg/basics.ts'
+import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 
 export interface GanttSettings {
   /** Of the labels of tasks. */
@@ -14,7 +14,7 @@ export interface GanttSettings {
   /** The height of a row of tick labels. */
   axisBand: number
   /** How many classes of sections there are. */
-  sectionStyles: number
+  sectionStyleCount: number
   useWidth: number
   topAxis: boolean
   leftPadding?: number
@@ -26,19 +26,19 @@ export interface GanttSettings {
   weekday?: string
 }
 
-export function readSettings(config: DiagramConfig, basics: Basics): GanttSettings {
-  const section = configSection(config, 'gantt')
+export function readGanttSettings(config: DiagramConfig, baseSettings: DrawingSettings): GanttSettings {
+  const section = readConfigSection(config, 'gantt')
   /** Too low or too high counts as the nearest one allowed. */
-  const number = (key: string, low: number, high: number) => {
-    const value = configValue(section, key)
-    return typeof value === 'number' && Number.isFinite(value) ? clampToRange(value, low, high) : undefined
+  const number = (key: string, min: number, max: number) => {
+    const value = readConfigValue(section, key)
+    return typeof value === 'number' && Number.isFinite(value) ? clampToRange(value, min, max) : undefined
   }
   const text = (key: string) => {
-    const value = configValue(section, key)
+    const value = readConfigValue(section, key)
     return typeof value === 'string' ? value : undefined
   }
-  const fontSize = number('fontSize', 4, 72) ?? Math.round(0.8125 * basics.fontSize)
-  const axisFontSize = Math.round(0.75 * basics.fontSize)
+  const fontSize = number('fontSize', 4, 72) ?? Math.round(0.8125 * baseSettings.fontSize)
+  const axisFontSize = Math.round(0.75 * baseSettings.fontSize)
   const barHeight = number('barHeight', 4, 400) ?? Math.round(1.85 * fontSize)
   return {
     fontSize,
@@ -47,9 +47,9 @@ export function readSettings(config: DiagramConfig, basics: Basics): GanttSettin
     barHeight,
     rowStep: barHeight + (number('barGap', 0, 400) ?? Math.round(barHeight / 4)),
     axisBand: Math.round(1.75 * axisFontSize),
-    sectionStyles: Math.round(number('numberSectionStyles', 1, 1000) ?? 4),
+    sectionStyleCount: Math.round(number('numberSectionStyles', 1, 1000) ?? 4),
     useWidth: number('useWidth', 100, 20_000) ?? 800,
-    topAxis: configValue(section, 'topAxis') === true,
+    topAxis: readConfigValue(section, 'topAxis') === true,
     leftPadding: number('leftPadding', 0, 2000),
     rightPadding: number('rightPadding', 0, 2000),
     topPadding: number('topPadding', 0, 2000),

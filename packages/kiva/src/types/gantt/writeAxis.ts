@@ -1,46 +1,46 @@
 // The time axis: ticks with their labels, vertical markers, days off and today.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
-import { outlinePath, path, rectAt } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
 import { splitStyle } from '../../svg/style.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
+import type { DatedTask } from './arrangeRows.ts'
 import { autoTickInterval, tickIntervalDates } from './axis/ticks.ts'
+import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
 import { addDays, addToDate, daysBetween, startOfDay } from './dates/calendar.ts'
-import { createLanes } from './firstFit.ts'
-import type { GanttFrame } from './frame.ts'
+import type { GanttSchedule } from './ganttSchedule.ts'
+import type { GanttPlotArea } from './layoutScale.ts'
 import type { GanttModel } from './model.ts'
-import type { DatedTask } from './rows.ts'
-import type { GanttSchedule } from './schedule.ts'
 import type { GanttSettings } from './settings.ts'
 import { oneLineLabel } from './writeTasks.ts'
 
 const LABEL_GAP = 8
-const LONGEST_SHADED_YEARS = 6
+const MAX_SHADED_YEARS = 6
 
-interface Written {
+interface WrittenLabels {
   svg: string
   /** Where its last label ends. */
   right: number
 }
 
-function tickTimes(model: GanttModel, frame: GanttFrame, settings: GanttSettings): number[] {
+function tickTimes(model: GanttModel, frame: GanttPlotArea, settings: GanttSettings): number[] {
   const { start, end, tickLabelWidth } = frame
   const plotWidth = frame.plotRight - frame.plotLeft
   const setting = model.tickInterval || settings.tickInterval || ''
   const weekday = model.weekday || settings.weekday || 'sunday'
   const count = Math.max(2, Math.min(10, Math.floor(plotWidth / (tickLabelWidth + 24))))
-  const asked = tickIntervalDates(setting, weekday, start, end, Math.ceil(plotWidth / 3))
+  const configuredTicks = tickIntervalDates(setting, weekday, start, end, Math.ceil(plotWidth / 3))
   // The days from one week or month to the next may hold a whole plan.
-  return asked?.length ? asked : autoTickInterval(start, end, count)
+  return configuredTicks?.length ? configuredTicks : autoTickInterval(start, end, count)
 }
 
 /** The lines of the grid, and the labels below them and, if asked for, above. */
 export function writeTicks(
   model: GanttModel,
-  frame: GanttFrame,
+  frame: GanttPlotArea,
   settings: GanttSettings,
   measurer: TextMeasurer,
-): Written & { grid: string } {
+): WrittenLabels & { grid: string } {
   const { gridTop, rowsBottom, hasTopAxis } = frame
   const { axisFontSize, axisBand } = settings
   const baseline = axisFontSize * 0.35
@@ -49,14 +49,14 @@ export function writeTicks(
   let last: string | undefined
   for (const time of tickTimes(model, frame, settings)) {
     const x = frame.xOf(time)
-    grid += path`M${x},${gridTop}V${rowsBottom}`
+    grid += formatSvgNumbers`M${x},${gridTop}V${rowsBottom}`
     const label = frame.tickLabel(time)
     const width = measurer.width(label, axisFontSize, 0)
     if (x - width / 2 < right + LABEL_GAP || label === last) continue
     right = x + width / 2
     last = label
     const write = (y: number) =>
-      `<text ${path`x="${x}" y="${y + baseline}"`} text-anchor="middle">${escapeXml(label)}</text>`
+      `<text ${formatSvgNumbers`x="${x}" y="${y + baseline}"`} text-anchor="middle">${escapeXml(label)}</text>`
     below += write(rowsBottom + axisBand / 2 + 2)
     if (hasTopAxis) above += write(gridTop - axisBand / 2 - 2)
   }
@@ -66,14 +66,14 @@ export function writeTicks(
 /** Lines across all rows, with their names in lanes below the axis. */
 export function writeMarkers(
   markers: readonly DatedTask[],
-  frame: GanttFrame,
+  frame: GanttPlotArea,
   { fontSize, axisBand }: GanttSettings,
   measurer: TextMeasurer,
   padding: number,
-): Written & { lines: string; height: number } {
+): WrittenLabels & { lines: string; height: number } {
   const lineHeight = Math.round(1.5 * fontSize)
   const top = frame.rowsBottom + axisBand + 4
-  const takeLane = createLanes(markers.length)
+  const takeLane = createIntervalLaneAllocator(markers.length)
   let [lines, svg, lanes] = ['', '', 0]
   let right = Number.NEGATIVE_INFINITY
   for (const task of [...markers].sort((a, b) => a.startTime.getTime() - b.startTime.getTime())) {
@@ -85,7 +85,10 @@ export function writeMarkers(
     lanes = Math.max(lanes, lane + 1)
     right = Math.max(right, end)
     const id = ` data-id="${decodeAndEscape(task.id)}"`
-    lines += outlinePath(path`M${x},${frame.gridTop}V${frame.rowsBottom}`, ` class="kiva-vert"${id}`)
+    lines += pathElement(
+      formatSvgNumbers`M${x},${frame.gridTop}V${frame.rowsBottom}`,
+      ` class="kiva-vert"${id}`,
+    )
     svg += writeLabelText(label, center, top + (lane + 0.5) * lineHeight, ` class="kiva-vert-label"${id}`)
   }
   return { lines, svg, right, height: lanes > 0 ? 4 + lanes * lineHeight : 0 }
@@ -94,25 +97,25 @@ export function writeMarkers(
 /** Shades the days on which nobody works, unless they are too many to be seen. */
 export function writeDaysOff(
   { includes, excludes }: GanttModel,
-  { daysOff }: GanttSchedule,
-  frame: GanttFrame,
+  { createDayOffCheck }: GanttSchedule,
+  frame: GanttPlotArea,
 ): string {
   const { start, end, rowsTop, rowsBottom, plotLeft, plotRight } = frame
   const first = new Date(start)
-  if (includes.size + excludes.size === 0 || end >= addToDate(first, LONGEST_SHADED_YEARS, 'y').getTime())
+  if (includes.size + excludes.size === 0 || end >= addToDate(first, MAX_SHADED_YEARS, 'y').getTime())
     return ''
-  const isOff = daysOff(first)
-  const within = (x: number) => Math.min(plotRight, Math.max(plotLeft, x))
-  const dayAt = (day: number) => startOfDay(addDays(first, day)).getTime()
+  const isDayOff = createDayOffCheck(first)
+  const clampToPlot = (x: number) => Math.min(plotRight, Math.max(plotLeft, x))
+  const startOfDayAt = (day: number) => startOfDay(addDays(first, day)).getTime()
   let shades = ''
   let runStart: number | undefined
   const last = daysBetween(first, new Date(end))
   for (let day = 0; day <= last + 1; day++) {
-    if (day <= last && isOff(day)) runStart ??= day
+    if (day <= last && isDayOff(day)) runStart ??= day
     else if (runStart !== undefined) {
-      const left = within(frame.xOf(dayAt(runStart)))
-      const width = within(frame.xOf(dayAt(day) - 1)) - left
-      if (width > 0) shades += rectAt(left, rowsTop, width, rowsBottom - rowsTop, '')
+      const left = clampToPlot(frame.xOf(startOfDayAt(runStart)))
+      const width = clampToPlot(frame.xOf(startOfDayAt(day) - 1)) - left
+      if (width > 0) shades += rectElement(left, rowsTop, width, rowsBottom - rowsTop, '')
       runStart = undefined
     }
   }
@@ -120,7 +123,11 @@ export function writeDaysOff(
 }
 
 /** Nothing when today isn't marked. */
-export function todayX({ todayMarker }: GanttModel, frame: GanttFrame, now: number): number | undefined {
+export function todayLinePosition(
+  { todayMarker }: GanttModel,
+  frame: GanttPlotArea,
+  now: number,
+): number | undefined {
   const { start, end } = frame
   const isShown = todayMarker !== 'off' && start <= now && now <= end && end > start
   return isShown ? frame.xOf(now) : undefined
@@ -128,14 +135,17 @@ export function todayX({ todayMarker }: GanttModel, frame: GanttFrame, now: numb
 
 export function writeToday(
   { todayMarker }: GanttModel,
-  { gridTop, rowsBottom }: GanttFrame,
+  { gridTop, rowsBottom }: GanttPlotArea,
   x: number,
 ): string {
   const { line } = splitStyle(todayMarker.split(','))
   const color = 'var(--_c)'
-  const head = outlinePath(path`M${x - 4},${gridTop - 5}H${x + 4}L${x},${gridTop + 1}Z`, ` fill="${color}"`)
-  const marker = outlinePath(
-    path`M${x},${gridTop}V${rowsBottom}`,
+  const head = pathElement(
+    formatSvgNumbers`M${x - 4},${gridTop - 5}H${x + 4}L${x},${gridTop + 1}Z`,
+    ` fill="${color}"`,
+  )
+  const marker = pathElement(
+    formatSvgNumbers`M${x},${gridTop}V${rowsBottom}`,
     ` fill="none" stroke="${color}" stroke-width="2"${line}`,
   )
   return `<g class="kiva-today">${marker}${line ? '' : head}</g>`

@@ -1,16 +1,16 @@
 // The bands behind the rows of each section, and their names at the left.
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { path } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { GanttFrame } from './frame.ts'
-import type { GanttRows } from './rows.ts'
-import type { ScheduledTask } from './schedule.ts'
+import type { GanttRowAssignment } from './arrangeRows.ts'
+import type { ScheduledTask } from './ganttSchedule.ts'
+import type { GanttPlotArea } from './layoutScale.ts'
 import type { GanttSettings } from './settings.ts'
 
-const WIDEST_LABEL = 180
+const MAX_LABEL_WIDTH = 180
 
 export function layoutSectionLabels(
   tasks: readonly ScheduledTask[],
@@ -19,25 +19,30 @@ export function layoutSectionLabels(
 ): Map<string, LabelBlock> {
   const names = new Set(tasks.map(({ section }) => section))
   return new Map(
-    Array.from(names, name => [name, layoutLabel(name, false, measurer, sectionFontSize, WIDEST_LABEL)]),
+    Array.from(names, name => [name, layoutLabel(name, false, measurer, sectionFontSize, MAX_LABEL_WIDTH)]),
   )
 }
 
-const BAND = 'var(--_s)'
+const BAND_COLOR = 'var(--_s)'
 
-const isPlain = (colorOf: GanttRows['colorOf']) => colorOf.size === 1 && colorOf.has('')
+const hasNoSections = (colorOf: GanttRowAssignment['colorIndexBySection']) =>
+  colorOf.size === 1 && colorOf.has('')
 
 /** What the names of a section's tasks stand on. */
-export function sectionGround({ colorOf }: GanttRows, section: string, { sectionStyles }: GanttSettings) {
-  const style = colorOf.get(section)! % sectionStyles
-  return style % 2 === 0 && !isPlain(colorOf) ? BAND : 'var(--_bg)'
+export function sectionBackground(
+  { colorIndexBySection }: GanttRowAssignment,
+  section: string,
+  { sectionStyleCount }: GanttSettings,
+) {
+  const style = colorIndexBySection.get(section)! % sectionStyleCount
+  return style % 2 === 0 && !hasNoSections(colorIndexBySection) ? BAND_COLOR : 'var(--_bg)'
 }
 
 export function writeSections(
-  { sections, colorOf }: GanttRows,
+  { sections, colorIndexBySection }: GanttRowAssignment,
   sectionLabels: ReadonlyMap<string, LabelBlock>,
-  frame: GanttFrame,
-  { rowStep, sectionStyles }: GanttSettings,
+  frame: GanttPlotArea,
+  { rowStep, sectionStyleCount }: GanttSettings,
   width: number,
   padding: number,
   icons: IconResolver | undefined,
@@ -49,11 +54,11 @@ export function writeSections(
     while (sections[to] === name) to++
     const top = frame.rowsTop + from * rowStep
     const height = (to - from) * rowStep
-    const style = colorOf.get(name)! % sectionStyles
-    if (!isPlain(colorOf))
+    const style = colorIndexBySection.get(name)! % sectionStyleCount
+    if (!hasNoSections(colorIndexBySection))
       bands +=
-        `<rect class="kiva-section kiva-section-${style}" x="0" ${path`y="${top}" width="`}${width}` +
-        `" ${path`height="${height}"`} fill="${style % 2 === 0 ? BAND : 'none'}"/>`
+        `<rect class="kiva-section kiva-section-${style}" x="0" ${formatSvgNumbers`y="${top}" width="`}${width}` +
+        `" ${formatSvgNumbers`height="${height}"`} fill="${style % 2 === 0 ? BAND_COLOR : 'none'}"/>`
     const label = sectionLabels.get(name)!
     const attrs = ` class="kiva-section-label" data-id="${decodeAndEscape(name)}"`
     labels += writeLabelText(label, padding + 8 + label.width / 2, top + height / 2, attrs, icons)

@@ -1,24 +1,24 @@
 import { describe, expect, it } from 'vitest'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
+import { CommitType } from './gitRepository.ts'
 import { parseGitGraph } from './parseGitGraph.ts'
-import { CommitType } from './repository.ts'
 
-const parse = (text: string, gitGraph = {}, title?: string) =>
+const modelOf = (text: string, gitGraph = {}, title?: string) =>
   parseGitGraph(`gitGraph\n${text}\n`, { gitGraph }, title)
-const commits = (text: string) => [...parse(text).commits.values()]
+const commitsOf = (text: string) => [...modelOf(text).commits.values()]
 
 describe('a history', () => {
   it('gives ids to commits that have none', () => {
-    expect(commits('commit\n'.repeat(6)).map(({ id }) => id)).toEqual([
+    expect(commitsOf('commit\n'.repeat(6)).map(({ id }) => id)).toEqual([
       ...['0-9e3779b', '1-3c6ef36', '2-daa66d1', '3-78dde6c', '4-1715607', '5-b54cda2'],
     ])
     // Taken already, so the next one.
-    expect(commits('commit id: "1-3c6ef36"\ncommit')[1]!.id).toMatch(/^1-(?!3c6ef36)[\da-f]{7}$/)
+    expect(commitsOf('commit id: "1-3c6ef36"\ncommit')[1]!.id).toMatch(/^1-(?!3c6ef36)[\da-f]{7}$/)
   })
 
   it('follows branches, merges and picks', () => {
-    const model = parse(
+    const model = modelOf(
       'commit id: "a"\nbranch dev\ncommit id: "b" "why" tag: "t" tag: "u" type: REVERSE\nswitch main\n' +
         'merge dev id: "m" type: HIGHLIGHT\nbranch "x y"\ncommit\ncherry-pick id: "m" parent: "a"\ncherry-pick id: "b"',
     )
@@ -39,15 +39,15 @@ describe('a history', () => {
   })
 
   it('keeps the last of two commits with one id', () => {
-    const model = parse('commit id: "x"\ncommit id: "x"')
+    const model = modelOf('commit id: "x"\ncommit id: "x"')
     expect([...model.commits.values()]).toMatchObject([{ seq: 1, parents: ['x'] }])
     expect(model.warnings).toEqual(['Commit ID x already exists'])
   })
 
   it('puts lanes in the order that the text asks for', () => {
     const text = 'branch a order: 2\nbranch b\nbranch c order: 1'
-    expect(parse(text).lanes).toEqual(['main', 'b', 'c', 'a'])
-    expect(parse(text, { mainBranchName: 'trunk', mainBranchOrder: 5 }).lanes).toEqual([
+    expect(modelOf(text).lanes).toEqual(['main', 'b', 'c', 'a'])
+    expect(modelOf(text, { mainBranchName: 'trunk', mainBranchOrder: 5 }).lanes).toEqual([
       'b',
       'c',
       'a',
@@ -62,7 +62,7 @@ describe('a history', () => {
       title: 'Front',
       accDescr: 'one\ntwo',
     })
-    expect(parse('branch titles\ntitle Own  one')).toMatchObject({
+    expect(modelOf('branch titles\ntitle Own  one')).toMatchObject({
       currentBranch: 'titles',
       title: 'Own one',
     })
@@ -113,8 +113,8 @@ describe('a history', () => {
 })
 
 describe('its drawing', () => {
-  const settings = (values: object) => `%%{init: ${JSON.stringify({ gitGraph: values })}}%%\n`
-  const dots = (text: string) =>
+  const configDirective = (values: object) => `%%{init: ${JSON.stringify({ gitGraph: values })}}%%\n`
+  const dotPositions = (text: string) =>
     Array.from(text.matchAll(/<circle cx="([\d.]+)" cy="([\d.]+)" r="7"/g), ([, x, y]) => [
       Number(x),
       Number(y),
@@ -122,19 +122,19 @@ describe('its drawing', () => {
 
   it('places commits one after another, or as far from their ancestor as they are', () => {
     const text = 'gitGraph\ncommit\nbranch a\ncommit\ncheckout main\nbranch b\ncommit'
-    expect(dots(drawText(text).svg).map(([x]) => x)).toEqual([0, 44, 88])
-    expect(dots(drawText(settings({ parallelCommits: true }) + text).svg).map(([x]) => x)).toEqual([
-      0, 44, 44,
-    ])
+    expect(dotPositions(renderDiagram(text).svg).map(([x]) => x)).toEqual([0, 44, 88])
+    expect(
+      dotPositions(renderDiagram(configDirective({ parallelCommits: true }) + text).svg).map(([x]) => x),
+    ).toEqual([0, 44, 44])
   })
 
   it('joins a commit to its parent when a later one has taken the parent’s id', () => {
     const text = 'gitGraph\ncommit id: "x"\nbranch dev\ncommit\ncheckout main\ncommit id: "x"'
-    expect(drawText(text).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
+    expect(renderDiagram(text).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
   })
 
   it('draws lines in the colour of the branch that they belong to', () => {
-    const { svg } = drawText(
+    const { svg } = renderDiagram(
       'gitGraph\ncommit id: "a"\nbranch dev\ncommit\ncheckout main\nmerge dev\ncheckout dev\ncommit id: "c"\ncheckout main\ncherry-pick id: "c"',
     )
     const edges = Array.from(
@@ -157,15 +157,18 @@ describe('its drawing', () => {
 
   it('turns where it would be too wide', () => {
     const text = `gitGraph\n${'commit\n'.repeat(20)}`
-    const wide = drawText(text).width
-    expect(drawText(text, { maxWidth: 400 }).width).toBeLessThan(200)
+    const wide = renderDiagram(text).width
+    expect(renderDiagram(text, { maxWidth: 400 }).width).toBeLessThan(200)
     for (const options of [{ maxWidth: 700 }, { maxWidth: 400, autoDirection: false }])
-      expect(drawText(text, options).width).toBe(wide)
+      expect(renderDiagram(text, options).width).toBe(wide)
   })
 
   it('is as large as what it shows', () => {
-    expect(drawText(`${settings({ showBranches: false })}gitGraph`)).toMatchObject({ width: 16, height: 16 })
-    expect(drawText('gitGraph\ncommit id: "<b>x</b>"').svg).toContain('&lt;b&gt;x&lt;/b&gt;')
+    expect(renderDiagram(`${configDirective({ showBranches: false })}gitGraph`)).toMatchObject({
+      width: 16,
+      height: 16,
+    })
+    expect(renderDiagram('gitGraph\ncommit id: "<b>x</b>"').svg).toContain('&lt;b&gt;x&lt;/b&gt;')
   })
 })
 
@@ -190,13 +193,13 @@ it('reads and draws whatever it is given, or says what is wrong', () => {
       ':',
     ],
   ]
-  let drawn = 0
+  let drawnCount = 0
   for (const seed of seeds(400)) {
     const text = randomText(seed, 'gitGraph\ncommit id: "a"\nbranch x\ncommit\n', pieces, 5)
     if (errorOf(text)) continue
-    drawn++
+    drawnCount++
     for (const maxWidth of [undefined, 100])
-      expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+      expect(svgFaults(renderDiagram(text, { maxWidth }).svg), text).toEqual([])
   }
-  expect(drawn).toBeGreaterThan(10)
+  expect(drawnCount).toBeGreaterThan(10)
 })

@@ -1,7 +1,12 @@
 // Reads the commands of a git graph and replays them.
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configSection, configValue } from '../../reading/config.ts'
-import { HIDDEN_TOKENS, type OwnTexts, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import { readConfigSection, readConfigValue } from '../../reading/config.ts'
+import {
+  type DiagramTexts,
+  HIDDEN_TOKENS,
+  readStatements,
+  skipLineBreaks,
+} from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -13,13 +18,13 @@ import {
 } from '../../reading/sharedTokens.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { CommitType, type GitCommand, type GitCommit, GitRepository } from './repository.ts'
+import { CommitType, type GitCommand, type GitCommit, GitRepository } from './gitRepository.ts'
 
-export type GitDirection = 'LR' | 'TB' | 'BT'
+export type GitGraphDirection = 'LR' | 'TB' | 'BT'
 
-export interface GitGraphModel extends OwnTexts {
+export interface GitGraphModel extends DiagramTexts {
   type: 'gitGraph'
-  direction: GitDirection
+  direction: GitGraphDirection
   commits: ReadonlyMap<string, GitCommit>
   branches: ReadonlyMap<string, string | null>
   /** All branches, in the order of their lanes. */
@@ -33,24 +38,24 @@ export interface GitGraphModel extends OwnTexts {
 const REFERENCE: TokenDef = { name: 'REFERENCE', pattern: /\w(?:[-\w./]*[-\w])?/ }
 
 /** Names may begin with any of these. */
-const word = (name: string): TokenDef => ({ name, pattern: name, longer: [REFERENCE] })
-const literal = (name: string): TokenDef => ({ name, pattern: name })
+const wordToken = (name: string): TokenDef => ({ name, pattern: name, longer: [REFERENCE] })
+const literalToken = (name: string): TokenDef => ({ name, pattern: name })
 
 const TOKENS: readonly TokenDef[] = [
-  word('cherry-pick'),
-  literal('gitGraph:'),
-  word('HIGHLIGHT'),
+  wordToken('cherry-pick'),
+  literalToken('gitGraph:'),
+  wordToken('HIGHLIGHT'),
   { ...keywordToken('gitGraph'), longer: [REFERENCE] },
-  ...['checkout', 'REVERSE'].map(word),
-  literal('parent:'),
-  ...['commit', 'NORMAL', 'branch'].map(word),
-  literal('order:'),
-  word('switch'),
-  literal('type:'),
-  word('merge'),
-  ...['msg:', 'tag:', 'id:'].map(literal),
-  ...['LR', 'TB', 'BT'].map(word),
-  literal(':'),
+  ...['checkout', 'REVERSE'].map(wordToken),
+  literalToken('parent:'),
+  ...['commit', 'NORMAL', 'branch'].map(wordToken),
+  literalToken('order:'),
+  wordToken('switch'),
+  literalToken('type:'),
+  wordToken('merge'),
+  ...['msg:', 'tag:', 'id:'].map(literalToken),
+  ...['LR', 'TB', 'BT'].map(wordToken),
+  literalToken(':'),
   ACC_DESCR,
   ACC_TITLE,
   guardedTitleToken(/[-\w./]*[-\w]/),
@@ -61,7 +66,7 @@ const TOKENS: readonly TokenDef[] = [
   REFERENCE,
 ]
 
-interface Attributes {
+interface CommandAttributes {
   id?: string
   tags: string[]
   kind?: CommitType
@@ -69,13 +74,13 @@ interface Attributes {
   parent?: string
 }
 
-const KINDS = new Map(TOKENS.map(({ name }, kind) => [name, kind]))
+const KIND_BY_NAME = new Map(TOKENS.map(({ name }, kind) => [name, kind]))
 
 export function parseGitGraph(text: string, config: DiagramConfig, title?: string): GitGraphModel {
   const { direction, commands, texts } = new GitGraphParser(text).read(title)
-  const section = configSection(config, 'gitGraph')
-  const mainName = configValue(section, 'mainBranchName')
-  const mainOrder = configValue(section, 'mainBranchOrder')
+  const section = readConfigSection(config, 'gitGraph')
+  const mainName = readConfigValue(section, 'mainBranchName')
+  const mainOrder = readConfigValue(section, 'mainBranchOrder')
   const repository = new GitRepository(
     typeof mainName === 'string' ? mainName : 'main',
     typeof mainOrder === 'number' ? mainOrder : 0,
@@ -93,7 +98,7 @@ class GitGraphParser {
     this.parser = new TokenParser(tokenize(text, TOKENS, 'gitGraph'), TOKENS, 'gitGraph')
   }
 
-  read(title?: string): { direction: GitDirection; commands: GitCommand[]; texts: OwnTexts } {
+  read(title?: string): { direction: GitGraphDirection; commands: GitCommand[]; texts: DiagramTexts } {
     skipLineBreaks(this.parser)
     const direction = this.readHeader()
     const expected = 'a statement, a title, or a line break'
@@ -102,20 +107,20 @@ class GitGraphParser {
   }
 
   private accept(name: string): boolean {
-    return this.parser.accept(KINDS.get(name)!)
+    return this.parser.accept(KIND_BY_NAME.get(name)!)
   }
 
   private expect(name: string): string {
-    return this.parser.expect(KINDS.get(name)!)
+    return this.parser.expect(KIND_BY_NAME.get(name)!)
   }
 
-  private readHeader(): GitDirection {
+  private readHeader(): GitGraphDirection {
     const { parser } = this
     if (this.accept('gitGraph:')) return 'LR'
     this.expect('gitGraph')
     const direction = parser.text()
     const isDirection = direction === 'LR' || direction === 'TB' || direction === 'BT'
-    if (isDirection && parser.kinds[parser.i + 1] === KINDS.get(':')) parser.take()
+    if (isDirection && parser.kinds[parser.i + 1] === KIND_BY_NAME.get(':')) parser.take()
     return this.accept(':') && isDirection ? direction : 'LR'
   }
 
@@ -137,20 +142,20 @@ class GitGraphParser {
 
   private readName(): string {
     const { parser } = this
-    if (parser.kind === KINDS.get('STRING')) return unquoteString(parser.take())
-    return parser.kind === KINDS.get('REFERENCE') ? parser.take() : parser.fail('a branch name')
+    if (parser.kind === KIND_BY_NAME.get('STRING')) return unquoteString(parser.take())
+    return parser.kind === KIND_BY_NAME.get('REFERENCE') ? parser.take() : parser.fail('a branch name')
   }
 
   /** Any number of them in any order. Every command knows "id:" and "tag:", and `more`. */
-  private readAttributes(...more: readonly ('type:' | 'msg:' | 'parent:')[]): Attributes {
-    const attributes: Attributes = { tags: [] }
+  private readAttributes(...more: readonly ('type:' | 'msg:' | 'parent:')[]): CommandAttributes {
+    const attributes: CommandAttributes = { tags: [] }
     const accept = (name: (typeof more)[number]) => more.includes(name) && this.accept(name)
     for (;;) {
       if (this.accept('id:')) attributes.id = this.takeString()
       else if (this.accept('tag:')) attributes.tags.push(this.takeString())
       else if (accept('type:')) attributes.kind = this.readKind()
       else if (accept('parent:')) attributes.parent = this.takeString()
-      else if (accept('msg:') || (more.includes('msg:') && this.parser.kind === KINDS.get('STRING')))
+      else if (accept('msg:') || (more.includes('msg:') && this.parser.kind === KIND_BY_NAME.get('STRING')))
         attributes.message = this.takeString()
       else return attributes
     }

@@ -1,5 +1,5 @@
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configSection, configValue } from '../../reading/config.ts'
+import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 
 export interface GitGraphSettings {
   showBranches: boolean
@@ -7,21 +7,21 @@ export interface GitGraphSettings {
   rotateCommitLabel: boolean
   /** Commits stand as far from a common ancestor as they are commits away, not in the order of their making. */
   parallelCommits: boolean
-  commitSize: number
-  branchSize: number
+  commitFontSize: number
+  branchFontSize: number
 }
 
-export function readSettings(config: DiagramConfig, fontSize: number): GitGraphSettings {
-  const flag = (key: string, fallback: boolean) => {
-    const value = configValue(configSection(config, 'gitGraph'), key)
+export function readGitGraphSettings(config: DiagramConfig, fontSize: number): GitGraphSettings {
+  const readFlag = (key: string, fallback: boolean) => {
+    const value = readConfigValue(readConfigSection(config, 'gitGraph'), key)
     return typeof value === 'boolean' ? value : fallback
   }
   return {
-    showBranches: flag('showBranches', true),
-    showCommitLabel: flag('showCommitLabel', true),
-    rotateCommitLabel: flag('rotateCommitLabel', true),
-    parallelCommits: flag('parallelCommits', false),
-    commitSize: Math.round(0.75 * fontSize),
-    branchSize: Math.round(0.875 * fontSize),
+    showBranches: readFlag('showBranches', true),
+    showCommitLabel: readFlag('showCommitLabel', true),
+    rotateCommitLabel: readFlag('rotateCommitLabel', true),
+    parallelCommits: readFlag('parallelCommits', false),
+    commitFontSize: Math.round(0.75 * fontSize),
+    branchFontSize: Math.round(0.875 * fontSize),
   }
 }

@@ -1,23 +1,23 @@
 // The lines between commits: straight within a lane, and with a bend where they change it.
 import { seriesColor } from '../../drawing/colors.ts'
-import { BEND, type Lane, type PlacedCommit } from './placeCommits.ts'
-import { CommitType } from './repository.ts'
+import { CommitType } from './gitRepository.ts'
+import { type BranchLane, MAX_LANE_CHANGE_LENGTH, type PlacedCommit } from './placeCommits.ts'
 
 /** A place as SVG writes it. */
-type PointWriter = (along: number, across: number) => string
+type FormatPoint = (along: number, across: number) => string
 
 /** Lines within a lane lie above those between lanes. */
 export function writeEdges(
   commits: readonly PlacedCommit[],
-  lanes: readonly Lane[],
-  point: PointWriter,
+  lanes: readonly BranchLane[],
+  formatPoint: FormatPoint,
 ): string {
   let [between, within] = ['', '']
   for (const commit of commits)
-    for (const { at: parent, isFirst } of commit.parents) {
-      const start = `M${point(parent.along, lanes[parent.lane]!.across)}`
+    for (const { placed: parent, isFirst } of commit.parents) {
+      const start = `M${formatPoint(parent.along, lanes[parent.lane]!.across)}`
       if (parent.lane === commit.lane) {
-        const end = point(commit.along, lanes[commit.lane]!.across)
+        const end = formatPoint(commit.along, lanes[commit.lane]!.across)
         within += `<path class="kiva-edge" d="${start}L${end}" stroke="${seriesColor(commit.lane)}"/>`
         continue
       }
@@ -25,54 +25,54 @@ export function writeEdges(
       const isPick = !isFirst && !isMerge
       const kind = (isMerge && ' kiva-edge-merge') || (isPick && ' kiva-edge-cherry-pick') || ''
       between +=
-        `<path class="kiva-edge${kind}" d="${start}${changeLane(parent, commit, lanes, isMerge, point)}" ` +
+        `<path class="kiva-edge${kind}" d="${start}${laneChangePath(parent, commit, lanes, isMerge, formatPoint)}" ` +
         `stroke="${seriesColor(isMerge ? parent.lane : commit.lane)}"${isPick ? ' stroke-dasharray="4 3"' : ''}/>`
     }
   return between + within
 }
 
-function changeLane(
+function laneChangePath(
   parent: PlacedCommit,
   commit: PlacedCommit,
-  lanes: readonly Lane[],
+  lanes: readonly BranchLane[],
   isMerge: boolean,
-  point: PointWriter,
+  formatPoint: FormatPoint,
 ): string {
   const [from, to] = [parent.along, commit.along]
   const [source, target] = [lanes[parent.lane]!, lanes[commit.lane]!]
   /** From one lane, or track beside it, to another. */
-  const bend = (start: number, end: number, old: number, next: number) => {
+  const curveAcross = (start: number, end: number, fromAcross: number, toAcross: number) => {
     const middle = (start + end) / 2
-    return `C${point(middle, old)} ${point(middle, next)} ${point(end, next)}`
+    return `C${formatPoint(middle, fromAcross)} ${formatPoint(middle, toAcross)} ${formatPoint(end, toAcross)}`
   }
-  if (to <= from) return bend(from, to, source.across, target.across)
+  if (to <= from) return curveAcross(from, to, source.across, target.across)
   if (!isMerge && !hasCommitBetween(target, from, to)) {
-    const end = from + Math.min(BEND, to - from)
-    return `${bend(from, end, source.across, target.across)}L${point(to, target.across)}`
+    const end = from + Math.min(MAX_LANE_CHANGE_LENGTH, to - from)
+    return `${curveAcross(from, end, source.across, target.across)}L${formatPoint(to, target.across)}`
   }
 
-  const early = to - commit.clearance
-  const entry = parent.lane < commit.lane && early > from ? early : to
+  const positionBeforeTags = to - commit.clearance
+  const entry = parent.lane < commit.lane && positionBeforeTags > from ? positionBeforeTags : to
   let track = source.across
-  let radius = Math.min(BEND, entry - from)
+  let radius = Math.min(MAX_LANE_CHANGE_LENGTH, entry - from)
   let path = ''
   // The old lane is taken by others, or the new one is: beside the new one there is room.
   if (!isMerge || hasCommitBetween(source, from, to)) {
     const isBelow = source.across > target.across
-    track = isBelow ? target.across + target.after + 4 : target.across - target.before - 4
-    radius = Math.min(BEND, (entry - from) / 2)
-    path = bend(from, from + radius, source.across, track)
+    track = isBelow ? target.across + target.extentAfter + 4 : target.across - target.extentBefore - 4
+    radius = Math.min(MAX_LANE_CHANGE_LENGTH, (entry - from) / 2)
+    path = curveAcross(from, from + radius, source.across, track)
   }
-  path += `L${point(entry - radius, track)}${bend(entry - radius, entry, track, target.across)}`
-  return entry < to ? `${path}L${point(to, target.across)}` : path
+  path += `L${formatPoint(entry - radius, track)}${curveAcross(entry - radius, entry, track, target.across)}`
+  return entry < to ? `${path}L${formatPoint(to, target.across)}` : path
 }
 
-function hasCommitBetween({ stops }: Lane, low: number, high: number): boolean {
-  let [from, to] = [0, stops.length]
+function hasCommitBetween({ commitPositions }: BranchLane, low: number, high: number): boolean {
+  let [from, to] = [0, commitPositions.length]
   while (from < to) {
     const middle = (from + to) >> 1
-    if (stops[middle]! > low) to = middle
+    if (commitPositions[middle]! > low) to = middle
     else from = middle + 1
   }
-  return from < stops.length && stops[from]! < high
+  return from < commitPositions.length && commitPositions[from]! < high
 }

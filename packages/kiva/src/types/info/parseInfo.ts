@@ -1,10 +1,15 @@
 // The smallest grammar: the word "info", and what every diagram may say about itself.
-import { HIDDEN_TOKENS, type OwnTexts, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import {
+  type DiagramTexts,
+  HIDDEN_TOKENS,
+  readStatements,
+  skipLineBreaks,
+} from '../../reading/diagramTexts.ts'
 import { ACC_DESCR, ACC_TITLE, keywordToken, NEWLINE, TITLE } from '../../reading/sharedTokens.ts'
 import { tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 
-export interface InfoModel extends OwnTexts {
+export interface InfoModel extends DiagramTexts {
   type: 'info'
 }
 

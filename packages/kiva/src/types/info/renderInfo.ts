@@ -1,8 +1,8 @@
 // A card that names the library and its version.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
-import { BOLD } from '../../drawing/styleBits.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { InfoModel } from './parseInfo.ts'
@@ -11,18 +11,18 @@ const KIVA_VERSION = '1.13.0'
 const TITLE_GAP = 8
 
 export function renderInfo(model: InfoModel, options: RenderOptions): Drawing {
-  const { measurer, fontSize, padding } = drawingBasics(options)
-  const title = layoutLabel(model.title, false, measurer, fontSize, 4000, BOLD)
+  const { measurer, fontSize, padding } = resolveDrawingSettings(options)
+  const title = layoutLabel(model.title, false, measurer, fontSize, 4000, BOLD_BIT)
   const version = layoutLabel(`Kiva v${KIVA_VERSION}`, false, measurer, fontSize, 4000)
-  const titleRoom = title.height > 0 ? title.height + TITLE_GAP : 0
+  const titleHeight = title.height > 0 ? title.height + TITLE_GAP : 0
   const width = Math.ceil(Math.max(title.width, version.width) + 2 * padding)
-  const height = Math.ceil(titleRoom + version.height + 2 * padding)
+  const height = Math.ceil(titleHeight + version.height + 2 * padding)
   const content =
-    writeTitle(title, width / 2, padding + title.height / 2) +
+    writeDiagramTitleSvg(title, width / 2, padding + title.height / 2) +
     writeLabelText(
       version,
       width / 2,
-      padding + titleRoom + version.height / 2,
+      padding + titleHeight + version.height / 2,
       ' class="kiva-version" fill="var(--_m)"',
     )
   return {

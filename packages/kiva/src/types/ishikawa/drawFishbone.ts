@@ -1,42 +1,42 @@
 // The problem is the head on the right, its categories meet the spine in pairs, one from above and one from below.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { path } from '../../shapes/outlines.ts'
-import { type Basics, drawingBasics } from '../../svg/basics.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeMarker } from '../../svg/edges.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { type CategoryLayout, layoutIshikawaBones } from './layoutBones.ts'
+import { type FishboneCategoryLayout, layoutIshikawaBones } from './layoutBones.ts'
 import type { IshikawaModel, IshikawaNode } from './model.ts'
-import { type Bounds, writeCategory } from './writeCategory.ts'
+import { type FishboneBounds, writeCategory } from './writeCategory.ts'
 
-const HEAD_WIDTH = 200
+const MAX_HEAD_TEXT_WIDTH = 200
 const HEAD_PADDING = 24
-const LEAST_HEAD = 48
+const MIN_HEAD_HEIGHT = 48
 /** A category's box never touches the head. */
-const ABOVE_HEAD = 14
-const FIRST_PAIR = -34
+const HEAD_TO_BOX_GAP = 14
+const FIRST_PAIR_X = -34
 const PAIR_GAP = 26
-const TAIL = 28
-export const TITLE_GAP = 12
+const TAIL_LENGTH = 28
+export const GAP_BELOW_TITLE = 12
 
 export function drawFishbone({ title, root }: IshikawaModel, options: RenderOptions): Drawing {
-  const basics = drawingBasics(options)
-  const { measurer, fontSize, padding } = basics
+  const settings = resolveDrawingSettings(options)
+  const { measurer, fontSize, padding } = settings
   const heading = layoutBoldLabel(title, measurer, fontSize, 4000)
-  const band = heading.height > 0 ? heading.height + TITLE_GAP : 0
-  const bounds: Bounds = { left: 0, right: 0, top: 0, bottom: 0 }
-  const body = root ? writeFishbone(root, basics, bounds) : ''
+  const titleHeight = heading.height > 0 ? heading.height + GAP_BELOW_TITLE : 0
+  const bounds: FishboneBounds = { left: 0, right: 0, top: 0, bottom: 0 }
+  const body = root ? writeFishbone(root, settings, bounds) : ''
   const drawnWidth = bounds.right - bounds.left
   const contentWidth = Math.max(drawnWidth, heading.width)
   const width = Math.ceil(contentWidth + 2 * padding)
-  const height = Math.ceil(bounds.bottom - bounds.top + band + 2 * padding)
+  const height = Math.ceil(bounds.bottom - bounds.top + titleHeight + 2 * padding)
   const dx = padding + (contentWidth - drawnWidth) / 2 - bounds.left
-  const dy = padding + band - bounds.top
+  const dy = padding + titleHeight - bounds.top
   const content =
-    writeTitle(heading, width / 2, padding + heading.height / 2) +
-    (root ? `<g transform="${path`translate(${dx},${dy})`}">${body}</g>` : '')
+    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2) +
+    (root ? `<g transform="${formatSvgNumbers`translate(${dx},${dy})`}">${body}</g>` : '')
   return {
     svg: writeSvgRoot('ishikawa', width, height, fontSize, options, {}, content),
     width,
@@ -48,27 +48,32 @@ export function drawFishbone({ title, root }: IshikawaModel, options: RenderOpti
 /** The tip of the spine is at (0, 0). */
 function writeFishbone(
   root: IshikawaNode,
-  { measurer, fontSize, smallSize }: Basics,
-  bounds: Bounds,
+  { measurer, fontSize, smallSize }: DrawingSettings,
+  bounds: FishboneBounds,
 ): string {
-  const label = layoutBoldLabel(root.text, measurer, fontSize, HEAD_WIDTH)
-  const half = Math.max(label.height + HEAD_PADDING, LEAST_HEAD) / 2
+  const label = layoutBoldLabel(root.text, measurer, fontSize, MAX_HEAD_TEXT_WIDTH)
+  const halfHeadHeight = Math.max(label.height + HEAD_PADDING, MIN_HEAD_HEIGHT) / 2
   const length = label.width + HEAD_PADDING
   const categories = root.children.map((node, index) => {
     const layout = layoutIshikawaBones(node, index % 2 === 0, measurer, fontSize, smallSize)
-    return { ...layout, rise: Math.max(layout.rise, half + ABOVE_HEAD) }
+    return { ...layout, rise: Math.max(layout.rise, halfHeadHeight + HEAD_TO_BOX_GAP) }
   })
-  const pairs = placePairs(categories)
-  const start = pairs.length > 0 ? pairs.at(-1)! - TAIL : FIRST_PAIR
-  Object.assign(bounds, { left: start, right: length + half, top: -half, bottom: half })
-  const written = categories.map((category, index) =>
-    writeCategory(category, pairs[index >> 1]!, index % 2 === 0 ? -1 : 1, smallSize, bounds),
+  const pairPositions = placePairs(categories)
+  const start = pairPositions.length > 0 ? pairPositions.at(-1)! - TAIL_LENGTH : FIRST_PAIR_X
+  Object.assign(bounds, {
+    left: start,
+    right: length + halfHeadHeight,
+    top: -halfHeadHeight,
+    bottom: halfHeadHeight,
+  })
+  const categoriesSvg = categories.map((category, index) =>
+    writeCategory(category, pairPositions[index >> 1]!, index % 2 === 0 ? -1 : 1, smallSize, bounds),
   )
-  const head = path`M0,${-half}H${length}A${half},${half} 0 0 1 ${length},${half}H0Z`
+  const head = formatSvgNumbers`M0,${-halfHeadHeight}H${length}A${halfHeadHeight},${halfHeadHeight} 0 0 1 ${length},${halfHeadHeight}H0Z`
   return [
-    `<path class="kiva-ishikawa-spine" d="${path`M${start},0H-7`}" fill="none" stroke="var(--_l)"/>`,
+    `<path class="kiva-ishikawa-spine" d="${formatSvgNumbers`M${start},0H-7`}" fill="none" stroke="var(--_l)"/>`,
     writeMarker('arrow_point', 0, 0, 1, 0, 'var(--_l)'),
-    ...written,
+    ...categoriesSvg,
     `<g class="kiva-ishikawa-head" data-id="${decodeAndEscape(root.text)}">`,
     `<path d="${head}" fill="var(--_s)" stroke="var(--_b)" stroke-linejoin="round"/>`,
     writeLabelText(
@@ -82,15 +87,15 @@ function writeFishbone(
 }
 
 /** Where each pair of categories meets the spine, from the head to the tail. */
-function placePairs(categories: readonly CategoryLayout[]): number[] {
+function placePairs(categories: readonly FishboneCategoryLayout[]): number[] {
   const pairs: number[] = []
   for (let upper = 0; upper < categories.length; upper += 2) {
-    const roomOf = (index: number) => {
+    const distanceToPrevious = (index: number) => {
       const before = categories[index - 2]
       return before ? before.reach + (categories[index]?.boxW ?? 0) / 2 : 0
     }
-    const room = Math.max(roomOf(upper), roomOf(upper + 1))
-    pairs.push(upper === 0 ? FIRST_PAIR : pairs.at(-1)! - room - PAIR_GAP)
+    const distance = Math.max(distanceToPrevious(upper), distanceToPrevious(upper + 1))
+    pairs.push(upper === 0 ? FIRST_PAIR_X : pairs.at(-1)! - distance - PAIR_GAP)
   }
   return pairs
 }

@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { layoutIshikawaBones } from './layoutBones.ts'
 import type { IshikawaModel, IshikawaNode } from './model.ts'
 
-const read = (text: string) => parse(text) as unknown as IshikawaModel
-const write = ({ text, children }: IshikawaNode): string =>
-  text + (children.length > 0 ? `(${children.map(write).join(' ')})` : '')
+const modelOf = (text: string) => parse(text) as unknown as IshikawaModel
+const treeText = ({ text, children }: IshikawaNode): string =>
+  text + (children.length > 0 ? `(${children.map(treeText).join(' ')})` : '')
 
 describe('the text of a fishbone', () => {
   it.each([
@@ -19,12 +19,12 @@ describe('the text of a fishbone', () => {
     ['ishikawa-beta2', '-beta2'],
     ['ishikawa\nLate\n a\n     b\n   c\n    d', 'Late(a(b c(d)))'],
   ])('%j', (text, tree) => {
-    expect(write(read(text).root!)).toBe(tree)
+    expect(treeText(modelOf(text).root!)).toBe(tree)
   })
 
   it('may hold nothing yet', () => {
-    expect(read('ishikawa\n\n').root).toBeUndefined()
-    expect(faultsOf(drawText('---\ntitle: T\n---\nishikawa\n\n').svg)).toEqual([])
+    expect(modelOf('ishikawa\n\n').root).toBeUndefined()
+    expect(svgFaults(renderDiagram('---\ntitle: T\n---\nishikawa\n\n').svg)).toEqual([])
   })
 
   it.each([
@@ -38,7 +38,7 @@ describe('the text of a fishbone', () => {
 
 describe('a fishbone', () => {
   it('has its categories in pairs, from above and from below', () => {
-    const { svg } = drawText('ishikawa\nLate\n a\n b\n c')
+    const { svg } = renderDiagram('ishikawa\nLate\n a\n b\n c')
     const arrows = [...svg.matchAll(/kiva-ishikawa-bones" d="M([-\d.]+),([-\d.]+)L/g)].map(([, x, y]) => [
       Number(x),
       Math.sign(Number(y)),
@@ -49,7 +49,7 @@ describe('a fishbone', () => {
   })
 
   it('reads from top to bottom above the spine as well as below', () => {
-    const category = read('ishikawa\nr\n c\n  a\n   a1\n   a2\n  b').root!.children[0]!
+    const category = modelOf('ishikawa\nr\n c\n  a\n   a1\n   a2\n  b').root!.children[0]!
     const namesByRise = (flip: boolean) =>
       layoutIshikawaBones(category, flip, fallbackMeasurer, 16, 14)
         .bones.toSorted((a, b) => (flip ? b.rise - a.rise : a.rise - b.rise))
@@ -61,7 +61,7 @@ describe('a fishbone', () => {
   it('keeps its texts apart', () => {
     const pieces = ['  one\n', '    some cause\n', '      why\n', '    x\n', '       deeper still\n']
     for (const seed of seeds(60)) {
-      const { svg } = drawText(randomText(seed, 'ishikawa\nr\n', pieces, 16))
+      const { svg } = renderDiagram(randomText(seed, 'ishikawa\nr\n', pieces, 16))
       const texts = [
         ...svg.matchAll(/<text([^>]*) x="([-\d.]+)" y="([-\d.]+)" text-anchor="middle">([^<]+)</g),
       ].map(([, attrs, x, y, text]) => ({
@@ -78,23 +78,24 @@ describe('a fishbone', () => {
 
   it('becomes a list where there is little room', () => {
     const text = `ishikawa\nLate\n${' People\n  A cause that needs some room\n'.repeat(4)}`
-    const wide = drawText(text)
-    const list = drawText(text, { maxWidth: 360 })
+    const wide = renderDiagram(text)
+    const list = renderDiagram(text, { maxWidth: 360 })
     expect(list.width).toBeLessThanOrEqual(360)
     expect(list.svg.match(/kiva-ishikawa-cause"/g)).toHaveLength(4)
-    expect(drawText(text, { maxWidth: 640 }).svg).toBe(wide.svg)
+    expect(renderDiagram(text, { maxWidth: 640 }).svg).toBe(wide.svg)
   })
 
   it('may be nested deeply', () => {
     const text = `ishikawa\nr\n${Array.from({ length: 280 }, (_, at) => `${' '.repeat(at)}a\n`).join('')}`
-    for (const options of [{}, { maxWidth: 300 }]) expect(faultsOf(drawText(text, options).svg)).toEqual([])
+    for (const options of [{}, { maxWidth: 300 }])
+      expect(svgFaults(renderDiagram(text, options).svg)).toEqual([])
   })
 
   it('is drawn or refused, whatever is written', () => {
     const pieces = ['a', '\n', ' ', '\n  b', '%%', 'ishikawa', '\t', '&lt;', '\n\n']
     for (const seed of seeds(200)) {
       const text = randomText(seed, 'ishikawa\nr\n', pieces)
-      if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 100 }).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 100 }).svg), text).toEqual([])
     }
   })
 })

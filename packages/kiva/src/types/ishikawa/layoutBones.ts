@@ -7,17 +7,17 @@ import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { IshikawaNode } from './model.ts'
 
 /** How far a slanted bone moves to the left for each step away from the spine. */
-export const SLOPE = 0.5
-export const LABEL_GAP = 5
-const CATEGORY_WIDTH = 180
-const CAUSE_WIDTH = 200
-const FIRST_RISE = 14
+export const FISHBONE_SLOPE = 0.5
+export const BONE_TO_LABEL_GAP = 5
+const MAX_CATEGORY_TEXT_WIDTH = 180
+const MAX_CAUSE_TEXT_WIDTH = 200
+const FIRST_CAUSE_DISTANCE = 14
 const ROW_PADDING = 6
-const TIP = 8
+const CAUSES_TO_BOX_GAP = 8
 const BRANCH_STEP = 22
 const LEAF_LENGTH = 18
 
-export interface Bone {
+export interface FishboneCause {
   label: LabelBlock
   /** 2 for a cause of the category, 3 for one of that cause, and so on. */
   depth: number
@@ -33,34 +33,34 @@ export interface Bone {
   textEnd: number
 }
 
-export interface CategoryLayout {
+export interface FishboneCategoryLayout {
   node: IshikawaNode
   label: LabelBlock
   boxW: number
   boxH: number
-  bones: Bone[]
+  bones: FishboneCause[]
   rise: number
   /** The room that it needs to its left. */
   reach: number
 }
 
-export const isLevel = ({ depth }: Bone) => depth % 2 === 0
+export const isHorizontalBone = ({ depth }: FishboneCause) => depth % 2 === 0
 
 /** `flip` above the spine, so that causes read from top to bottom there too. */
 export function layoutIshikawaBones(
   node: IshikawaNode,
   flip: boolean,
   measurer: TextMeasurer,
-  size: number,
-  causeSize: number,
-): CategoryLayout {
-  const label = layoutLabel(node.text, false, measurer, size, CATEGORY_WIDTH)
-  const { bones, rows } = walkCauses(node, flip, text =>
-    layoutLabel(text, false, measurer, causeSize, CAUSE_WIDTH),
+  fontSize: number,
+  causeFontSize: number,
+): FishboneCategoryLayout {
+  const label = layoutLabel(node.text, false, measurer, fontSize, MAX_CATEGORY_TEXT_WIDTH)
+  const { bones, rows } = collectBones(node, flip, text =>
+    layoutLabel(text, false, measurer, causeFontSize, MAX_CAUSE_TEXT_WIDTH),
   )
-  let rise = FIRST_RISE
+  let rise = FIRST_CAUSE_DISTANCE
   for (const bone of rows) {
-    const height = Math.max(bone.label.height, Math.round(1.5 * causeSize)) + ROW_PADDING
+    const height = Math.max(bone.label.height, Math.round(1.5 * causeFontSize)) + ROW_PADDING
     bone.rise = rise + height / 2
     rise += height
   }
@@ -68,50 +68,51 @@ export function layoutIshikawaBones(
   let reach = boxW / 2
   for (const bone of bones) {
     const parent = bones[bone.parent]
-    if (isLevel(bone)) {
+    if (isHorizontalBone(bone)) {
       bone.at = parent?.at ?? 0
-      bone.textEnd = bone.at - (bone.kids > 0 ? (bone.kids + 1) * BRANCH_STEP : LEAF_LENGTH) - LABEL_GAP
+      bone.textEnd =
+        bone.at - (bone.kids > 0 ? (bone.kids + 1) * BRANCH_STEP : LEAF_LENGTH) - BONE_TO_LABEL_GAP
     } else {
       bone.at = parent!.at - (parent!.kids - bone.slot) * BRANCH_STEP
-      bone.textEnd = bone.at - LABEL_GAP
+      bone.textEnd = bone.at - BONE_TO_LABEL_GAP
     }
     reach = Math.max(reach, bone.label.width - bone.textEnd)
   }
-  return { node, label, boxW, boxH: label.height + 10, bones, rise: rise + TIP, reach }
+  return { node, label, boxW, boxH: label.height + 10, bones, rise: rise + CAUSES_TO_BOX_GAP, reach }
 }
 
 /** `rows` are the bones from the spine outwards: a level bone before what leads to it, a slanted one after. */
-function walkCauses(
+function collectBones(
   category: IshikawaNode,
   flip: boolean,
-  labelOf: (text: string) => LabelBlock,
-): { bones: Bone[]; rows: Bone[] } {
-  const bones: Bone[] = []
-  const rows: Bone[] = []
-  const waiting: (Bone | { node: IshikawaNode; depth: number; parent: number; slot: number })[] = []
+  layoutText: (text: string) => LabelBlock,
+): { bones: FishboneCause[]; rows: FishboneCause[] } {
+  const bones: FishboneCause[] = []
+  const rows: FishboneCause[] = []
+  const stack: (FishboneCause | { node: IshikawaNode; depth: number; parent: number; slot: number })[] = []
   const visitChildren = ({ children }: IshikawaNode, depth: number, parent: number) => {
     for (let slot = children.length - 1; slot >= 0; slot--)
-      waiting.push({ node: children[flip ? children.length - 1 - slot : slot]!, depth, parent, slot })
+      stack.push({ node: children[flip ? children.length - 1 - slot : slot]!, depth, parent, slot })
   }
   visitChildren(category, 2, -1)
-  while (waiting.length > 0) {
-    const next = waiting.pop()!
+  while (stack.length > 0) {
+    const next = stack.pop()!
     if ('label' in next) {
       rows.push(next)
       continue
     }
-    const { node, ...place } = next
-    const bone: Bone = {
-      ...place,
-      label: labelOf(node.text),
+    const { node, ...position } = next
+    const bone: FishboneCause = {
+      ...position,
+      label: layoutText(node.text),
       kids: node.children.length,
       rise: 0,
       at: 0,
       textEnd: 0,
     }
     bones.push(bone)
-    if (isLevel(bone)) rows.push(bone)
-    else waiting.push(bone)
+    if (isHorizontalBone(bone)) rows.push(bone)
+    else stack.push(bone)
     visitChildren(node, bone.depth + 1, bones.length - 1)
   }
   return { bones, rows }

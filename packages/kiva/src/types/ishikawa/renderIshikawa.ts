@@ -1,7 +1,7 @@
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawFishbone } from './drawFishbone.ts'
-import { drawIshikawaVertical } from './drawList.ts'
+import { drawIshikawaVertical } from './drawIshikawaVertical.ts'
 import type { IshikawaModel } from './model.ts'
 
 export function renderIshikawa(model: IshikawaModel, options: RenderOptions): Drawing {

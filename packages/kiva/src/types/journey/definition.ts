@@ -1,5 +1,5 @@
 import type { DiagramDefinition } from '../../contract/definition.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawJourney } from './drawJourney.ts'
 import { drawJourneyVertical } from './drawJourneyVertical.ts'
 import { type JourneyModel, parseJourney } from './parseJourney.ts'

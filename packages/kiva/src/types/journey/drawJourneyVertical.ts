@@ -1,81 +1,95 @@
 // A journey from top to bottom, a card for each task. For narrow screens.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { BOLD } from '../../drawing/styleBits.ts'
-import { linePath, path, rectAt } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
+import { formatSvgNumbers, rectElement, unfilledPathElement } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutWrappedLabel } from '../../text/fitLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { plottedScore } from './drawJourney.ts'
-import { drawJourneyFace, FACE } from './face.ts'
+import { clampJourneyScore } from './drawJourney.ts'
+import { drawJourneyFace, JOURNEY_FACE_RADIUS } from './drawJourneyFace.ts'
 import { type JourneyModel, type JourneyTask, journeyActors } from './parseJourney.ts'
 
 const TITLE_GAP = 16
 const CARD_GAP = 16
 const CARD_PADDING = 8
 /** What the face takes of a card's width. */
-const FACE_ROOM = 72
-const LEAST_LABEL = 42
+const FACE_AREA_WIDTH = 72
+const MIN_LABEL_HEIGHT = 42
 const ROW_GAP = 4
 
 export function drawJourneyVertical(model: JourneyModel, options: RenderOptions): Drawing {
-  const { measurer, fontSize, smallSize, padding } = drawingBasics(options)
-  const column = Math.max(140, (options.maxWidth ?? 320) - 2 * padding)
+  const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
+  const columnWidth = Math.max(140, (options.maxWidth ?? 320) - 2 * padding)
   const colorOf = new Map(journeyActors(model.tasks).map((name, slot) => [name, seriesColor(slot)]))
-  const title = layoutWrappedLabel(model.title, measurer, fontSize, column, BOLD)
-  let widest = title.width
+  const title = layoutWrappedLabel(model.title, measurer, fontSize, columnWidth, BOLD_BIT)
+  let contentWidth = title.width
   let y = padding + (title.height > 0 ? title.height + TITLE_GAP : 0)
 
   const writeSection = (name: string) => {
-    const label = layoutWrappedLabel(name, measurer, fontSize, column - 16, BOLD)
+    const label = layoutWrappedLabel(name, measurer, fontSize, columnWidth - 16, BOLD_BIT)
     if (label.height === 0) return ''
     const attrs = ' class="kiva-cluster-label" font-weight="var(--_hw)"'
     const text = writeLabelText(label, padding + 8 + label.width / 2, y + label.height / 2, attrs)
-    widest = Math.max(widest, label.width + 16)
+    contentWidth = Math.max(contentWidth, label.width + 16)
     y += label.height + 8
     return text
   }
 
   const writeCard = ({ task, score, people }: JourneyTask, at: number) => {
-    const label = layoutWrappedLabel(task, measurer, smallSize, column - FACE_ROOM)
-    const labelRoom = Math.max(label.height, LEAST_LABEL)
-    const width = Math.max(column, label.width + FACE_ROOM)
-    const size = ` font-size="${smallSize}"`
+    const label = layoutWrappedLabel(task, measurer, smallSize, columnWidth - FACE_AREA_WIDTH)
+    const labelHeight = Math.max(label.height, MIN_LABEL_HEIGHT)
+    const width = Math.max(columnWidth, label.width + FACE_AREA_WIDTH)
+    const fontSizeAttr = ` font-size="${smallSize}"`
     let rows = ''
-    let rowTop = y + CARD_PADDING + labelRoom + ROW_GAP
+    let rowTop = y + CARD_PADDING + labelHeight + ROW_GAP
     for (const name of people.filter(Boolean)) {
-      const person = layoutWrappedLabel(name, measurer, smallSize, column - 44)
+      const person = layoutWrappedLabel(name, measurer, smallSize, columnWidth - 44)
       const height = Math.max(16, person.height)
-      const middle = rowTop + height / 2
+      const centerY = rowTop + height / 2
       rows +=
-        `<circle class="kiva-actor" ${path`cx="${padding + 16}" cy="${middle}"`} r="5" fill="${colorOf.get(name)}"/>` +
-        writeLabelText(person, padding + 28 + person.width / 2, middle, ` class="kiva-journey-actor"${size}`)
+        `<circle class="kiva-actor" ${formatSvgNumbers`cx="${padding + 16}" cy="${centerY}"`} r="5" fill="${colorOf.get(name)}"/>` +
+        writeLabelText(
+          person,
+          padding + 28 + person.width / 2,
+          centerY,
+          ` class="kiva-journey-actor"${fontSizeAttr}`,
+        )
       rowTop += height + ROW_GAP
     }
     const height = rowTop - ROW_GAP + CARD_PADDING - y
-    const box = rectAt(padding, y, width, height, ' fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"')
+    const box = rectElement(
+      padding,
+      y,
+      width,
+      height,
+      ' fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"',
+    )
     const labelX = padding + 10 + label.width / 2
     const text = writeLabelText(
       label,
       labelX,
       y + CARD_PADDING + label.height / 2,
-      ` class="kiva-label"${size}`,
+      ` class="kiva-label"${fontSizeAttr}`,
     )
     const faceX = padding + width - 28
-    const face = drawJourneyFace(faceX, y + CARD_PADDING + FACE, score)
-    const place = path`x="${faceX}" y="${y + CARD_PADDING + 2 * FACE + smallSize}"`
-    const number = Number.isNaN(score)
+    const face = drawJourneyFace(faceX, y + CARD_PADDING + JOURNEY_FACE_RADIUS, score)
+    const positionAttrs = formatSvgNumbers`x="${faceX}" y="${y + CARD_PADDING + 2 * JOURNEY_FACE_RADIUS + smallSize}"`
+    const scoreText = Number.isNaN(score)
       ? ''
-      : `<text class="kiva-journey-score" ${place}${size} text-anchor="middle">${path`${plottedScore(score)}`}</text>`
+      : `<text class="kiva-journey-score" ${positionAttrs}${fontSizeAttr} text-anchor="middle">${formatSvgNumbers`${clampJourneyScore(score)}`}</text>`
     y += height
-    widest = Math.max(widest, width)
+    contentWidth = Math.max(contentWidth, width)
     const isLast = at === model.tasks.length - 1
     const connector = isLast
       ? ''
-      : linePath(path`M${padding + width / 2},${y}v${CARD_GAP}`, ' class="kiva-edge" stroke="var(--_l)"')
+      : unfilledPathElement(
+          formatSvgNumbers`M${padding + width / 2},${y}v${CARD_GAP}`,
+          ' class="kiva-edge" stroke="var(--_l)"',
+        )
     y += CARD_GAP
-    return `<g class="kiva-node kiva-journey-step" data-id="${at}">${box}${text}${face}${number}${rows}</g>${connector}`
+    return `<g class="kiva-node kiva-journey-step" data-id="${at}">${box}${text}${face}${scoreText}${rows}</g>${connector}`
   }
 
   let section: string | undefined
@@ -85,9 +99,9 @@ export function drawJourneyVertical(model: JourneyModel, options: RenderOptions)
     return heading + writeCard(task, at)
   })
   const bottom = Math.max(padding + title.height, model.tasks.length > 0 ? y - CARD_GAP : y)
-  const width = Math.ceil(widest + 2 * padding)
+  const width = Math.ceil(contentWidth + 2 * padding)
   const height = Math.ceil(bottom + padding)
-  const heading = writeTitle(title, width / 2, padding + title.height / 2)
+  const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
   const svg = writeSvgRoot('journey', width, height, fontSize, options, model, heading + cards.join(''))
   return { svg, width, height, links: [] }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { parseJourney } from './parseJourney.ts'
 
 it('reads tasks with their scores and people', () => {
@@ -28,7 +28,7 @@ it.each([
 ])('%j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
 
 it('shows how well each task goes, also where the score is odd', () => {
-  const { svg } = drawText('journey\na: 5\nb: 3.5\nc: 3\nd: 0\ne: 9\nf: x')
+  const { svg } = renderDiagram('journey\na: 5\nb: 3.5\nc: 3\nd: 0\ne: 9\nf: x')
   const faces = Array.from(
     svg.matchAll(/kiva-face-(\w+)" transform="translate\([\d.]+,([\d.]+)/g),
     ([, mood, y]) => [mood, Number(y)],
@@ -46,7 +46,7 @@ it('shows how well each task goes, also where the score is odd', () => {
 })
 
 it('gives people their colours in the order of their names', () => {
-  const { svg } = drawText('journey\na: 5: alice, Bob, alice\nb: 1: ,')
+  const { svg } = renderDiagram('journey\na: 5: alice, Bob, alice\nb: 1: ,')
   const people = Array.from(
     svg.matchAll(/<circle class="kiva-actor"[^>]*series-(\d)[^>]*><title>(\w+)/g),
     match => match.slice(1).join(''),
@@ -57,15 +57,15 @@ it('gives people their colours in the order of their names', () => {
 
 it('becomes a column of cards where it would be too wide', () => {
   const text = 'journey\nsection A\na: 2.456: Me\nb: 7\nsection B\nc: x'
-  const cards = drawText(text, { maxWidth: 300 })
+  const cards = renderDiagram(text, { maxWidth: 300 })
   expect(cards.width).toBe(300)
   expect(Array.from(cards.svg.matchAll(/journey-score"[^>]*>([^<]*)/g), ([, score]) => score)).toEqual([
     '2.46',
     '5',
   ])
   expect(cards.svg.match(/kiva-cluster-label/g)).toHaveLength(2)
-  expect(drawText(text, { maxWidth: 300, autoDirection: false }).svg).toContain('kiva-scale')
-  expect(drawText('journey')).toMatchObject({ width: 16, height: 16 })
+  expect(renderDiagram(text, { maxWidth: 300, autoDirection: false }).svg).toContain('kiva-scale')
+  expect(renderDiagram('journey')).toMatchObject({ width: 16, height: 16 })
 })
 
 it('reads and draws whatever it is given, or says what is wrong', () => {
@@ -83,13 +83,13 @@ it('reads and draws whatever it is given, or says what is wrong', () => {
     ': 1e999\n',
     ' ',
   ]
-  let drawn = 0
+  let drawnCount = 0
   for (const seed of seeds(300)) {
     const text = randomText(seed, 'journey\n', pieces, 7)
     if (errorOf(text)) continue
-    drawn++
+    drawnCount++
     for (const maxWidth of [undefined, 100])
-      expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+      expect(svgFaults(renderDiagram(text, { maxWidth }).svg), text).toEqual([])
   }
-  expect(drawn).toBeGreaterThan(10)
+  expect(drawnCount).toBeGreaterThan(10)
 })

@@ -2,13 +2,13 @@
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { path } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { layoutWrappedLabel } from '../../text/fitLabel.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
-const DOT = 5
-const LABEL_START = 16
+const DOT_RADIUS = 5
+const LABEL_OFFSET = 16
 const ITEM_GAP = 20
 const ROW_GAP = 4
 
@@ -18,19 +18,19 @@ interface Legend {
   height: number
 }
 
-export function layoutLegend(
+export function layoutActorLegend(
   names: readonly string[],
-  room: number,
+  maxWidth: number,
   rowHeight: number,
-  size: number,
+  fontSize: number,
   measurer: TextMeasurer,
 ): Legend {
   const legend: Legend = { items: [], width: 0, height: 0 }
   let [x, top] = [0, 0]
   for (const name of names) {
-    const label = layoutWrappedLabel(name, measurer, size, room - LABEL_START)
-    const width = LABEL_START + label.width
-    if (x > 0 && x + width > room) {
+    const label = layoutWrappedLabel(name, measurer, fontSize, maxWidth - LABEL_OFFSET)
+    const width = LABEL_OFFSET + label.width
+    if (x > 0 && x + width > maxWidth) {
       x = 0
       top = legend.height + ROW_GAP
     }
@@ -43,13 +43,13 @@ export function layoutLegend(
   return legend
 }
 
-export function writeLegend({ items }: Legend, left: number, top: number, size: number): string {
+export function writeActorLegendSvg({ items }: Legend, left: number, top: number, fontSize: number): string {
   if (items.length === 0) return ''
   const rows = items.map(({ name, label, x, top: itemTop, height }, slot) => {
-    const middle = top + itemTop + height / 2
-    const dot = `<circle ${path`cx="${left + x + DOT}" cy="${middle}"`} r="${DOT}" fill="${seriesColor(slot)}"/>`
-    const text = writeLabelText(label, left + x + LABEL_START + label.width / 2, middle, '')
+    const centerY = top + itemTop + height / 2
+    const dot = `<circle ${formatSvgNumbers`cx="${left + x + DOT_RADIUS}" cy="${centerY}"`} r="${DOT_RADIUS}" fill="${seriesColor(slot)}"/>`
+    const text = writeLabelText(label, left + x + LABEL_OFFSET + label.width / 2, centerY, '')
     return `<g class="kiva-legend-item" data-id="${decodeAndEscape(name)}">${dot}${text}</g>`
   })
-  return `<g class="kiva-legend" font-size="${size}">${rows.join('')}</g>`
+  return `<g class="kiva-legend" font-size="${fontSize}">${rows.join('')}</g>`
 }

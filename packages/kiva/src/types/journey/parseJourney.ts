@@ -1,6 +1,11 @@
 // Reads the tasks of a journey: what is done, how well it goes, and who does it.
-import { lexStatements, type StatementKind, type StatementPattern } from '../../reading/lexStatements.ts'
-import { cleanTexts, type OwnTexts, readOwnText } from '../../reading/ownTexts.ts'
+
+import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
+import {
+  lexStatements,
+  type StatementTokenKind,
+  type StatementTokenPattern,
+} from '../../reading/lexStatements.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 
 export interface JourneyTask {
@@ -13,7 +18,7 @@ export interface JourneyTask {
   section: string
 }
 
-export interface JourneyModel extends OwnTexts {
+export interface JourneyModel extends DiagramTexts {
   type: 'journey'
   /** In the order of their statements. A name may occur twice. */
   sections: string[]
@@ -23,11 +28,11 @@ export interface JourneyModel extends OwnTexts {
 /** "STRAY" is what messages call invalid. */
 type JourneyToken = 'journey' | 'section' | 'taskName' | 'taskData' | ':' | 'STRAY'
 
-const WORDS: readonly StatementPattern<JourneyToken | 'title'>[] = [
+const KEYWORD_PATTERNS: readonly StatementTokenPattern<JourneyToken | 'title'>[] = [
   [/journey(?!\w)/iy, 'journey'],
   [/title[^\S\r\n][^#;\n]+/iy, 'title'],
 ]
-const OTHERS: readonly StatementPattern<JourneyToken>[] = [
+const OTHER_PATTERNS: readonly StatementTokenPattern<JourneyToken>[] = [
   [/section\s[^#:;\n]+/iy, 'section'],
   [/:[^#;\n]+/y, 'taskData'],
   [/:/y, ':'],
@@ -35,19 +40,19 @@ const OTHERS: readonly StatementPattern<JourneyToken>[] = [
   [/.[^#:;\n]*/sy, 'taskName'],
 ]
 
-const STATEMENT =
+const EXPECTED_STATEMENT =
   "'EOF', 'SPACE', 'NEWLINE', 'title', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'section', 'taskName'"
 
 export function parseJourney(text: string, title?: string): JourneyModel {
-  const cursor = new TokenCursor<JourneyToken | StatementKind>(
+  const cursor = new TokenCursor<JourneyToken | StatementTokenKind>(
     'journey',
     text,
-    lexStatements(text, WORDS, OTHERS),
+    lexStatements(text, KEYWORD_PATTERNS, OTHER_PATTERNS),
     {
       nameOf: kind => (kind === 'STRAY' && 'INVALID') || (kind === '$end' && '1') || kind,
     },
   )
-  const texts: OwnTexts = {}
+  const texts: DiagramTexts = {}
   const sections: string[] = []
   const tasks: JourneyTask[] = []
   cursor.expect('journey')
@@ -63,9 +68,9 @@ export function parseJourney(text: string, title?: string): JourneyModel {
         people: people?.split(',').map(name => name.trim()) ?? [],
         section: sections.at(-1) ?? '',
       })
-    } else if (!cursor.accept('NEWLINE') && !readOwnText(cursor, texts)) cursor.fail(STATEMENT)
+    } else if (!cursor.accept('NEWLINE') && !readDiagramText(cursor, texts)) cursor.fail(EXPECTED_STATEMENT)
   }
-  return { type: 'journey', ...cleanTexts(texts, title), sections, tasks }
+  return { type: 'journey', ...cleanDiagramTexts(texts, title), sections, tasks }
 }
 
 /** Everyone who takes part, in the order of their colours. */

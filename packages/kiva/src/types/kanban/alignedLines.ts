@@ -1,12 +1,12 @@
 // Text on cards: no wider than the card, and each line from one edge.
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
-import { addFontAttrs, SUBSCRIPT, SUPERSCRIPT, UNDERLINE } from '../../drawing/styleBits.ts'
-import { path } from '../../shapes/outlines.ts'
+import { addFontAttrs, SUBSCRIPT_BIT, SUPERSCRIPT_BIT, UNDERLINE_BIT } from '../../drawing/styleBits.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { rewrapLabel } from '../../text/fitLabel.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel, lineCenterY, sliceLabelLine } from '../../text/layoutLabel.ts'
-import { isPlainRun } from '../../text/markup.ts'
+import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
 /** Words that alone are wider than `width` are cut. */
@@ -21,7 +21,7 @@ export function layoutWrappedLabelToWidth(
   return rewrapLabel(layoutLabel(text, markdown, measurer, size, width, style), measurer, width)
 }
 
-const NEEDS_SPANS = UNDERLINE | SUBSCRIPT | SUPERSCRIPT
+const NEEDS_SPANS = UNDERLINE_BIT | SUBSCRIPT_BIT | SUPERSCRIPT_BIT
 
 /** Lines begin at `x`, or end there. */
 export function writeAlignedLines(
@@ -30,18 +30,24 @@ export function writeAlignedLines(
   top: number,
   attrs: string,
   icons?: IconResolver,
-  atEnd = false,
+  isRightAligned = false,
 ): string {
-  const written = label.lines.map((line, index) => {
-    const middle = top + lineCenterY(label, index)
+  const linesSvg = label.lines.map((line, index) => {
+    const centerY = top + lineCenterY(label, index)
     const run = line.length === 1 ? line[0]! : undefined
     if (run && isPlainRun(run) && !(run.style & NEEDS_SPANS)) {
-      const place = path` x="${x}" y="${middle + 0.35 * label.size}"`
-      const anchor = atEnd ? ' text-anchor="end"' : ''
-      return `<text${addFontAttrs(attrs, run.style)}${place}${anchor}>${escapeXml(run.text)}</text>`
+      const positionAttrs = formatSvgNumbers` x="${x}" y="${centerY + 0.35 * label.size}"`
+      const anchor = isRightAligned ? ' text-anchor="end"' : ''
+      return `<text${addFontAttrs(attrs, run.style)}${positionAttrs}${anchor}>${escapeXml(run.text)}</text>`
     }
-    const half = label.widths[index]! / 2
-    return writeLabelText(sliceLabelLine(label, index), atEnd ? x - half : x + half, middle, attrs, icons)
+    const halfWidth = label.widths[index]! / 2
+    return writeLabelText(
+      sliceLabelLine(label, index),
+      isRightAligned ? x - halfWidth : x + halfWidth,
+      centerY,
+      attrs,
+      icons,
+    )
   })
-  return written.join('')
+  return linesSvg.join('')
 }

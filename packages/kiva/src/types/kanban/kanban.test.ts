@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { KanbanModel } from './model.ts'
 
-const read = (text: string) => parse(text) as unknown as KanbanModel
-const board = (data: string) => `kanban\nTodo\n  a[A card]@{${data}}`
-const cardOf = (text: string) => read(text).sections[0]!.items[0]!
+const modelOf = (text: string) => parse(text) as unknown as KanbanModel
+const boardWithCardData = (data: string) => `kanban\nTodo\n  a[A card]@{${data}}`
+const cardOf = (text: string) => modelOf(text).sections[0]!.items[0]!
 
 describe('the text of a board', () => {
   it('has columns, and in them cards however deep they stand', () => {
-    const { sections } = read('kanban\n\n  Todo  \n      [a]\n    b\n\n  Done\n')
+    const { sections } = modelOf('kanban\n\n  Todo  \n      [a]\n    b\n\n  Done\n')
     expect(sections.map(({ label, items }) => [label, items.map(item => item.label)])).toEqual([
       ['Todo', ['a', 'b']],
       ['Done', []],
@@ -18,7 +18,7 @@ describe('the text of a board', () => {
   })
 
   it('keeps all words of its columns and cards, with what stands in round brackets', () => {
-    const { sections } = read('kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)')
+    const { sections } = modelOf('kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)')
     expect(sections).toMatchObject([
       {
         label: 'In progress (2)',
@@ -36,16 +36,20 @@ describe('the text of a board', () => {
     ['ticket: 1}@{, assigned: x', { ticket: '1', assigned: 'x' }],
     ['shape: rect', {}],
   ])('reads the details %j', (data, details) => {
-    expect(cardOf(board(data))).toEqual({ id: 'a', level: 2, label: 'A card', ...details })
+    expect(cardOf(boardWithCardData(data))).toEqual({ id: 'a', level: 2, label: 'A card', ...details })
   })
 
   it.each([
-    [board('a: ['), 'syntax', 'Metadata of "a" is not valid YAML. '],
-    [board('shape: Rect'), 'semantic', 'No such shape: Rect. Shape names should be lowercase.'],
+    [boardWithCardData('a: ['), 'syntax', 'Metadata of "a" is not valid YAML. '],
+    [boardWithCardData('shape: Rect'), 'semantic', 'No such shape: Rect. Shape names should be lowercase.'],
     ['kanban\n  A\n b\n  c', 'semantic', 'Items without section detected, found section ("b")'],
     ['kanban\nA@b', 'syntax', 'Lexical error on line 2.'],
-    [board('a: ^'), 'syntax', 'Lexical error on line 3.'],
-    [`${board('a: 1')} b`, 'syntax', "Expecting 'SPACELINE', 'NL', 'EOF', 'SHAPE_DATA', got 'SPACELIST'"],
+    [boardWithCardData('a: ^'), 'syntax', 'Lexical error on line 3.'],
+    [
+      `${boardWithCardData('a: 1')} b`,
+      'syntax',
+      "Expecting 'SPACELINE', 'NL', 'EOF', 'SHAPE_DATA', got 'SPACELIST'",
+    ],
   ])('%j is refused', (text, code, message) => {
     const error = errorOf(text)
     expect([error?.code, error?.type]).toEqual([code, 'kanban'])
@@ -53,15 +57,15 @@ describe('the text of a board', () => {
   })
 
   it('may end with a card that stands too far out', () => {
-    expect(read('kanban\n  A\n b').sections[0]!.items).toHaveLength(1)
+    expect(modelOf('kanban\n  A\n b').sections[0]!.items).toHaveLength(1)
   })
 })
 
 describe('a board', () => {
   it('wraps its columns, which share the width', () => {
     const text = 'kanban\nA\nB\nC\nD'
-    expect(drawText(text).width).toBe(4 * 212 - 12 + 16)
-    const { svg, width } = drawText(text, { maxWidth: 500 })
+    expect(renderDiagram(text).width).toBe(4 * 212 - 12 + 16)
+    const { svg, width } = renderDiagram(text, { maxWidth: 500 })
     expect(width).toBe(500)
     expect(svg.match(/translate\([\d.,]+\)"><rect width="236"/g)).toEqual([
       'translate(8,8)"><rect width="236"',
@@ -74,16 +78,18 @@ describe('a board', () => {
   it('links tickets as the caller allows it, whatever is in their names', () => {
     const kanban = { ticketBaseUrl: 'https://tickets.example/#TICKET#?n=#TICKET#' }
     const options = { config: { kanban } }
-    const { svg, links } = drawText(board('ticket: "$&-1"'), options)
+    const { svg, links } = renderDiagram(boardWithCardData('ticket: "$&-1"'), options)
     expect(links).toEqual([{ id: 'a', href: 'https://tickets.example/$&-1?n=#TICKET#', internal: false }])
     expect(svg).toContain('?n=#TICKET#" target="_blank" rel="noopener"><text class="kiva-ticket"')
     expect(svg).toContain('fill="var(--_c)"')
-    const refused = [
-      drawText(board('ticket: 1'), { ...options, links: false }),
-      drawText(board('ticket: 1'), { config: { kanban: { ticketBaseUrl: 'javascript:alert(#TICKET#)' } } }),
-      drawText(board('ticket: 1')),
+    const withoutLink = [
+      renderDiagram(boardWithCardData('ticket: 1'), { ...options, links: false }),
+      renderDiagram(boardWithCardData('ticket: 1'), {
+        config: { kanban: { ticketBaseUrl: 'javascript:alert(#TICKET#)' } },
+      }),
+      renderDiagram(boardWithCardData('ticket: 1')),
     ]
-    for (const plain of refused) {
+    for (const plain of withoutLink) {
       expect(plain.links).toEqual([])
       expect(plain.svg).toMatch(/class="kiva-ticket" fill="var\(--_m\)"[^>]*>1</)
       expect(plain.svg).not.toContain('<a ')
@@ -91,14 +97,14 @@ describe('a board', () => {
   })
 
   it('shows how urgent a card is, in four steps', () => {
-    const { svg } = drawText(board('priority: " Very High "'))
+    const { svg } = renderDiagram(boardWithCardData('priority: " Very High "'))
     expect(svg).toContain('class="kiva-node kiva-card kiva-priority-very-high"')
     expect(svg).toContain('stroke="var(--kiva-critical,#e45756)" stroke-width="3"')
-    expect(drawText(board('priority: Medium')).svg).not.toContain('kiva-priority')
+    expect(renderDiagram(boardWithCardData('priority: Medium')).svg).not.toContain('kiva-priority')
   })
 
   it('puts a ticket above the name when they share no line', () => {
-    const heightOf = (data: string) => drawText(board(data)).height
+    const heightOf = (data: string) => renderDiagram(boardWithCardData(data)).height
     const one = heightOf('ticket: MC-1')
     expect(heightOf('ticket: MC-1, assigned: Ann')).toBe(one)
     expect(heightOf('ticket: MC-1, assigned: Someone with a name')).toBeGreaterThan(one)
@@ -106,14 +112,14 @@ describe('a board', () => {
 
   it('has columns as wide as its formulas', () => {
     const math = () => ({ width: 300, height: 20, svg: '<g/>' })
-    expect(drawText('kanban\nA\n  $$x$$', { math }).width).toBe(336 + 16)
+    expect(renderDiagram('kanban\nA\n  $$x$$', { math }).width).toBe(336 + 16)
   })
 
   it('is drawn or refused, whatever is written', () => {
     const pieces = ['a', '[b]', '@{', '}', '"', '\n', ' ', '\n  c', 'ticket: 1', ',', '::icon(x)', ':::', '[']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'kanban\nr\n', pieces)
-      if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 100 }).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 100 }).svg), text).toEqual([])
     }
   })
 })

@@ -1,171 +1,185 @@
 // How wide a board's columns are, and what fits on their cards.
 import type { DiagramConfig, RenderOptions, TextMeasurer } from '../../contract/options.ts'
-import { resolveIcon } from '../../drawing/current.ts'
-import { BOLD } from '../../drawing/styleBits.ts'
-import { clampToRange, configSection, configSize } from '../../reading/config.ts'
-import type { Basics } from '../../svg/basics.ts'
+import { resolveIcon } from '../../drawing/renderContext.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
+import { clampToRange, readConfigSection, readConfigSize } from '../../reading/config.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { layoutWrappedLabelToWidth } from './alignedLines.ts'
-import type { KanbanItem, KanbanModel, KanbanSection } from './model.ts'
+import type { KanbanColumnWithItems, KanbanItem, KanbanModel } from './model.ts'
 
 /** Between columns, and between rows of columns. */
 export const COLUMN_GAP = 12
 /** Around cards. */
 export const CARD_GAP = 8
 export const CARD_PADDING = 10
-export const HEADER_LEFT = 12
-export const ICON_GAP = 6
+export const COLUMN_HEADER_PADDING = 12
+export const ICON_TO_TEXT_GAP = 6
 const COLUMN_WIDTH = 200
-const LEAST_COLUMN_WIDTH = 80
+const MIN_COLUMN_WIDTH = 80
 const COUNT_GAP = 12
-const META_GAP = 4
+const GAP_ABOVE_META = 4
 /** Between a ticket and who has it, when they stand on one line. */
-const BESIDE_GAP = 8
+const TICKET_GAP = 8
 /** What a card's text can't use of its column. */
-const CARD_ROOM = 2 * (CARD_GAP + CARD_PADDING)
+const CARD_TEXT_MARGINS = 2 * (CARD_GAP + CARD_PADDING)
 
-export interface Card {
+export interface MeasuredKanbanCard {
   item: KanbanItem
   icon?: string
   label: LabelBlock
   ticket: LabelBlock
   assigned: LabelBlock
   /** The height of ticket and name together. */
-  meta: number
+  metaHeight: number
   height: number
 }
 
-export interface Column {
-  section: KanbanSection
+export interface MeasuredKanbanColumn {
+  section: KanbanColumnWithItems
   icon?: string
   countWidth: number
   label: LabelBlock
-  cards: Card[]
+  cards: MeasuredKanbanCard[]
   /** Of all cards. */
   height: number
 }
 
-export interface BoardSizes {
+export interface KanbanTextSizes {
   fontSize: number
   cardSize: number
-  headerLine: number
-  cardLine: number
+  headerLineHeight: number
+  cardLineHeight: number
   icon: number
 }
 
-export interface Board {
-  sizes: BoardSizes
+export interface KanbanBoardLayout {
+  sizes: KanbanTextSizes
   columnWidth: number
-  perRow: number
+  columnsPerRow: number
   /** The height of the columns' headings. */
-  band: number
-  columns: Column[]
+  headerHeight: number
+  columns: MeasuredKanbanColumn[]
 }
 
-const shownIcon = ({ icon }: KanbanItem) => (icon && resolveIcon(icon) ? icon : undefined)
+const availableIcon = ({ icon }: KanbanItem) => (icon && resolveIcon(icon) ? icon : undefined)
 
 export function measureBoard(
   { sections }: KanbanModel,
   config: DiagramConfig,
   { maxWidth = 0 }: RenderOptions,
-  { measurer, fontSize, smallSize: cardSize, padding }: Basics,
-): Board {
+  { measurer, fontSize, smallSize: cardSize, padding }: DrawingSettings,
+): KanbanBoardLayout {
   const sizes = {
     fontSize,
     cardSize,
-    headerLine: Math.round(1.5 * fontSize),
-    cardLine: Math.round(1.5 * cardSize),
+    headerLineHeight: Math.round(1.5 * fontSize),
+    cardLineHeight: Math.round(1.5 * cardSize),
     icon: 1.25 * cardSize,
   }
-  const widths = new Map<number, number>()
-  const countWidthOf = ({ items: { length } }: KanbanSection) => {
-    if (!widths.has(length)) widths.set(length, measurer.width(String(length), cardSize, 0))
-    return widths.get(length)!
+  const widthByCount = new Map<number, number>()
+  const countWidthOf = ({ items: { length } }: KanbanColumnWithItems) => {
+    if (!widthByCount.has(length)) widthByCount.set(length, measurer.width(String(length), cardSize, 0))
+    return widthByCount.get(length)!
   }
-  const iconRoomOf = (item: KanbanItem) => (shownIcon(item) ? sizes.icon + ICON_GAP : 0)
+  const iconSpaceOf = (item: KanbanItem) => (availableIcon(item) ? sizes.icon + ICON_TO_TEXT_GAP : 0)
 
-  const floor = Math.ceil(widestFormula(sections, sizes, measurer, countWidthOf, iconRoomOf))
-  const set = configSize(configSection(config, 'kanban'), 'sectionWidth', COLUMN_WIDTH)
-  const wanted = Math.max(clampToRange(set, LEAST_COLUMN_WIDTH, 2000), floor)
-  const room = maxWidth > 0 ? maxWidth - 2 * padding : Infinity
-  const { columnWidth, perRow } = fitColumns(sections.length, wanted, floor, room)
+  const minWidth = Math.ceil(minWidthForFormulas(sections, sizes, measurer, countWidthOf, iconSpaceOf))
+  const configuredWidth = readConfigSize(readConfigSection(config, 'kanban'), 'sectionWidth', COLUMN_WIDTH)
+  const preferredWidth = Math.max(clampToRange(configuredWidth, MIN_COLUMN_WIDTH, 2000), minWidth)
+  const availableWidth = maxWidth > 0 ? maxWidth - 2 * padding : Infinity
+  const { columnWidth, columnsPerRow } = fitColumns(sections.length, preferredWidth, minWidth, availableWidth)
 
-  const textWidth = columnWidth - CARD_ROOM
-  const measureCard = (item: KanbanItem): Card => {
-    const icon = shownIcon(item)
+  const textWidth = columnWidth - CARD_TEXT_MARGINS
+  const measureCard = (item: KanbanItem): MeasuredKanbanCard => {
+    const icon = availableIcon(item)
     const wrap = (text: string | undefined, markdown: boolean, width: number) =>
       layoutWrappedLabelToWidth(text, markdown, measurer, cardSize, width)
-    const label = wrap(item.label, true, textWidth - iconRoomOf(item))
+    const label = wrap(item.label, true, textWidth - iconSpaceOf(item))
     const ticket = wrap(item.ticket, false, textWidth)
     const assigned = wrap(item.assigned, false, textWidth)
-    const isBeside = ticket.width + assigned.width + BESIDE_GAP <= textWidth
-    const meta = isBeside ? Math.max(ticket.height, assigned.height) : ticket.height + assigned.height
-    const textHeight = Math.max(label.height, sizes.cardLine) + (meta > 0 ? META_GAP + meta : 0)
+    const fitsOnOneLine = ticket.width + assigned.width + TICKET_GAP <= textWidth
+    const metaHeight = fitsOnOneLine
+      ? Math.max(ticket.height, assigned.height)
+      : ticket.height + assigned.height
+    const textHeight =
+      Math.max(label.height, sizes.cardLineHeight) + (metaHeight > 0 ? GAP_ABOVE_META + metaHeight : 0)
     return {
       item,
       ...(icon && { icon }),
       label,
       ticket,
       assigned,
-      meta,
+      metaHeight,
       height: 2 * CARD_PADDING + textHeight,
     }
   }
-  const columns = sections.map((section): Column => {
-    const icon = shownIcon(section)
+  const columns = sections.map((section): MeasuredKanbanColumn => {
+    const icon = availableIcon(section)
     const countWidth = countWidthOf(section)
-    const headerRoom = columnWidth - 2 * HEADER_LEFT - countWidth - COUNT_GAP - iconRoomOf(section)
+    const headerTextWidth =
+      columnWidth - 2 * COLUMN_HEADER_PADDING - countWidth - COUNT_GAP - iconSpaceOf(section)
     const cards = section.items.map(measureCard)
     return {
       section,
       ...(icon && { icon }),
       countWidth,
-      label: layoutWrappedLabelToWidth(section.label, true, measurer, fontSize, headerRoom, BOLD),
+      label: layoutWrappedLabelToWidth(section.label, true, measurer, fontSize, headerTextWidth, BOLD_BIT),
       cards,
       height: cards.reduce((sum, card) => sum + card.height + CARD_GAP, 0),
     }
   })
-  const highest = columns.reduce((most, { label }) => Math.max(most, label.height), sizes.headerLine)
-  return { sizes, columnWidth, perRow, band: highest + 2 * CARD_GAP, columns }
+  const maxHeadingHeight = columns.reduce(
+    (max, { label }) => Math.max(max, label.height),
+    sizes.headerLineHeight,
+  )
+  return { sizes, columnWidth, columnsPerRow, headerHeight: maxHeadingHeight + 2 * CARD_GAP, columns }
 }
 
 /** Formulas can't be broken, so the columns grow with them. */
-function widestFormula(
-  sections: readonly KanbanSection[],
-  { fontSize, cardSize }: BoardSizes,
+function minWidthForFormulas(
+  sections: readonly KanbanColumnWithItems[],
+  { fontSize, cardSize }: KanbanTextSizes,
   measurer: TextMeasurer,
-  countWidthOf: (section: KanbanSection) => number,
-  iconRoomOf: (item: KanbanItem) => number,
+  countWidthOf: (section: KanbanColumnWithItems) => number,
+  iconSpaceOf: (item: KanbanItem) => number,
 ): number {
-  let widest = 0
-  const check = (text: string | undefined, size: number, room: number) => {
+  let minWidth = 0
+  const checkText = (text: string | undefined, size: number, margins: number) => {
     if (!text?.includes('$$')) return
     for (const line of layoutLabel(text, true, measurer, size, Infinity).lines)
-      for (const { math } of line) if (math) widest = Math.max(widest, math.width + room)
+      for (const { math } of line) if (math) minWidth = Math.max(minWidth, math.width + margins)
   }
   for (const section of sections) {
-    const header = 2 * HEADER_LEFT + countWidthOf(section) + COUNT_GAP + iconRoomOf(section)
-    check(section.label, fontSize, header)
+    const header = 2 * COLUMN_HEADER_PADDING + countWidthOf(section) + COUNT_GAP + iconSpaceOf(section)
+    checkText(section.label, fontSize, header)
     for (const item of section.items) {
-      check(item.label, cardSize, CARD_ROOM + iconRoomOf(item))
-      check(item.ticket, cardSize, CARD_ROOM)
-      check(item.assigned, cardSize, CARD_ROOM)
+      checkText(item.label, cardSize, CARD_TEXT_MARGINS + iconSpaceOf(item))
+      checkText(item.ticket, cardSize, CARD_TEXT_MARGINS)
+      checkText(item.assigned, cardSize, CARD_TEXT_MARGINS)
     }
   }
-  return widest
+  return minWidth
 }
 
 /** Columns that need several rows share the width, and grow to at most twice theirs. */
 function fitColumns(
   count: number,
-  wanted: number,
-  floor: number,
-  room: number,
-): { columnWidth: number; perRow: number } {
-  if (count * (wanted + COLUMN_GAP) - COLUMN_GAP <= room)
-    return { columnWidth: wanted, perRow: Math.max(count, 1) }
-  const perRow = Math.max(1, Math.floor((room + COLUMN_GAP) / (wanted + COLUMN_GAP)))
-  const shared = Math.floor((room + COLUMN_GAP) / perRow) - COLUMN_GAP
-  return { columnWidth: Math.max(Math.min(wanted, room), Math.min(shared, 2 * wanted), floor), perRow }
+  preferredWidth: number,
+  minWidth: number,
+  availableWidth: number,
+): { columnWidth: number; columnsPerRow: number } {
+  if (count * (preferredWidth + COLUMN_GAP) - COLUMN_GAP <= availableWidth)
+    return { columnWidth: preferredWidth, columnsPerRow: Math.max(count, 1) }
+  const columnsPerRow = Math.max(1, Math.floor((availableWidth + COLUMN_GAP) / (preferredWidth + COLUMN_GAP)))
+  const sharedWidth = Math.floor((availableWidth + COLUMN_GAP) / columnsPerRow) - COLUMN_GAP
+  return {
+    columnWidth: Math.max(
+      Math.min(preferredWidth, availableWidth),
+      Math.min(sharedWidth, 2 * preferredWidth),
+      minWidth,
+    ),
+    columnsPerRow,
+  }
 }

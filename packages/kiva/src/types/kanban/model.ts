@@ -1,9 +1,9 @@
 // The columns of a board and their cards.
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
-import { configValue, isPlainObject, textOf } from '../../reading/config.ts'
+import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 import { mindmapNodeType } from '../mindmap/nodeTypes.ts'
-import type { IndentedTreeModel, NodeDecoration } from '../mindmap/parseIndentedTree.ts'
+import type { IndentedTreeModel, NodeIconAndClass } from '../mindmap/parseIndentedTree.ts'
 
 export interface KanbanItem {
   id: string
@@ -16,18 +16,18 @@ export interface KanbanItem {
   cssClasses?: string
 }
 
-export interface KanbanSection extends KanbanItem {
+export interface KanbanColumnWithItems extends KanbanItem {
   items: KanbanItem[]
 }
 
-const DETAILS = ['label', 'icon', 'assigned', 'ticket', 'priority'] as const
+const DETAIL_KEYS = ['label', 'icon', 'assigned', 'ticket', 'priority'] as const
 
 export class KanbanModel implements IndentedTreeModel {
   readonly type = 'kanban'
   title?: string
   /** What is indented just so far is a column. */
   sectionLevel = 0
-  sections: KanbanSection[] = []
+  sections: KanbanColumnWithItems[] = []
   last?: KanbanItem
   /** A card that stands further out than the columns. */
   misplaced?: KanbanItem
@@ -37,9 +37,9 @@ export class KanbanModel implements IndentedTreeModel {
     if (title !== undefined) this.title = title
   }
 
-  addNode(level: number, id: string, label: string, _type: unknown, data?: string): void {
+  addNode(level: number, id: string, label: string, _type: unknown, metadata?: string): void {
     const item: KanbanItem = { id, level, label }
-    if (data !== undefined) addDetails(item, data)
+    if (metadata !== undefined) addDetails(item, metadata)
     if (this.misplaced) {
       const found = `found section ("${this.misplaced.label}")`
       throw kanbanError(`Items without section detected, ${found}`, 'semantic')
@@ -57,7 +57,7 @@ export class KanbanModel implements IndentedTreeModel {
     if (level < this.sectionLevel) this.misplaced = item
   }
 
-  decorateNode({ icon, class: cssClasses }: NodeDecoration): void {
+  decorateNode({ icon, class: cssClasses }: NodeIconAndClass): void {
     if (this.last && icon) this.last.icon = icon
     if (this.last && cssClasses) this.last.cssClasses = cssClasses
   }
@@ -68,18 +68,18 @@ function kanbanError(message: string, code: KivaErrorCode): KivaError {
 }
 
 function addDetails(item: KanbanItem, data: string): void {
-  const details = readDetails(item.id, data)
+  const details = parseDetails(item.id, data)
   if (!isPlainObject(details)) return
-  const shape = textOf(configValue(details, 'shape') || '')
+  const shape = configValueToText(readConfigValue(details, 'shape') || '')
   if (shape !== shape.toLowerCase() || shape.includes('_'))
     throw kanbanError(`No such shape: ${shape}. Shape names should be lowercase.`, 'semantic')
-  for (const key of DETAILS) {
-    const value = configValue(details, key)
-    if (value) item[key] = textOf(isPlainObject(value) ? Object.values(value) : value)
+  for (const key of DETAIL_KEYS) {
+    const value = readConfigValue(details, key)
+    if (value) item[key] = configValueToText(isPlainObject(value) ? Object.values(value) : value)
   }
 }
 
-function readDetails(id: string, data: string): unknown {
+function parseDetails(id: string, data: string): unknown {
   try {
     return parseYaml(data.includes('\n') ? `${data}\n` : `{\n${data}\n}`)
   } catch (error) {

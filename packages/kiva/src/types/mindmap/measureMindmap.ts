@@ -1,9 +1,9 @@
 // The sizes of a mind map's nodes.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { resolveIcon } from '../../drawing/current.ts'
-import { configSection, configSize } from '../../reading/config.ts'
+import { resolveIcon } from '../../drawing/renderContext.ts'
+import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
-import type { Basics } from '../../svg/basics.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { MindmapModel, MindmapNode } from './model.ts'
@@ -29,36 +29,41 @@ export interface MindmapBox {
 }
 
 /** How much further right each level of a list stands. */
-export const INDENT = 28
-export const ICON_GAP = 6
-const LABEL_WIDTH = 200
-const LEAST_LABEL_WIDTH = 72
+export const MINDMAP_LIST_INDENT = 28
+export const ICON_TO_TEXT_GAP = 6
+const DEFAULT_LABEL_WIDTH = 200
+const MIN_LABEL_WIDTH = 72
 const LABEL_MARGIN = 12
-const SHAPES = [undefined, 'rounded', 'rect', 'circle', 'cloud', 'bang', 'hex']
+const SHAPE_BY_TYPE = [undefined, 'rounded', 'rect', 'circle', 'cloud', 'bang', 'hex']
 
-export const iconSizeOf = (fontSize: number) => 1.25 * fontSize
+export const iconSizeForFontSize = (fontSize: number) => 1.25 * fontSize
 
 /** `compact` for a list, where labels get what the indentation leaves them. */
 export function measureMindmap(
   { nodes }: MindmapModel,
   config: DiagramConfig,
   { maxWidth = 0 }: RenderOptions,
-  { measurer, fontSize, padding }: Basics,
+  { measurer, fontSize, padding }: DrawingSettings,
   compact: boolean,
 ): MindmapBox[] {
-  const widest = configSize(configSection(config, 'mindmap'), 'maxNodeWidth', LABEL_WIDTH)
-  const budget = compact && maxWidth > 0 ? maxWidth - 2 * padding : Infinity
+  const maxLabelWidth = readConfigSize(
+    readConfigSection(config, 'mindmap'),
+    'maxNodeWidth',
+    DEFAULT_LABEL_WIDTH,
+  )
+  const availableWidth = compact && maxWidth > 0 ? maxWidth - 2 * padding : Infinity
   const boxes: MindmapBox[] = []
-  const parents = new Map<MindmapNode, MindmapBox>()
+  const parentBoxes = new Map<MindmapNode, MindmapBox>()
   for (const node of nodes) {
-    const parent = parents.get(node)
+    const parent = parentBoxes.get(node)
     const depth = parent ? parent.depth + 1 : 0
     const icon = node.icon && resolveIcon(node.icon) ? node.icon : undefined
-    const iconSize = icon ? iconSizeOf(fontSize) : 0
-    const room = budget - depth * INDENT - LABEL_MARGIN - (icon ? iconSize + ICON_GAP : 0)
-    const labelWidth = Math.min(widest, Math.max(LEAST_LABEL_WIDTH, room))
+    const iconSize = icon ? iconSizeForFontSize(fontSize) : 0
+    const labelSpace =
+      availableWidth - depth * MINDMAP_LIST_INDENT - LABEL_MARGIN - (icon ? iconSize + ICON_TO_TEXT_GAP : 0)
+    const labelWidth = Math.min(maxLabelWidth, Math.max(MIN_LABEL_WIDTH, labelSpace))
     const label = layoutLabel(node.descr, true, measurer, fontSize, labelWidth)
-    const width = label.width + iconSize + (icon && label.width > 0 ? ICON_GAP : 0)
+    const width = label.width + iconSize + (icon && label.width > 0 ? ICON_TO_TEXT_GAP : 0)
     const height = Math.max(label.height, Math.round(1.5 * fontSize))
     const shape = shapeOf(node, compact)
     const hasChildren = node.children.length > 0
@@ -76,7 +81,7 @@ export function measureMindmap(
       top: 0,
     }
     parent?.children.push(box)
-    for (const child of node.children) parents.set(child, box)
+    for (const child of node.children) parentBoxes.set(child, box)
     boxes.push(box)
   }
   return boxes
@@ -84,7 +89,7 @@ export function measureMindmap(
 
 /** In a list only flat shapes can stand above the lines to the branches. */
 function shapeOf({ type, isRoot }: MindmapNode, compact: boolean): string | undefined {
-  const shape = SHAPES[type]
+  const shape = SHAPE_BY_TYPE[type]
   if (!isRoot) return shape
   return !shape || (compact && shape !== 'rect' && shape !== 'rounded') ? 'stadium' : shape
 }

@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { seeds } from '../../testing/random.ts'
-import { layoutList, layoutTree } from './layoutMindmap.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
+import { layoutMindmapList, layoutMindmapTree } from './layoutMindmap.ts'
 import { measureMindmap } from './measureMindmap.ts'
 import type { MindmapModel } from './model.ts'
 
-const read = (text: string) => parse(text) as unknown as MindmapModel
-const nodesOf = (text: string) =>
-  read(text).nodes.map(({ level, nodeId, descr, type }) => [level, nodeId, descr, type])
+const modelOf = (text: string) => parse(text) as unknown as MindmapModel
+const nodeFieldsOf = (text: string) =>
+  modelOf(text).nodes.map(({ level, nodeId, descr, type }) => [level, nodeId, descr, type])
 
 describe('the text of a mind map', () => {
   it.each([
@@ -42,14 +42,14 @@ describe('the text of a mind map', () => {
     ['mindmap\nmindmapping', [[0, 'mindmapping', 'mindmapping', 0]]],
     ['mindmap\n\n', []],
   ])('%j', (text, nodes) => {
-    expect(nodesOf(text)).toEqual(nodes)
+    expect(nodeFieldsOf(text)).toEqual(nodes)
   })
 
   it('may have empty lines, comments and blanks at the ends of lines anywhere', () => {
-    const plain = nodesOf('mindmap\n  root\n    [A]\n      B')
+    const plain = nodeFieldsOf('mindmap\n  root\n    [A]\n      B')
     const loose = 'mindmap  \n\n  \t\n  root\n\n\n    [A]  \n %% note\n\n\n    [A2] %% why\n\n      B\n\n  \n'
-    expect(nodesOf(loose.replace('    [A2] %% why\n', ''))).toEqual(plain)
-    expect(nodesOf(loose)).toHaveLength(4)
+    expect(nodeFieldsOf(loose.replace('    [A2] %% why\n', ''))).toEqual(plain)
+    expect(nodeFieldsOf(loose)).toHaveLength(4)
   })
 
   it.each([
@@ -77,7 +77,7 @@ describe('the text of a mind map', () => {
 
 describe('a mind map', () => {
   it('attaches a node to the nearest that is less indented, and counts its branches', () => {
-    const { nodes } = read('mindmap\n  root\n      a\n    b\n     c\n    d')
+    const { nodes } = modelOf('mindmap\n  root\n      a\n    b\n     c\n    d')
     expect(nodes.map(({ children }) => children.map(child => child.descr))).toEqual([
       ['a', 'b', 'd'],
       [],
@@ -85,13 +85,15 @@ describe('a mind map', () => {
       [],
       [],
     ])
-    const many = read(`mindmap\nr\n${Array.from({ length: 12 }, (_, at) => ` n${at}\n  x\n`).join('')}`)
-    expect(many.nodes.slice(-2).map(({ section }) => section)).toEqual([0, 0])
-    expect(many.nodes[17]!.section).toBe(8)
+    const manyBranches = modelOf(
+      `mindmap\nr\n${Array.from({ length: 12 }, (_, at) => ` n${at}\n  x\n`).join('')}`,
+    )
+    expect(manyBranches.nodes.slice(-2).map(({ section }) => section)).toEqual([0, 0])
+    expect(manyBranches.nodes[17]!.section).toBe(8)
   })
 
   it('puts its branches on both sides, so that these are about as high', () => {
-    const { svg } = drawText(`mindmap\nr((r))\n a\n${'  x\n'.repeat(4)} b\n c\n d`)
+    const { svg } = renderDiagram(`mindmap\nr((r))\n a\n${'  x\n'.repeat(4)} b\n c\n d`)
     const sideOf = (id: string) =>
       Math.sign(Number(new RegExp(`data-id="${id}" transform="translate\\(([-\\d.]+)`).exec(svg)![1]))
     expect(['a', 'b', 'c', 'd'].map(sideOf)).toEqual([1, -1, -1, -1])
@@ -99,35 +101,38 @@ describe('a mind map', () => {
 
   it('has icons only where the caller knows them', () => {
     const text = 'mindmap\nr\n a\n ::icon(known)\n :::urgent & <b>\n b\n ::icon(other)'
-    const { svg } = drawText(text, { icons: name => (name === 'known' ? '<path d="M0,0"/>' : '') })
+    const { svg } = renderDiagram(text, { icons: name => (name === 'known' ? '<path d="M0,0"/>' : '') })
     expect(svg.match(/data-icon="\w+"/g)).toEqual(['data-icon="known"'])
     expect(svg).toContain('class="kiva-node kiva-shape-text urgent b"')
-    expect(drawText(text).svg).not.toContain('data-icon')
+    expect(renderDiagram(text).svg).not.toContain('data-icon')
   })
 
   it('becomes a list where there is little room', () => {
     const text = `mindmap\nroot((Root))\n a${' long'.repeat(9)}\n  [b]\n c${' long'.repeat(9)}`
-    const wide = drawText(text)
-    const list = drawText(text, { maxWidth: 400 })
+    const wide = renderDiagram(text)
+    const list = renderDiagram(text, { maxWidth: 400 })
     expect(list.width).toBeLessThan(Math.min(wide.width, 400))
     expect(list.svg).toContain('kiva-shape-stadium kiva-root')
-    expect(drawText(text, { maxWidth: 400, autoDirection: false }).svg).toBe(wide.svg)
-    expect(drawText(text, { maxWidth: 640 }).svg).toBe(wide.svg)
+    expect(renderDiagram(text, { maxWidth: 400, autoDirection: false }).svg).toBe(wide.svg)
+    expect(renderDiagram(text, { maxWidth: 640 }).svg).toBe(wide.svg)
   })
 
   it('keeps its nodes apart, around the root and in a list', () => {
     const pieces = ['  a\n', '   [b b]\n', '    ((c))\n', '  {{d}}\n', '     e\n', '   ))f((\n']
     const options = { measurer: fallbackMeasurer, maxWidth: 300 }
     for (const seed of seeds(60)) {
-      const model = read(randomText(seed, 'mindmap\n root\n', pieces))
-      const measure = (compact: boolean) =>
-        measureMindmap(model, {}, options, drawingBasics(options), compact)
-      for (const { boxes, edges } of [layoutTree(measure(false)), layoutList(measure(true))]) {
+      const model = modelOf(randomText(seed, 'mindmap\n root\n', pieces))
+      const measureNodes = (compact: boolean) =>
+        measureMindmap(model, {}, options, resolveDrawingSettings(options), compact)
+      for (const { boxes, edges } of [
+        layoutMindmapTree(measureNodes(false)),
+        layoutMindmapList(measureNodes(true)),
+      ]) {
         expect(edges.size).toBe(boxes.length - 1)
         for (const [index, a] of boxes.entries())
           for (const b of boxes.slice(index + 1)) {
-            const isBeside = Math.abs(a.x - b.x) >= (a.w + b.w) / 2
-            expect(isBeside || a.top + a.h <= b.top || b.top + b.h <= a.top).toBe(true)
+            const isNextTo = Math.abs(a.x - b.x) >= (a.w + b.w) / 2
+            expect(isNextTo || a.top + a.h <= b.top || b.top + b.h <= a.top).toBe(true)
           }
       }
     }
@@ -137,7 +142,7 @@ describe('a mind map', () => {
     const pieces = ['a', '(', '((', ')', '[', ']', '"', '`', '\n', ' ', '\n  b', '::icon(', ':::', '{{', '}}']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'mindmap\nr\n', pieces)
-      if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 100 }).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 100 }).svg), text).toEqual([])
     }
   })
 })

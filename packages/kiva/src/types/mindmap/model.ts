@@ -1,7 +1,7 @@
 // An idea and its branches.
 import { KivaError } from '../../contract/error.ts'
-import { mindmapNodeType, type NodeType } from './nodeTypes.ts'
-import type { IndentedTreeModel, NodeDecoration } from './parseIndentedTree.ts'
+import { type MindmapNodeType, mindmapNodeType } from './nodeTypes.ts'
+import type { IndentedTreeModel, NodeIconAndClass } from './parseIndentedTree.ts'
 
 export interface MindmapNode {
   /** Its place in `nodes`. */
@@ -10,7 +10,7 @@ export interface MindmapNode {
   /** How much deeper it is indented than the root. */
   level: number
   descr: string
-  type: NodeType
+  type: MindmapNodeType
   children: MindmapNode[]
   isRoot: boolean
   /** Of its branch, which gives its colour. The root has none. */
@@ -19,7 +19,7 @@ export interface MindmapNode {
   class?: string
 }
 
-const SECTIONS = 11
+const SECTION_COUNT = 11
 
 export class MindmapModel implements IndentedTreeModel {
   readonly type = 'mindmap'
@@ -35,7 +35,7 @@ export class MindmapModel implements IndentedTreeModel {
     if (title !== undefined) this.title = title
   }
 
-  addNode(indentation: number, nodeId: string, descr: string, type: NodeType): void {
+  addNode(indentation: number, nodeId: string, descr: string, type: MindmapNodeType): void {
     const isRoot = this.nodes.length === 0
     if (isRoot) this.baseLevel = indentation
     const level = indentation - this.baseLevel
@@ -45,7 +45,7 @@ export class MindmapModel implements IndentedTreeModel {
       const message = `There can be only one root. No parent could be found for ("${descr}")`
       throw new KivaError(message, 'semantic', { type: 'mindmap' })
     }
-    const section = parent?.isRoot ? parent.children.length % SECTIONS : parent?.section
+    const section = parent?.isRoot ? parent.children.length % SECTION_COUNT : parent?.section
     const node: MindmapNode = {
       id: this.nodes.length,
       nodeId,
@@ -61,7 +61,7 @@ export class MindmapModel implements IndentedTreeModel {
     this.nodes.push(node)
   }
 
-  decorateNode(decoration: NodeDecoration): void {
+  decorateNode(decoration: NodeIconAndClass): void {
     const node = this.nodes.at(-1)
     if (node && decoration.icon) node.icon = decoration.icon
     if (node && decoration.class) node.class = decoration.class

@@ -8,14 +8,14 @@ export const CLOUD = 4
 export const BANG = 5
 export const HEXAGON = 6
 
-export type NodeType = 0 | 1 | 2 | 3 | 4 | 5 | 6
+export type MindmapNodeType = 0 | 1 | 2 | 3 | 4 | 5 | 6
 
-export function mindmapNodeType(open: string, close: string): NodeType {
-  switch (open) {
+export function mindmapNodeType(openingBracket: string, closingBracket: string): MindmapNodeType {
+  switch (openingBracket) {
     case '[':
       return RECT
     case '(':
-      return close === ')' ? ROUNDED_RECT : CLOUD
+      return closingBracket === ')' ? ROUNDED_RECT : CLOUD
     case '((':
       return CIRCLE
     case ')':

@@ -1,11 +1,11 @@
 // The language of mind maps and boards: a node a line, as deep as it is indented, in brackets that give its shape.
 // Lines of their own add an icon or a class to the node above them.
-import { LINE_END, readOutlineHeader, skipEmptyLines } from '../../reading/outline.ts'
+import { EXPECTED_LINE_END_TOKENS, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { IndentedTreeLexer, type TreeHeader, type TreeKind } from './lexIndentedTree.ts'
-import type { NodeType } from './nodeTypes.ts'
+import { type IndentedTreeHeader, IndentedTreeLexer, type IndentedTreeToken } from './lexIndentedTree.ts'
+import type { MindmapNodeType } from './nodeTypes.ts'
 
-export interface NodeDecoration {
+export interface NodeIconAndClass {
   icon?: string
   class?: string
 }
@@ -13,29 +13,29 @@ export interface NodeDecoration {
 /** Who keeps the nodes. */
 export interface IndentedTreeModel {
   /** `data` is YAML, and only on boards. */
-  addNode(indentation: number, id: string, label: string, type: NodeType, data?: string): void
+  addNode(indentation: number, id: string, label: string, type: MindmapNodeType, data?: string): void
   /** Of the node added last. */
-  decorateNode(decoration: NodeDecoration): void
-  getType(open: string, close: string): NodeType
+  decorateNode(decoration: NodeIconAndClass): void
+  getType(open: string, close: string): MindmapNodeType
 }
 
-type Cursor = TokenCursor<TreeKind | '$end' | 'INVALID'>
+type Cursor = TokenCursor<IndentedTreeToken | '$end' | 'INVALID'>
 
-const NODE_START = "'ICON', 'CLASS', 'NODE_DSTART', 'NODE_ID'"
+const EXPECTED_NODE_START = "'ICON', 'CLASS', 'NODE_DSTART', 'NODE_ID'"
 
 export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanban: boolean): void {
-  const header: TreeHeader = isKanban ? 'KANBAN' : 'MINDMAP'
+  const header: IndentedTreeHeader = isKanban ? 'KANBAN' : 'MINDMAP'
   const tokens: Cursor = new TokenCursor(
     isKanban ? 'kanban' : 'mindmap',
     text,
-    new IndentedTreeLexer(text, header).run(),
+    new IndentedTreeLexer(text, header).tokenize(),
     { nameOf: kind => (kind === '$end' ? '1' : kind) },
   )
-  const hasBreak = readOutlineHeader(tokens, header)
-  let expected = `'SPACELINE', ${hasBreak ? '' : "'NL', "}'SPACELIST', ${NODE_START}`
+  const hasLineBreak = readHeaderLine(tokens, header)
+  let expected = `'SPACELINE', ${hasLineBreak ? '' : "'NL', "}'SPACELIST', ${EXPECTED_NODE_START}`
   if (tokens.kind === 'EOF') tokens.fail(expected)
   for (;;) {
-    if (skipEmptyLines(tokens)) expected = `${LINE_END}, 'SPACELIST', ${NODE_START}`
+    if (skipEmptyLines(tokens)) expected = `${EXPECTED_LINE_END_TOKENS}, 'SPACELIST', ${EXPECTED_NODE_START}`
     if (tokens.kind === '$end') return
     readLine(tokens, model, isKanban, expected)
   }
@@ -43,8 +43,8 @@ export function parseIndentedTree(text: string, model: IndentedTreeModel, isKanb
 
 const isLineEnd = ({ kind }: Cursor) => kind === 'SPACELINE' || kind === 'NL' || kind === 'EOF'
 
-function expectLineEnd(tokens: Cursor, more = ''): void {
-  if (!isLineEnd(tokens)) tokens.fail(LINE_END + more)
+function expectLineEnd(tokens: Cursor, otherExpected = ''): void {
+  if (!isLineEnd(tokens)) tokens.fail(EXPECTED_LINE_END_TOKENS + otherExpected)
 }
 
 function readLine(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, expected: string): void {
@@ -56,29 +56,29 @@ function readLine(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, e
   else if (tokens.kind === 'NODE_ID' || tokens.kind === 'NODE_DSTART') {
     readNode(tokens, model, isKanban, indentation)
     return
-  } else tokens.fail(isIndented ? `${LINE_END}, ${NODE_START}` : expected)
+  } else tokens.fail(isIndented ? `${EXPECTED_LINE_END_TOKENS}, ${EXPECTED_NODE_START}` : expected)
   expectLineEnd(tokens)
 }
 
 function readNode(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, indentation: number): void {
-  const mayHaveData = isKanban ? ", 'SHAPE_DATA'" : ''
+  const expectedData = isKanban ? ", 'SHAPE_DATA'" : ''
   const id = tokens.kind === 'NODE_ID' ? tokens.take() : undefined
   let label = id ?? ''
-  let type: NodeType = 0
+  let type: MindmapNodeType = 0
   // What has brackets among its words is no name: they would be lost to a label.
-  const mayHaveLabel = !id?.includes('(')
-  let orElse = (mayHaveLabel ? ", 'NODE_DSTART'" : '') + mayHaveData
-  if (mayHaveLabel && tokens.kind === 'NODE_DSTART') {
+  const canHaveLabel = !id?.includes('(')
+  let otherExpected = (canHaveLabel ? ", 'NODE_DSTART'" : '') + expectedData
+  if (canHaveLabel && tokens.kind === 'NODE_DSTART') {
     const open = tokens.take()
     label = tokens.expect('NODE_DESCR')
     type = model.getType(open, tokens.expect('NODE_DEND'))
-    orElse = mayHaveData
+    otherExpected = expectedData
   }
   let data: string | undefined
   while (tokens.kind === 'SHAPE_DATA') {
     data = (data ?? '') + tokens.take()
-    orElse = mayHaveData
+    otherExpected = expectedData
   }
-  expectLineEnd(tokens, orElse)
+  expectLineEnd(tokens, otherExpected)
   model.addNode(indentation, id ?? label, label, type, data)
 }

@@ -2,12 +2,12 @@
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import { layoutList, layoutTree, type PlacedMindmap } from './layoutMindmap.ts'
+import { layoutMindmapList, layoutMindmapTree, type MindmapLayout } from './layoutMindmap.ts'
 import { measureMindmap } from './measureMindmap.ts'
 import type { MindmapModel } from './model.ts'
 import { writeNode } from './writeNode.ts'
@@ -26,10 +26,10 @@ function drawMindmap(
   options: RenderOptions,
   compact: boolean,
 ): Drawing {
-  const basics = drawingBasics(options)
-  const { measurer, fontSize, padding } = basics
-  const boxes = measureMindmap(model, config, options, basics, compact)
-  const placed = compact ? layoutList(boxes) : layoutTree(boxes)
+  const settings = resolveDrawingSettings(options)
+  const { measurer, fontSize, padding } = settings
+  const boxes = measureMindmap(model, config, options, settings, compact)
+  const layout = compact ? layoutMindmapList(boxes) : layoutMindmapTree(boxes)
   const bounds = { left: 0, right: 0, top: 0, bottom: 0 }
   for (const { x, top, w, h } of boxes) {
     bounds.left = Math.min(bounds.left, x - w / 2)
@@ -38,10 +38,10 @@ function drawMindmap(
     bounds.bottom = Math.max(bounds.bottom, top + h)
   }
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const { width, height, x: dx, y: dy, heading } = frameUnderTitle(title, TITLE_GAP, padding, bounds)
+  const { width, height, x: dx, y: dy, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const content =
     heading +
-    `<g transform="${path`translate(${dx},${dy})`}">${writeBranches(placed, fontSize, compact, options)}</g>`
+    `<g transform="${formatSvgNumbers`translate(${dx},${dy})`}">${writeBranches(layout, fontSize, compact, options)}</g>`
   return {
     svg: writeSvgRoot('mindmap', width, height, fontSize, options, {}, content),
     width,
@@ -52,7 +52,7 @@ function drawMindmap(
 
 /** The root comes last, on top of the lines that leave it. */
 function writeBranches(
-  { boxes, edges }: PlacedMindmap,
+  { boxes, edges }: MindmapLayout,
   fontSize: number,
   compact: boolean,
   { icons }: RenderOptions,
@@ -65,9 +65,9 @@ function writeBranches(
     branch.edges += `<path class="kiva-edge" d="${edges.get(box)}"/>`
     branch.nodes += writeNode(box, seriesColor(section), fontSize, compact, icons)
   }
-  const written = branches.map(({ section, edges: lines, nodes }) => {
+  const branchesSvg = branches.map(({ section, edges: lines, nodes }) => {
     const attrs = `fill="none" stroke="${seriesColor(section)}" stroke-width="1.5"`
     return `<g class="kiva-branch kiva-section-${section}"><g class="kiva-edges" ${attrs}>${lines}</g>${nodes}</g>`
   })
-  return written.join('') + (boxes[0] ? writeNode(boxes[0], '', fontSize, compact, icons) : '')
+  return branchesSvg.join('') + (boxes[0] ? writeNode(boxes[0], '', fontSize, compact, icons) : '')
 }

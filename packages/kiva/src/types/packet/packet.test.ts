@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { PacketModel } from './packetModel.ts'
 
-const read = (fields: string, packet = {}) =>
+const modelOf = (fields: string, packet = {}) =>
   parse(`packet\n${fields}`, { config: { packet } }) as unknown as PacketModel
 
 /** Every piece as "start-end bits", rows between bars. */
-const shown = ({ rows }: PacketModel) =>
+const rowsText = ({ rows }: PacketModel) =>
   rows.map(row => row.map(({ start, end, bits }) => `${start}-${end} ${bits}`).join(', ')).join(' | ')
 
 it.each([
@@ -20,7 +20,7 @@ it.each([
   ['packet', undefined, undefined],
 ])('%j becomes rows', (fields, config, expected) => {
   if (expected === undefined) expect(errorOf(`packet\n${fields}`)?.code).toBe('syntax')
-  else expect(shown(read(fields, config))).toBe(expected)
+  else expect(rowsText(modelOf(fields, config))).toBe(expected)
 })
 
 it.each([
@@ -43,7 +43,7 @@ describe('its drawing', () => {
     )
 
   it('has a box for each piece, and the title below', () => {
-    const { svg, width, height } = drawText('packet\ntitle R&D\n0-15: "a"\n16-47: "b"')
+    const { svg, width, height } = renderDiagram('packet\ntitle R&D\n0-15: "a"\n16-47: "b"')
     expect(boxes(svg)).toEqual([
       ['0-15', 8, 22, 507],
       ['16-31', 520, 22, 507],
@@ -54,7 +54,7 @@ describe('its drawing', () => {
   })
 
   it('can count from the right, and without numbers', () => {
-    const { svg } = drawText('packet\n0-7: "a"\n8: "b"', {
+    const { svg } = renderDiagram('packet\n0-7: "a"\n8: "b"', {
       config: { packet: { bitOrder: 'descending', showBits: false } },
     })
     expect(boxes(svg)).toEqual([
@@ -66,32 +66,34 @@ describe('its drawing', () => {
 
   it('gets shorter rows where there is no room, with each field whole before it is cut', () => {
     const text = 'packet\n0-39: "a long label for this field"\n40-47: "b"'
-    const narrow = drawText(text, { maxWidth: 300 })
+    const narrow = renderDiagram(text, { maxWidth: 300 })
     expect(narrow.width).toBe(267)
     expect(boxes(narrow.svg).map(([id]) => id)).toEqual(['0-7', '8-15', '16-23', '24-31', '32-39', '40-47'])
-    expect(drawText(text, { maxWidth: 300, autoDirection: false }).width).toBe(1035)
+    expect(renderDiagram(text, { maxWidth: 300, autoDirection: false }).width).toBe(1035)
   })
 
   it('makes labels smaller, cuts them, and leaves them out', () => {
-    const { svg } = drawText('packet\n0-2: "Congestion window"\n3: "窗口大小"', {
+    const { svg } = renderDiagram('packet\n0-2: "Congestion window"\n3: "窗口大小"', {
       config: { packet: { rowHeight: 8 } },
     })
     expect(svg.match(/<text[^>]*>[^\d<]+<\/text>/g)).toEqual([
       '<text x="117.5" y="28.8" font-size="8">窗口…</text>',
     ])
-    expect(drawText('packet\n0-2: "Congestion window"').svg).toContain('font-size="9">Congestion window<')
+    expect(renderDiagram('packet\n0-2: "Congestion window"').svg).toContain(
+      'font-size="9">Congestion window<',
+    )
   })
 
   it('ends with the ten thousandth row', () => {
-    const { rows } = read('0-999999: "x"\n+9: "y"')
+    const { rows } = modelOf('0-999999: "x"\n+9: "y"')
     expect([rows.length, rows.at(-1)!.at(-1)!.end]).toEqual([10_000, 319_999])
-    expect(shown(read(`0-${'9'.repeat(400)}: "x"`)).startsWith('0-31 31 | ')).toBe(true)
+    expect(rowsText(modelOf(`0-${'9'.repeat(400)}: "x"`)).startsWith('0-31 31 | ')).toBe(true)
   })
 
   it('is refused in any width when it is too long', () => {
     const text = `packet\n0-319999: "${'word '.repeat(9000)}"`
     for (const maxWidth of [0, 340])
-      expect(() => drawText(text, { maxWidth })).toThrow('Diagram output is longer than the limit')
+      expect(() => renderDiagram(text, { maxWidth })).toThrow('Diagram output is longer than the limit')
   })
 
   it('is there or refused, whatever is written', () => {
@@ -99,7 +101,8 @@ describe('its drawing', () => {
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'packet\n', [...pieces, ...pieces.slice(0, 2)])
       if (errorOf(text)) continue
-      for (const maxWidth of [0, 200]) expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+      for (const maxWidth of [0, 200])
+        expect(svgFaults(renderDiagram(text, { maxWidth }).svg), text).toEqual([])
     }
   })
 })

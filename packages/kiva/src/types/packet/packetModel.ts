@@ -1,9 +1,9 @@
 // The fields of a packet, cut into rows.
 import { KivaError } from '../../contract/error.ts'
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 /** A field, or what of it stands in one row. */
-export interface PacketPiece {
+export interface PacketFieldSegment {
   /** Both are part of it. */
   start: number
   end: number
@@ -12,10 +12,10 @@ export interface PacketPiece {
   label: string
 }
 
-export interface PacketModel extends OwnTexts {
+export interface PacketModel extends DiagramTexts {
   type: 'packet'
   bitsPerRow: number
-  rows: PacketPiece[][]
+  rows: PacketFieldSegment[][]
 }
 
 /** As written: a number of bits that follow the last field, or the first and perhaps the last bit. */
@@ -26,52 +26,57 @@ export interface PacketBlock {
   end?: number
 }
 
-export const MOST_ROWS = 10_000
+export const MAX_PACKET_ROWS = 10_000
 
-export function isCutPiece({ start, end, bits }: PacketPiece): boolean {
+export function isPartOfSplitField({ start, end, bits }: PacketFieldSegment): boolean {
   return bits === end - start
 }
 
 /** Fields must follow each other without a gap. What doesn't fit into the most rows is left out. */
-export function packetRows(blocks: readonly PacketBlock[], bitsPerRow: number): PacketPiece[][] {
-  const rows: PacketPiece[][] = []
-  let open: PacketPiece[] = []
-  let next = 0
-  for (const block of blocks) {
+export function splitFieldsIntoRows(
+  fields: readonly PacketBlock[],
+  bitsPerRow: number,
+): PacketFieldSegment[][] {
+  const rows: PacketFieldSegment[][] = []
+  let currentRow: PacketFieldSegment[] = []
+  let nextBit = 0
+  for (const block of fields) {
     const { label } = block
-    let { start, end, bits } = placeOf(block, next)
-    next = end + 1
-    while (rows.length < MOST_ROWS) {
+    let { start, end, bits } = bitRangeOf(block, nextBit)
+    nextBit = end + 1
+    while (rows.length < MAX_PACKET_ROWS) {
       const rowEnd = (rows.length + 1) * bitsPerRow - 1
       if (end < rowEnd) {
-        open.push({ start, end, bits, label })
+        currentRow.push({ start, end, bits, label })
         break
       }
-      open.push(
+      currentRow.push(
         end === rowEnd ? { start, end, bits, label } : { start, end: rowEnd, bits: rowEnd - start, label },
       )
-      rows.push(open)
-      open = []
+      rows.push(currentRow)
+      currentRow = []
       if (end === rowEnd) break
       start = rowEnd + 1
       bits = end - start
     }
   }
-  if (open.length > 0) rows.push(open)
+  if (currentRow.length > 0) rows.push(currentRow)
   return rows
 }
 
-function placeOf(block: PacketBlock, next: number): { start: number; end: number; bits: number } {
-  const { start = next, end, bits } = block
+function bitRangeOf(block: PacketBlock, nextBit: number): { start: number; end: number; bits: number } {
+  const { start = nextBit, end, bits } = block
   if (end !== undefined && end < start)
-    fail(`Packet block ${start} - ${end} is invalid. End must be greater than start.`)
-  if (start !== next)
-    fail(`Packet block ${start} - ${end ?? start} is not contiguous. It should start from ${next}.`)
-  if (bits === 0) fail(`Packet block ${start} is invalid. Cannot have a zero bit field.`)
+    throwPacketError(`Packet block ${start} - ${end} is invalid. End must be greater than start.`)
+  if (start !== nextBit)
+    throwPacketError(
+      `Packet block ${start} - ${end ?? start} is not contiguous. It should start from ${nextBit}.`,
+    )
+  if (bits === 0) throwPacketError(`Packet block ${start} is invalid. Cannot have a zero bit field.`)
   const last = end ?? start + (bits ?? 1) - 1
   return { start, end: last, bits: bits ?? last - start + 1 }
 }
 
-function fail(message: string): never {
+function throwPacketError(message: string): never {
   throw new KivaError(message, 'semantic', { type: 'packet' })
 }

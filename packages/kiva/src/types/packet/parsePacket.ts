@@ -1,7 +1,7 @@
 // Fields of bits, one a line: "0-15: …", "16: …" or "+8: …".
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configNumber, configSection } from '../../reading/config.ts'
-import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
+import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -14,7 +14,7 @@ import {
 } from '../../reading/sharedTokens.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { type PacketBlock, type PacketModel, packetRows } from './packetModel.ts'
+import { type PacketBlock, type PacketModel, splitFieldsIntoRows } from './packetModel.ts'
 
 const PACKET_TOKENS: readonly TokenDef[] = [
   { name: 'packet-beta', pattern: 'packet-beta' },
@@ -37,20 +37,22 @@ export function parsePacket(text: string, config: DiagramConfig, frontMatterTitl
   const string = parser.kindOf('STRING')
   const blocks: PacketBlock[] = []
   const readField = () => {
-    const place = readPlace(parser)
-    if (!place) return false
+    const range = readBitRange(parser)
+    if (!range) return false
     parser.expect(COLON)
-    blocks.push({ ...place, label: unquoteString(parser.expect(string)) })
+    blocks.push({ ...range, label: unquoteString(parser.expect(string)) })
     return true
   }
   skipLineBreaks(parser)
   if (!parser.accept(PACKET_BETA)) parser.expect(PACKET)
   const texts = readStatements(parser, readField, 'a field, a title, or a line break', frontMatterTitle)
-  const bitsPerRow = Math.floor(configNumber(configSection(config, 'packet'), 'bitsPerRow', 32, 1, 4096))
-  return { type: 'packet', ...texts, bitsPerRow, rows: packetRows(blocks, bitsPerRow) }
+  const bitsPerRow = Math.floor(
+    readConfigNumber(readConfigSection(config, 'packet'), 'bitsPerRow', 32, 1, 4096),
+  )
+  return { type: 'packet', ...texts, bitsPerRow, rows: splitFieldsIntoRows(blocks, bitsPerRow) }
 }
 
-function readPlace(parser: TokenParser): Omit<PacketBlock, 'label'> | undefined {
+function readBitRange(parser: TokenParser): Omit<PacketBlock, 'label'> | undefined {
   if (parser.accept(PLUS)) return { bits: Number(parser.expect(INT)) }
   if (parser.kind !== INT) return undefined
   const start = Number(parser.take())

@@ -1,7 +1,12 @@
 // Labelled values, one a line.
 import { KivaError } from '../../contract/error.ts'
-import { numberScanner } from '../../reading/numberToken.ts'
-import { HIDDEN_TOKENS, type OwnTexts, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import { createNumberScanner } from '../../reading/createNumberScanner.ts'
+import {
+  type DiagramTexts,
+  HIDDEN_TOKENS,
+  readStatements,
+  skipLineBreaks,
+} from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -14,7 +19,7 @@ import {
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 
-export interface PieModel extends OwnTexts {
+export interface PieModel extends DiagramTexts {
   type: 'pie'
   /** The legend names the values. */
   showData: boolean
@@ -26,7 +31,7 @@ const PIE_TOKENS: readonly TokenDef[] = [
   keywordToken('showData'),
   keywordToken('pie'),
   { name: ':', pattern: ':' },
-  { name: 'NUMBER_PIE', scanner: () => numberScanner({ signed: true }), first: '-0123456789' },
+  { name: 'NUMBER_PIE', scanner: () => createNumberScanner({ signed: true }), first: '-0123456789' },
   ACC_DESCR,
   ACC_TITLE,
   TITLE,
@@ -39,12 +44,12 @@ const [SHOW_DATA, PIE, COLON, NUMBER] = [0, 1, 2, 3]
 export function parsePie(text: string, frontMatterTitle?: string): PieModel {
   const parser = new TokenParser(tokenize(text, PIE_TOKENS, 'pie'), PIE_TOKENS, 'pie')
   const string = parser.kindOf('STRING')
-  const written: [label: string, value: number][] = []
+  const entries: [label: string, value: number][] = []
   const readSection = () => {
     if (parser.kind !== string) return false
     const label = unquoteString(parser.take())
     parser.expect(COLON)
-    written.push([label, Number(parser.expect(NUMBER))])
+    entries.push([label, Number(parser.expect(NUMBER))])
     return true
   }
   skipLineBreaks(parser)
@@ -52,12 +57,12 @@ export function parsePie(text: string, frontMatterTitle?: string): PieModel {
   const showData = parser.accept(SHOW_DATA)
   const expected = 'a section, a title, or a line break'
   const texts = readStatements(parser, readSection, expected, frontMatterTitle)
-  return { type: 'pie', ...texts, showData, sections: sectionsOf(written) }
+  return { type: 'pie', ...texts, showData, sections: createSections(entries) }
 }
 
-function sectionsOf(written: readonly (readonly [string, number])[]): Map<string, number> {
+function createSections(entries: readonly (readonly [string, number])[]): Map<string, number> {
   const sections = new Map<string, number>()
-  for (const [label, value] of written) {
+  for (const [label, value] of entries) {
     if (value < 0) {
       const rule = 'Negative values are not allowed in pie charts. All slice values must be >= 0.'
       throw new KivaError(`"${label}" has invalid value: ${value}. ${rule}`, 'semantic', { type: 'pie' })

@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { numberScanner } from '../../reading/numberToken.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
+import { createNumberScanner } from '../../reading/createNumberScanner.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { PieModel } from './parsePie.ts'
 
-const read = (text: string) => parse(text) as unknown as PieModel
+const modelOf = (text: string) => parse(text) as unknown as PieModel
 
 it.each([
   ['12.5', 4],
@@ -20,12 +20,12 @@ it.each([
   ['-3', 2],
   ['-', -1],
 ])('the number at the start of %j ends at %i', (text, end) => {
-  expect(numberScanner({ signed: true })(text, 0, -1)).toBe(end)
+  expect(createNumberScanner({ signed: true })(text, 0, -1)).toBe(end)
 })
 
 describe('a pie', () => {
   it('has its labels in the order written, and the first value of each', () => {
-    const { type, title, showData, sections } = read(
+    const { type, title, showData, sections } = modelOf(
       'pie showData title  My   pets\n"Dogs" : 386\n\n\'a\\\'b\' : 2.5 %% note\n"Dogs" : 1',
     )
     expect([type, title, showData, [...sections]]).toEqual([
@@ -53,16 +53,17 @@ describe('a pie', () => {
   })
 
   it('that is empty is an outline', () => {
-    for (const text of ['pie', 'pie\n"a": 0']) expect(drawText(text).svg).toContain('r="120" fill="none"')
-    expect(drawText('pie')).toMatchObject({ width: 256, height: 256 })
+    for (const text of ['pie', 'pie\n"a": 0'])
+      expect(renderDiagram(text).svg).toContain('r="120" fill="none"')
+    expect(renderDiagram('pie')).toMatchObject({ width: 256, height: 256 })
   })
 
   it('with one value is a whole circle, or a ring', () => {
     const whole = 'M0,-120A120,120 0 1 1 0,120A120,120 0 1 1 0,-120Z'
-    const { svg } = drawText('pie\n"a" : 3')
+    const { svg } = renderDiagram('pie\n"a" : 3')
     expect(svg).toContain(`d="${whole}"`)
     expect(svg).toContain('<text x="0" y="94.9" fill="var(--kiva-fg-on-dark,#fff)">100%</text>')
-    const ring = drawText('pie\n"a" : 3', { config: { pie: { donutHole: 0.5 } } })
+    const ring = renderDiagram('pie\n"a" : 3', { config: { pie: { donutHole: 0.5 } } })
     expect(ring.svg).toContain(`d="${whole}M0,-60A60,60 0 1 0 0,60A60,60 0 1 0 0,-60Z"`)
   })
 
@@ -72,13 +73,13 @@ describe('a pie', () => {
     [0.7, 102],
     [0.85, 134],
   ])('has no percentage over a hole of %j', (donutHole, away) => {
-    const { svg } = drawText('pie\n"a" : 1\n"b" : 1', { config: { pie: { donutHole } } })
+    const { svg } = renderDiagram('pie\n"a" : 1\n"b" : 1', { config: { pie: { donutHole } } })
     const [, x] = /<text x="([\d.]+)"[^>]*>50%/.exec(svg)!
     expect(+x!).toBeCloseTo(away)
   })
 
   it('leaves what is below one percent empty, and the others keep their colours', () => {
-    const { svg } = drawText('pie\n"tiny" : 1\n"half" : 100\n"R&D" : 101')
+    const { svg } = renderDiagram('pie\n"tiny" : 1\n"half" : 100\n"R&D" : 101')
     expect(svg.match(/class="kiva-slice" data-id="[^"]*"/g)).toEqual([
       'class="kiva-slice" data-id="half"',
       'class="kiva-slice" data-id="R&amp;D"',
@@ -89,7 +90,7 @@ describe('a pie', () => {
 
   it('moves thin percentages along the rim until each is free', () => {
     const values = Array.from({ length: 60 }, (_, at) => `"s${at}" : 1`)
-    const { svg } = drawText(`pie\n${values.join('\n')}`)
+    const { svg } = renderDiagram(`pie\n${values.join('\n')}`)
     const places = [...svg.matchAll(/<text x="([-\d.]+)" y="([-\d.]+)">2%/g)].map(([, x, y]) => [+x!, +y!])
     expect(places).toHaveLength(60)
     const first = places.slice(0, 10)
@@ -99,17 +100,19 @@ describe('a pie', () => {
   })
 
   it('keeps moved percentages around their slices', () => {
-    const { svg } = drawText(`pie\n"half" : 48\n${'abcd'.replace(/./g, '"$&" : 1\n')}"rest" : 48`)
+    const { svg } = renderDiagram(`pie\n"half" : 48\n${'abcd'.replace(/./g, '"$&" : 1\n')}"rest" : 48`)
     const places = [...svg.matchAll(/<text x="([-\d.]+)"[^>]*>1%/g)].map(([, x]) => +x!)
     expect(places).toHaveLength(4)
     expect(Math.abs(places[0]! + places[3]!)).toBeLessThan(6)
   })
 
   it('counts a number that no computer holds as nothing', () => {
-    const { svg } = drawText(`pie\n"huge" : ${'9'.repeat(400)}\n"a" : 1`)
-    expect(faultsOf(svg)).toEqual([])
+    const { svg } = renderDiagram(`pie\n"huge" : ${'9'.repeat(400)}\n"a" : 1`)
+    expect(svgFaults(svg)).toEqual([])
     expect(svg).toContain('100%')
-    expect(faultsOf(drawText(`pie\n"a" : 1${'0'.repeat(308)}\n"b" : 1${'0'.repeat(308)}`).svg)).toEqual([])
+    expect(svgFaults(renderDiagram(`pie\n"a" : 1${'0'.repeat(308)}\n"b" : 1${'0'.repeat(308)}`).svg)).toEqual(
+      [],
+    )
   })
 
   it.each([
@@ -118,23 +121,23 @@ describe('a pie', () => {
     [{ legendPosition: 'nowhere', textPosition: 1.5, donutHole: 0.95 }, 'right'],
   ])('takes %j as it would %s', (pie, legendPosition) => {
     const text = 'pie\n"a" : 3\n"b" : 2'
-    const { svg } = drawText(text, { config: { pie } })
-    expect(svg).toBe(drawText(text, { config: { pie: { legendPosition } } }).svg)
-    expect(svg === drawText(text).svg).toBe(legendPosition === 'right')
+    const { svg } = renderDiagram(text, { config: { pie } })
+    expect(svg).toBe(renderDiagram(text, { config: { pie: { legendPosition } } }).svg)
+    expect(svg === renderDiagram(text).svg).toBe(legendPosition === 'right')
   })
 
   it('puts its legend below and shrinks where there is no room', () => {
     const text = 'pie\n"a label" : 3\n"b" : 2'
-    expect(drawText(text, { maxWidth: 300 })).toMatchObject({ width: 256, height: 328 })
-    expect(drawText(text, { maxWidth: 200 }).width).toBe(200)
-    expect(drawText(text, { maxWidth: 100 }).width).toBe(156)
+    expect(renderDiagram(text, { maxWidth: 300 })).toMatchObject({ width: 256, height: 328 })
+    expect(renderDiagram(text, { maxWidth: 200 }).width).toBe(200)
+    expect(renderDiagram(text, { maxWidth: 100 }).width).toBe(156)
   })
 
   it.each([
     'pie\n"A<br/>first": 3\n"B<br/>second": 3',
     'radar-beta\naxis a, b, c\ncurve x["A<br/>first"]{1, 2, 3}\ncurve y["B<br/>second"]{3, 2, 1}',
   ])('has room for names of two lines in its legend, as in %j', text => {
-    const items = drawText(text).svg.matchAll(
+    const items = renderDiagram(text).svg.matchAll(
       /class="kiva-legend-item"[^>]*><rect x="[\d.-]+" y="([\d.-]+)"/g,
     )
     const [first, second] = Array.from(items, ([, y]) => Number(y))
@@ -159,7 +162,7 @@ describe('a pie', () => {
     ]
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'pie ', pieces)
-      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg), text).toEqual([])
     }
   })
 })

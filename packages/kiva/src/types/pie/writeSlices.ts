@@ -1,42 +1,42 @@
 // The slices of a pie and their percentages as SVG.
 import { seriesColor } from '../../drawing/colors.ts'
-import { seriesInkAttr } from '../../drawing/current.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
+import { seriesInkAttr } from '../../drawing/renderContext.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
-import type { PieSize, Slice } from './slices.ts'
+import type { PieRadii, PieSlice } from './layoutSlices.ts'
 
 const FULL_CIRCLE = 2 * Math.PI - 1e-9
 
-/** `move` is the transform to the pie's centre. */
+/** `translation` is the transform to the pie's centre. */
 export function writeSlices(
   labels: readonly string[],
-  slices: readonly Slice[],
-  pie: PieSize,
-  move: string,
-  size: number,
+  slices: readonly PieSlice[],
+  pie: PieRadii,
+  translation: string,
+  fontSize: number,
 ): string {
   const paths = slices.map(slice => {
     const id = decodeAndEscape(labels[slice.index]!)
     return `<path class="kiva-slice" data-id="${id}" d="${slicePath(slice, pie)}" fill="${seriesColor(slice.index)}"/>`
   })
   const outline = `<circle class="kiva-slice" r="${pie.radius}" fill="none" stroke="var(--_b)"/>`
-  const drawn = paths.join('') || outline
-  const attrs = `transform="${move}" stroke="var(--_bg)" stroke-width="1" stroke-linejoin="round"`
-  const percentages = (outside: boolean, fill: string) => {
+  const slicesSvg = paths.join('') || outline
+  const attrs = `transform="${translation}" stroke="var(--_bg)" stroke-width="1" stroke-linejoin="round"`
+  const writePercentages = (isOutside: boolean, fill: string) => {
     const texts = slices
-      .filter(slice => slice.outside === outside)
+      .filter(slice => slice.outside === isOutside)
       .map(slice => {
-        const place = `x="${formatNumber(slice.x)}" y="${formatNumber(slice.y + 0.35 * size)}"`
-        return `<text ${place}${outside ? '' : seriesInkAttr(slice.index)}>${slice.percentage}</text>`
+        const positionAttrs = `x="${formatNumber(slice.x)}" y="${formatNumber(slice.y + 0.35 * fontSize)}"`
+        return `<text ${positionAttrs}${isOutside ? '' : seriesInkAttr(slice.index)}>${slice.percentage}</text>`
       })
     if (texts.length === 0) return ''
-    const font = `transform="${move}" font-size="${size}" text-anchor="middle"`
+    const font = `transform="${translation}" font-size="${fontSize}" text-anchor="middle"`
     return `<g class="kiva-slice-labels" ${font}${fill}>${texts.join('')}</g>`
   }
   return (
-    `<g class="kiva-slices" ${attrs}>${drawn}</g>` +
-    percentages(false, ' fill="var(--_bg)"') +
-    percentages(true, '')
+    `<g class="kiva-slices" ${attrs}>${slicesSvg}</g>` +
+    writePercentages(false, ' fill="var(--_bg)"') +
+    writePercentages(true, '')
   )
 }
 
@@ -44,7 +44,7 @@ function pieArcPoint(angle: number, radius: number): string {
   return `${formatNumber(Math.sin(angle) * radius)},${formatNumber(-Math.cos(angle) * radius)}`
 }
 
-function slicePath({ start, end }: Slice, { radius, hole }: PieSize): string {
+function slicePath({ start, end }: PieSlice, { radius, hole }: PieRadii): string {
   const r = formatNumber(radius)
   const h = formatNumber(hole)
   if (end - start >= FULL_CIRCLE) {
@@ -53,8 +53,8 @@ function slicePath({ start, end }: Slice, { radius, hole }: PieSize): string {
     return circle(r, 1) + (hole > 0 ? circle(h, 0) : '')
   }
   const isLarge = end - start > Math.PI ? 1 : 0
-  const rim = `A${r},${r} 0 ${isLarge} 1 ${pieArcPoint(end, radius)}`
-  if (hole === 0) return `M0,0L${pieArcPoint(start, radius)}${rim}Z`
-  const inner = `L${pieArcPoint(end, hole)}A${h},${h} 0 ${isLarge} 0 ${pieArcPoint(start, hole)}`
-  return `M${pieArcPoint(start, radius)}${rim}${inner}Z`
+  const outerArc = `A${r},${r} 0 ${isLarge} 1 ${pieArcPoint(end, radius)}`
+  if (hole === 0) return `M0,0L${pieArcPoint(start, radius)}${outerArc}Z`
+  const innerEdge = `L${pieArcPoint(end, hole)}A${h},${h} 0 ${isLarge} 0 ${pieArcPoint(start, hole)}`
+  return `M${pieArcPoint(start, radius)}${outerArc}${innerEdge}Z`
 }

@@ -1,10 +1,10 @@
 // Cuts a quadrant chart's text into tokens. Blanks are tokens too: they belong to the texts around them.
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextKind, parseAccDescr } from '../../reading/statements.ts'
+import { type AccessibleTextTokenKind, parseAccDescr } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
 
-const SIGNS = new Map([
+const SYMBOL_TOKENS = new Map([
   [':', 'COLON'],
   ['+', 'PLUS'],
   [',', 'COMMA'],
@@ -20,15 +20,15 @@ const SIGNS = new Map([
   ...[..."!$%'`?\\/"].map(char => [char, 'PUNCTUATION'] as const),
 ] as const)
 
-export type QuadrantKind =
-  | AccessibleTextKind
-  | (typeof SIGNS extends Map<string, infer Kind> ? Kind : never)
+export type QuadrantToken =
+  | AccessibleTextTokenKind
+  | (typeof SYMBOL_TOKENS extends Map<string, infer Kind> ? Kind : never)
   | ('$end' | 'INVALID' | 'EOF' | 'NEWLINE' | 'title' | 'title_value' | 'QUADRANT' | 'X-AXIS' | 'Y-AXIS')
   | ('AXIS-TEXT-DELIMITER' | 'QUADRANT_1' | 'QUADRANT_2' | 'QUADRANT_3' | 'QUADRANT_4' | 'CLASSDEF')
   | ('MD_STR' | 'STR' | 'class_name' | 'point_start' | 'point_x' | 'point_y')
   | ('ALPHA' | 'UNICODE_TEXT' | 'NUM')
 
-const KEYWORDS: readonly (readonly [RegExp, QuadrantKind])[] = [
+const KEYWORDS: readonly (readonly [RegExp, QuadrantToken])[] = [
   [/x-axis */iy, 'X-AXIS'],
   [/y-axis */iy, 'Y-AXIS'],
   [/quadrant-1 */iy, 'QUADRANT_1'],
@@ -42,157 +42,157 @@ const LINE_BREAKS = /[\r\n]+/y
 const TITLE = /title(?!\w)/iy
 const CLASS_DEF = /classdef(?!\w)/iy
 const SPACES = / */y
-const SPACE = /\s*/y
+const WHITE_SPACE = /\s*/y
 const WORD = /\w+/y
 const COORDINATE = /1|0(?:\.\d+)?/y
-const RUNS: readonly (readonly [RegExp, QuadrantKind])[] = [
+const TEXT_PATTERNS: readonly (readonly [RegExp, QuadrantToken])[] = [
   [/[a-z]+/iy, 'ALPHA'],
   [/[\u0080-\uffff]+/y, 'UNICODE_TEXT'],
   [/\d+/y, 'NUM'],
 ]
 
-export function lexQuadrant(text: string): TokenList<QuadrantKind> {
-  const tokens: TokenList<QuadrantKind> = { kinds: [], texts: [], starts: [] }
-  let at = 0
-  const add = (kind: QuadrantKind, end: number) => {
+export function lexQuadrant(text: string): TokenList<QuadrantToken> {
+  const tokens: TokenList<QuadrantToken> = { kinds: [], texts: [], starts: [] }
+  let position = 0
+  const addToken = (kind: QuadrantToken, end: number) => {
     tokens.kinds.push(kind)
-    tokens.texts.push(text.slice(at, end))
-    tokens.starts.push(at)
-    at = end
+    tokens.texts.push(text.slice(position, end))
+    tokens.starts.push(position)
+    position = end
   }
-  const match = (pattern: RegExp, kind: QuadrantKind) => {
-    const end = endOfMatch(pattern, text, at)
-    if (end <= at) return false
-    add(kind, end)
+  const takeMatch = (pattern: RegExp, kind: QuadrantToken) => {
+    const end = endOfMatch(pattern, text, position)
+    if (end <= position) return false
+    addToken(kind, end)
     return true
   }
-  const skip = (pattern: RegExp, from: number) => endOfMatch(pattern, text, from)
-  const nextOf = (mark: string, from: number) => {
+  const endOfSpace = (pattern: RegExp, from: number) => endOfMatch(pattern, text, from)
+  const indexOrEnd = (mark: string, from: number) => {
     const found = text.indexOf(mark, from)
     return found < 0 ? text.length : found
   }
 
   // What doesn't follow a run of blanks or dashes at its start doesn't follow it further on either.
-  let noKeywordBefore = 0
-  let noArrowBefore = 0
-  let noPointBefore = 0
+  let noKeywordUntil = 0
+  let noArrowUntil = 0
+  let noPointUntil = 0
 
   /** With the spaces before and after it. */
   const readKeyword = () => {
-    if (at < noKeywordBefore) return false
-    let start = at
+    if (position < noKeywordUntil) return false
+    let start = position
     while (text[start] === ' ') start++
     if (KEYWORD_STARTS.includes(text[start] ?? ' '))
       for (const [pattern, kind] of KEYWORDS) {
         const end = endOfMatch(pattern, text, start)
         if (end < 0) continue
-        add(kind, end)
+        addToken(kind, end)
         return true
       }
-    if (text[start] === '-' && start >= noArrowBefore) {
+    if (text[start] === '-' && start >= noArrowUntil) {
       let head = start
       while (text[head] === '-') head++
       if (text[head] === '>' && head - start > 1) {
-        add('AXIS-TEXT-DELIMITER', skip(SPACES, head + 1))
+        addToken('AXIS-TEXT-DELIMITER', endOfSpace(SPACES, head + 1))
         return true
       }
-      noArrowBefore = head
+      noArrowUntil = head
     }
-    noKeywordBefore = start
+    noKeywordUntil = start
     return false
   }
 
   const readPointStart = () => {
-    const char = text[at]!
-    if (at < noPointBefore || !(char === ':' || isSpaceChar(char.charCodeAt(0)))) return false
-    const colon = skip(SPACE, at)
-    const bracket = text[colon] === ':' ? skip(SPACE, colon + 1) : -1
+    const char = text[position]!
+    if (position < noPointUntil || !(char === ':' || isSpaceChar(char.charCodeAt(0)))) return false
+    const colon = endOfSpace(WHITE_SPACE, position)
+    const bracket = text[colon] === ':' ? endOfSpace(WHITE_SPACE, colon + 1) : -1
     if (text[bracket] !== '[') {
-      noPointBefore = colon
+      noPointUntil = colon
       return false
     }
-    add('point_start', skip(SPACE, bracket + 1))
+    addToken('point_start', endOfSpace(WHITE_SPACE, bracket + 1))
     return true
   }
 
   /** Up to the closing bracket. False where something else than two coordinates stands. */
   const readPoint = () => {
-    while (match(COORDINATE, 'point_x')) {
-      const comma = skip(SPACE, at)
+    while (takeMatch(COORDINATE, 'point_x')) {
+      const comma = endOfSpace(WHITE_SPACE, position)
       if (text[comma] !== ',') return false
-      at = skip(SPACE, comma + 1)
-      if (!match(COORDINATE, 'point_y')) return false
+      position = endOfSpace(WHITE_SPACE, comma + 1)
+      if (!takeMatch(COORDINATE, 'point_y')) return false
     }
-    const close = skip(SPACE, at)
+    const close = endOfSpace(WHITE_SPACE, position)
     if (text[close] !== ']') return false
-    at = skip(SPACES, close + 1)
+    position = endOfSpace(SPACES, close + 1)
     return true
   }
 
   /** False at a quote that neither closes the string nor may stand in it. */
   const readMarkdown = () => {
-    while (at < text.length && !text.startsWith('`"', at)) {
-      const end = Math.min(nextOf('`', at), nextOf('"', at))
-      if (end === at) return false
-      add('MD_STR', end)
+    while (position < text.length && !text.startsWith('`"', position)) {
+      const end = Math.min(indexOrEnd('`', position), indexOrEnd('"', position))
+      if (end === position) return false
+      addToken('MD_STR', end)
     }
-    at = Math.min(at + 2, text.length)
+    position = Math.min(position + 2, text.length)
     return true
   }
 
   /** Reads what the character begins. False where nothing can begin with it. */
   const readNext = () => {
     // Within a run of blanks that its first one has shown to lead to nothing.
-    if (text[at] === ' ' && at < noKeywordBefore && at < noPointBefore) {
-      add('SPACE', at + 1)
+    if (text[position] === ' ' && position < noKeywordUntil && position < noPointUntil) {
+      addToken('SPACE', position + 1)
       return true
     }
-    const char = text[at]!
-    if (char === '%' && text[at + 1] === '%') {
-      at = nextOf('\n', at)
+    const char = text[position]!
+    if (char === '%' && text[position + 1] === '%') {
+      position = indexOrEnd('\n', position)
       return true
     }
-    if ((char === '\n' || char === '\r') && match(LINE_BREAKS, 'NEWLINE')) return true
-    if ((char === 't' || char === 'T') && match(TITLE, 'title')) {
-      add('title_value', nextOf('\n', at))
+    if ((char === '\n' || char === '\r') && takeMatch(LINE_BREAKS, 'NEWLINE')) return true
+    if ((char === 't' || char === 'T') && takeMatch(TITLE, 'title')) {
+      addToken('title_value', indexOrEnd('\n', position))
       return true
     }
-    const afterTexts = parseAccDescr(text, at, tokens)
-    if (afterTexts > at) {
-      at = afterTexts
+    const afterTexts = parseAccDescr(text, position, tokens)
+    if (afterTexts > position) {
+      position = afterTexts
       return true
     }
-    if (readKeyword() || ((char === 'c' || char === 'C') && match(CLASS_DEF, 'CLASSDEF'))) return true
+    if (readKeyword() || ((char === 'c' || char === 'C') && takeMatch(CLASS_DEF, 'CLASSDEF'))) return true
     if (char === '"') {
-      if (text[at + 1] === '`') {
-        at += 2
+      if (text[position + 1] === '`') {
+        position += 2
         return readMarkdown()
       }
-      at++
-      const end = nextOf('"', at)
-      if (end > at) add('STR', end)
+      position++
+      const end = indexOrEnd('"', position)
+      if (end > position) addToken('STR', end)
       // A string that isn't closed ends with an empty one, which fits nowhere.
-      if (end === text.length) add('STR', end)
-      else at++
+      if (end === text.length) addToken('STR', end)
+      else position++
       return true
     }
-    if (char === ':' && text.startsWith(':::', at)) {
-      at += 3
-      return match(WORD, 'class_name')
+    if (char === ':' && text.startsWith(':::', position)) {
+      position += 3
+      return takeMatch(WORD, 'class_name')
     }
     if (readPointStart()) return readPoint()
-    const sign = SIGNS.get(char)
-    if (!sign) return RUNS.some(([pattern, kind]) => match(pattern, kind))
-    add(sign, at + 1)
+    const symbol = SYMBOL_TOKENS.get(char)
+    if (!symbol) return TEXT_PATTERNS.some(([pattern, kind]) => takeMatch(pattern, kind))
+    addToken(symbol, position + 1)
     return true
   }
 
-  while (at < text.length) {
+  while (position < text.length) {
     if (readNext()) continue
-    add('INVALID', at)
+    addToken('INVALID', position)
     return tokens
   }
-  add('EOF', at)
-  add('$end', at)
+  addToken('EOF', position)
+  addToken('$end', position)
   return tokens
 }

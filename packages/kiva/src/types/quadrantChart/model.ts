@@ -1,46 +1,46 @@
 // Four quadrants, two axes and the points between them, as a text describes them.
 import { KivaError } from '../../contract/error.ts'
-import { DescribedModel } from '../../reading/describedModel.ts'
+import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
-export interface QuadrantText {
+export interface QuadrantChartText {
   text: string
   type: 'text' | 'markdown'
 }
 
 /** Colours as written, with "#" or without it. */
-export interface PointStyle {
+export interface QuadrantPointStyle {
   radius?: number
   color?: string
   strokeColor?: string
   strokeWidth?: string
 }
 
-interface QuadrantPoint extends PointStyle {
+interface QuadrantPoint extends QuadrantPointStyle {
   /** From 0 to 1, or what else was written. */
   x: number
   y: number
-  text: QuadrantText
+  text: QuadrantChartText
   /** Empty when it names no class. */
   className: string
 }
 
-const trimmed = ({ text, type }: QuadrantText): QuadrantText => ({ text: text.trim(), type })
+const trimText = ({ text, type }: QuadrantChartText): QuadrantChartText => ({ text: text.trim(), type })
 
-export class QuadrantModel extends DescribedModel {
+export class QuadrantModel extends BaseDiagramModel {
   readonly type = 'quadrantChart'
   /** The first is at the top right, the others follow against the clock. */
-  quadrants: [QuadrantText?, QuadrantText?, QuadrantText?, QuadrantText?] = [
+  quadrants: [QuadrantChartText?, QuadrantChartText?, QuadrantChartText?, QuadrantChartText?] = [
     undefined,
     undefined,
     undefined,
     undefined,
   ]
-  xAxisLeft?: QuadrantText
-  xAxisRight?: QuadrantText
-  yAxisBottom?: QuadrantText
-  yAxisTop?: QuadrantText
+  xAxisLeft?: QuadrantChartText
+  xAxisRight?: QuadrantChartText
+  yAxisBottom?: QuadrantChartText
+  yAxisTop?: QuadrantChartText
   points: QuadrantPoint[] = []
-  classes = new Map<string, PointStyle>()
+  classes = new Map<string, QuadrantPointStyle>()
 
   constructor(title?: string) {
     super()
@@ -51,41 +51,47 @@ export class QuadrantModel extends DescribedModel {
     this.title = title
   }
 
-  setQuadrant1Text(text: QuadrantText): void {
-    this.quadrants[0] = trimmed(text)
+  setQuadrant1Text(text: QuadrantChartText): void {
+    this.quadrants[0] = trimText(text)
   }
 
-  setQuadrant2Text(text: QuadrantText): void {
-    this.quadrants[1] = trimmed(text)
+  setQuadrant2Text(text: QuadrantChartText): void {
+    this.quadrants[1] = trimText(text)
   }
 
-  setQuadrant3Text(text: QuadrantText): void {
-    this.quadrants[2] = trimmed(text)
+  setQuadrant3Text(text: QuadrantChartText): void {
+    this.quadrants[2] = trimText(text)
   }
 
-  setQuadrant4Text(text: QuadrantText): void {
-    this.quadrants[3] = trimmed(text)
+  setQuadrant4Text(text: QuadrantChartText): void {
+    this.quadrants[3] = trimText(text)
   }
 
-  setXAxisLeftText(text: QuadrantText): void {
-    this.xAxisLeft = trimmed(text)
+  setXAxisLeftText(text: QuadrantChartText): void {
+    this.xAxisLeft = trimText(text)
   }
 
-  setXAxisRightText(text: QuadrantText): void {
-    this.xAxisRight = trimmed(text)
+  setXAxisRightText(text: QuadrantChartText): void {
+    this.xAxisRight = trimText(text)
   }
 
-  setYAxisBottomText(text: QuadrantText): void {
-    this.yAxisBottom = trimmed(text)
+  setYAxisBottomText(text: QuadrantChartText): void {
+    this.yAxisBottom = trimText(text)
   }
 
-  setYAxisTopText(text: QuadrantText): void {
-    this.yAxisTop = trimmed(text)
+  setYAxisTopText(text: QuadrantChartText): void {
+    this.yAxisTop = trimText(text)
   }
 
-  addPoint(text: QuadrantText, className: string, x: string, y: string, styles: readonly string[]): void {
-    const place = { x: Number(x), y: Number(y) }
-    this.points.push({ ...place, text: trimmed(text), className, ...parseQuadrantStyles(styles) })
+  addPoint(
+    text: QuadrantChartText,
+    className: string,
+    x: string,
+    y: string,
+    styles: readonly string[],
+  ): void {
+    const position = { x: Number(x), y: Number(y) }
+    this.points.push({ ...position, text: trimText(text), className, ...parseQuadrantStyles(styles) })
   }
 
   addClass(name: string, styles: readonly string[]): void {
@@ -96,8 +102,8 @@ export class QuadrantModel extends DescribedModel {
 const HEX_CODE = /^#?(?:[\da-f]{3}|[\da-f]{6})$/i
 
 /** Each entry is "name: value". Later ones win. */
-export function parseQuadrantStyles(entries: readonly string[]): PointStyle {
-  const style: PointStyle = {}
+export function parseQuadrantStyles(entries: readonly string[]): QuadrantPointStyle {
+  const style: QuadrantPointStyle = {}
   for (const entry of entries) {
     const [name = '', value = 'undefined'] = entry.split(':').map(part => part.trim())
     const check = (pattern: RegExp, kind: string) => {

@@ -1,20 +1,20 @@
 // Reads a quadrant chart's statements into its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { lexQuadrant, type QuadrantKind } from './lexQuadrant.ts'
-import { QuadrantModel, type QuadrantText } from './model.ts'
+import { lexQuadrant, type QuadrantToken } from './lexQuadrant.ts'
+import { type QuadrantChartText, QuadrantModel } from './model.ts'
 
-const kinds = (...names: QuadrantKind[]): ReadonlySet<QuadrantKind> => new Set(names)
+const tokenSet = (...names: QuadrantToken[]): ReadonlySet<QuadrantToken> => new Set(names)
 
-const TEXT_PARTS = kinds(
+const TEXT_TOKENS = tokenSet(
   ...(['ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION', 'AMP', 'COMMA'] as const),
   ...(['PLUS', 'EQUALS', 'MULT', 'DOT', 'BRKT', 'UNDERSCORE'] as const),
 )
-const CLASS_NAME_PARTS = kinds(
+const CLASS_NAME_TOKENS = tokenSet(
   ...(['ALPHA', 'NUM', 'MINUS', 'COMMA', 'COLON', 'AMP', 'BRKT', 'MULT', 'UNICODE_TEXT'] as const),
 )
-const STYLE_PARTS = kinds('ALPHA', 'NUM', 'COLON', 'SPACE', 'BRKT', 'MINUS')
+const STYLE_TOKENS = tokenSet('ALPHA', 'NUM', 'COLON', 'SPACE', 'BRKT', 'MINUS')
 
-type Cursor = TokenCursor<QuadrantKind>
+type Cursor = TokenCursor<QuadrantToken>
 
 export function parseQuadrant(text: string, frontMatterTitle?: string): QuadrantModel {
   const tokens: Cursor = new TokenCursor('quadrantChart', text, lexQuadrant(text))
@@ -40,7 +40,7 @@ function skipSpaces(tokens: Cursor): void {
 
 function readStatement(tokens: Cursor, model: QuadrantModel): void {
   const { kind } = tokens
-  if (beginsText(tokens)) {
+  if (isTextStart(tokens)) {
     readPoint(tokens, model)
     return
   }
@@ -68,28 +68,28 @@ function readStatement(tokens: Cursor, model: QuadrantModel): void {
     if (top) model.setYAxisTopText(top)
   } else if (tokens.accept('CLASSDEF')) {
     tokens.expect('SPACE')
-    const name = readParts(tokens, CLASS_NAME_PARTS, "'ALPHA', 'NUM', 'UNICODE_TEXT'")
+    const name = takeJoined(tokens, CLASS_NAME_TOKENS, "'ALPHA', 'NUM', 'UNICODE_TEXT'")
     tokens.expect('SPACE')
     model.addClass(name, readStyles(tokens))
   }
 }
 
-const beginsText = ({ kind }: Cursor) => kind === 'STR' || kind === 'MD_STR' || TEXT_PARTS.has(kind)
+const isTextStart = ({ kind }: Cursor) => kind === 'STR' || kind === 'MD_STR' || TEXT_TOKENS.has(kind)
 
-function readText(tokens: Cursor): QuadrantText {
-  if (!beginsText(tokens)) tokens.fail("'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'")
+function readText(tokens: Cursor): QuadrantChartText {
+  if (!isTextStart(tokens)) tokens.fail("'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'")
   const type = tokens.kind === 'MD_STR' ? 'markdown' : 'text'
   let text = tokens.take()
-  while (TEXT_PARTS.has(tokens.kind) || tokens.kind === 'SPACE' || tokens.kind === 'MINUS')
+  while (TEXT_TOKENS.has(tokens.kind) || tokens.kind === 'SPACE' || tokens.kind === 'MINUS')
     text += tokens.take()
   return { text, type }
 }
 
 /** An arrow that leads to no second text stays with the first one. */
-function readAxis(tokens: Cursor): [QuadrantText, QuadrantText?] {
+function readAxis(tokens: Cursor): [QuadrantChartText, QuadrantChartText?] {
   const first = readText(tokens)
   if (!tokens.accept('AXIS-TEXT-DELIMITER')) return [first]
-  return beginsText(tokens) ? [first, readText(tokens)] : [{ ...first, text: `${first.text} ⟶ ` }]
+  return isTextStart(tokens) ? [first, readText(tokens)] : [{ ...first, text: `${first.text} ⟶ ` }]
 }
 
 function readPoint(tokens: Cursor, model: QuadrantModel): void {
@@ -98,19 +98,20 @@ function readPoint(tokens: Cursor, model: QuadrantModel): void {
   tokens.expect('point_start')
   const x = tokens.expect('point_x')
   const y = tokens.expect('point_y')
-  model.addPoint(text, className, x, y, STYLE_PARTS.has(tokens.kind) ? readStyles(tokens) : [])
+  model.addPoint(text, className, x, y, STYLE_TOKENS.has(tokens.kind) ? readStyles(tokens) : [])
 }
 
 function readStyles(tokens: Cursor): string[] {
   const entries: string[] = []
-  do entries.push(readParts(tokens, STYLE_PARTS, "'ALPHA', 'NUM', 'COLON', 'SPACE', 'BRKT', 'MINUS'").trim())
+  do
+    entries.push(takeJoined(tokens, STYLE_TOKENS, "'ALPHA', 'NUM', 'COLON', 'SPACE', 'BRKT', 'MINUS'").trim())
   while (tokens.accept('COMMA'))
   return entries
 }
 
-function readParts(tokens: Cursor, parts: ReadonlySet<QuadrantKind>, expected: string): string {
-  if (!parts.has(tokens.kind)) tokens.fail(expected)
+function takeJoined(tokens: Cursor, allowed: ReadonlySet<QuadrantToken>, expected: string): string {
+  if (!allowed.has(tokens.kind)) tokens.fail(expected)
   let text = ''
-  while (parts.has(tokens.kind)) text += tokens.take()
+  while (allowed.has(tokens.kind)) text += tokens.take()
   return text
 }

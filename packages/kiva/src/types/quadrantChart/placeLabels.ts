@@ -1,11 +1,11 @@
 // Finds places for the names of points, away from each other, from the quadrants' texts and from the lines between.
-import { type Box, boxAround, coveredArea } from '../../layout/boxes.ts'
+import { type BoundingBox, boxAroundCenter, totalOverlapArea } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import { NearBoxes } from './nearBoxes.ts'
+import { BoxOverlapIndex } from './overlapIndex.ts'
 
 /** Where points stand: four quadrants with a gap between them. */
-export interface Matrix {
+export interface QuadrantPlotArea {
   left: number
   top: number
   width: number
@@ -14,17 +14,17 @@ export interface Matrix {
   quadrantHeight: number
 }
 
-export interface PlacedPoint {
+export interface PlacedQuadrantPoint {
   cx: number
   cy: number
   /** Half its size, with its stroke. */
-  reach: number
+  outerRadius: number
   label: LabelBlock
   /** The same name in more, shorter lines. */
-  wrapped: () => LabelBlock
+  layoutWrapped: () => LabelBlock
 }
 
-export interface PlacedLabel extends Box {
+export interface PlacedPointLabel extends BoundingBox {
   label: LabelBlock
   /** Its middle. */
   x: number
@@ -32,172 +32,197 @@ export interface PlacedLabel extends Box {
 }
 
 /** A place that is looked at again and again, once for each order in which names choose. */
-interface Candidate extends PlacedLabel {
+interface Candidate extends PlacedPointLabel {
   /** Whether all of it lies in the quadrant of its point. */
   isInside: boolean
   /** How clearly the name belongs to its point there, and to no other. Known once somebody asks. */
-  clearness: number | undefined
+  clarity: number | undefined
 }
 
 interface Choice {
-  place: PlacedLabel
-  clearness: number
+  position: PlacedPointLabel
+  clarity: number
 }
 
 /** With more of them, each label takes its first place: there would be no free one anyway. */
-const MOST_APART = 300
+const MAX_POINTS_FOR_SEARCH = 300
 /** A name that is so much nearer to its own point than to all others can't be taken for theirs. */
-const PLAINLY = 4
+const MAX_CLARITY = 4
 /** So many pixels away from its point, a name is as unclear as one pixel nearer to another. */
-const FAR = 5
+const DISTANCE_PER_CLARITY = 5
 /** A name that reaches into the next quadrant is as unclear as one that is so many pixels nearer to another point. */
-const ABROAD = 2.2
-const NO_PLACE = -1000
+const OTHER_QUADRANT_PENALTY = 2.2
+const NO_FREE_POSITION = -1000
 /** Of a place on a point, or on the text of a quadrant. */
-const COVERED = Number.NEGATIVE_INFINITY
+const OVERLAPPING = Number.NEGATIVE_INFINITY
 /** The first choices are right beside a point. Farther ones have to lie in its quadrant. */
-const NEAR_CHOICES = 2
+const NEAR_LIST_COUNT = 2
 
 /** `texts` are the boxes of the quadrants' texts, in their order. */
 export function placeLabels(
-  points: readonly PlacedPoint[],
-  matrix: Matrix,
-  texts: readonly Box[],
+  points: readonly PlacedQuadrantPoint[],
+  plotArea: QuadrantPlotArea,
+  texts: readonly BoundingBox[],
   padding: number,
-): PlacedLabel[] {
-  const whole = { ...matrix, right: matrix.left + matrix.width, bottom: matrix.top + matrix.height }
-  const nearPlace = (point: PlacedPoint, label: LabelBlock, way: number) =>
-    placeBeside(point, label, matrix, texts, padding, way)
-  const firstPlace = (point: PlacedPoint) => {
-    for (let way = 0; way < WAYS; way++) {
-      const place = nearPlace(point, point.label, way)
-      if (isWithin(place, whole)) return place
-    }
-    return placed(point.label, point.cx, point.cy + point.reach + padding + halfHeightOf(point.label))
+): PlacedPointLabel[] {
+  const plotBox = {
+    ...plotArea,
+    right: plotArea.left + plotArea.width,
+    bottom: plotArea.top + plotArea.height,
   }
-  if (points.length > MOST_APART) return points.map(firstPlace)
+  const nearCandidate = (point: PlacedQuadrantPoint, label: LabelBlock, positionIndex: number) =>
+    createNearCandidate(point, label, plotArea, texts, padding, positionIndex)
+  const firstPosition = (point: PlacedQuadrantPoint) => {
+    for (let positionIndex = 0; positionIndex < NEAR_POSITION_COUNT; positionIndex++) {
+      const candidate = nearCandidate(point, point.label, positionIndex)
+      if (isInsideBox(candidate, plotBox)) return candidate
+    }
+    return createCandidate(
+      point.label,
+      point.cx,
+      point.cy + point.outerRadius + padding + halfTextHeight(point.label),
+    )
+  }
+  if (points.length > MAX_POINTS_FOR_SEARCH) return points.map(firstPosition)
 
-  const circles = points.map(point => ({ point, ...boxAround(point.cx, point.cy, point.reach, point.reach) }))
-  const nearCircles = new NearBoxes(circles)
+  const circles = points.map(point => ({
+    point,
+    ...boxAroundCenter(point.cx, point.cy, point.outerRadius, point.outerRadius),
+  }))
+  const nearCircles = new BoxOverlapIndex(circles)
   // Lines are higher than their letters.
-  const letters = texts.map(text => ({ ...text, top: text.top + 3, bottom: text.bottom - 3 }))
-  const drawn = new NearBoxes<Box>([...letters, ...circles])
+  const textBoxes = texts.map(text => ({ ...text, top: text.top + 3, bottom: text.bottom - 3 }))
+  const obstacles = new BoxOverlapIndex<BoundingBox>([...textBoxes, ...circles])
   /** Of a name right beside its point, and nearer to it than to any other. */
-  const clear = PLAINLY - padding / FAR - 2
-  const clearnessOf = (point: PlacedPoint, place: Candidate, least = COVERED) => {
-    if (place.clearness !== undefined) return place.clearness
-    const own = distanceTo(point, place)
+  const goodClarity = MAX_CLARITY - padding / DISTANCE_PER_CLARITY - 2
+  const clarityOf = (point: PlacedQuadrantPoint, candidate: Candidate, min = OVERLAPPING) => {
+    if (candidate.clarity !== undefined) return candidate.clarity
+    const ownDistance = distanceTo(point, candidate)
     // Whatever stands around it.
-    if (PLAINLY - own / FAR < least) return COVERED
-    place.clearness = COVERED
-    if (drawn.some(place)) return COVERED
-    const { left, top, right, bottom } = place
-    const reach = own + PLAINLY
-    const around = { left: left - reach, top: top - reach, right: right + reach, bottom: bottom + reach }
-    let nearest = reach
-    nearCircles.some(around, other => {
-      if (other.point !== point) nearest = Math.min(nearest, distanceTo(other.point, place))
+    if (MAX_CLARITY - ownDistance / DISTANCE_PER_CLARITY < min) return OVERLAPPING
+    candidate.clarity = OVERLAPPING
+    if (obstacles.hasOverlappingBox(candidate)) return OVERLAPPING
+    const { left, top, right, bottom } = candidate
+    const searchDistance = ownDistance + MAX_CLARITY
+    const searchBox = {
+      left: left - searchDistance,
+      top: top - searchDistance,
+      right: right + searchDistance,
+      bottom: bottom + searchDistance,
+    }
+    let nearest = searchDistance
+    nearCircles.hasOverlappingBox(searchBox, other => {
+      if (other.point !== point) nearest = Math.min(nearest, distanceTo(other.point, candidate))
       return false
     })
-    place.clearness = nearest - own - own / FAR - (place.isInside ? 0 : ABROAD)
-    return place.clearness
+    candidate.clarity =
+      nearest -
+      ownDistance -
+      ownDistance / DISTANCE_PER_CLARITY -
+      (candidate.isInside ? 0 : OTHER_QUADRANT_PENALTY)
+    return candidate.clarity
   }
 
-  const everyQuadrant = quadrantsOf(matrix)
+  const allQuadrants = quadrantBoxes(plotArea)
   // From its middle to that of the gap beside it.
   const [reachX, reachY] = [
-    (matrix.width - matrix.quadrantWidth + 1) / 2,
-    (matrix.height - matrix.quadrantHeight + 1) / 2,
+    (plotArea.width - plotArea.quadrantWidth + 1) / 2,
+    (plotArea.height - plotArea.quadrantHeight + 1) / 2,
   ]
-  const choicesOf = (point: PlacedPoint) => {
+  const candidatesOf = (point: PlacedQuadrantPoint) => {
     // Both, or all four, for a point between them.
-    const quadrants = everyQuadrant.filter(
+    const quadrants = allQuadrants.filter(
       ({ left, top, right, bottom }) =>
         Math.abs(point.cx - (left + right) / 2) < reachX && Math.abs(point.cy - (top + bottom) / 2) < reachY,
     )
     /** A name that is mostly in another quadrant says that its point is, too. */
-    const isUsable = (place: Candidate) => {
-      if (!isWithin(place, whole)) return false
-      place.isInside = quadrants.some(each => isWithin(place, each))
-      const area = (place.right - place.left) * (place.bottom - place.top)
-      return place.isInside || 2 * coveredArea(place, quadrants) >= area
+    const isUsable = (candidate: Candidate) => {
+      if (!isInsideBox(candidate, plotBox)) return false
+      candidate.isInside = quadrants.some(each => isInsideBox(candidate, each))
+      const area = (candidate.right - candidate.left) * (candidate.bottom - candidate.top)
+      return candidate.isInside || 2 * totalOverlapArea(candidate, quadrants) >= area
     }
-    const near: Candidate[] = []
+    const nearCandidates: Candidate[] = []
     /** Most names stand there. */
     let first: Candidate | undefined
-    let way = 0
-    while (!first && way < WAYS) {
-      const place = nearPlace(point, point.label, way++)
-      if (!isUsable(place)) continue
-      near.push(place)
-      if (place.isInside && clearnessOf(point, place) > clear) first = place
+    let positionIndex = 0
+    while (!first && positionIndex < NEAR_POSITION_COUNT) {
+      const candidate = nearCandidate(point, point.label, positionIndex++)
+      if (!isUsable(candidate)) continue
+      nearCandidates.push(candidate)
+      if (candidate.isInside && clarityOf(point, candidate) > goodClarity) first = candidate
     }
-    const addNear = (places: Candidate[], label: LabelBlock, from: number) => {
-      for (let way = from; way < WAYS; way++) {
-        const place = nearPlace(point, label, way)
-        if (isUsable(place)) places.push(place)
+    const addNearCandidates = (candidates: Candidate[], label: LabelBlock, from: number) => {
+      for (let positionIndex = from; positionIndex < NEAR_POSITION_COUNT; positionIndex++) {
+        const candidate = nearCandidate(point, label, positionIndex)
+        if (isUsable(candidate)) candidates.push(candidate)
       }
-      return places
+      return candidates
     }
-    const wrapped = once(point.wrapped)
+    const getWrappedLabel = once(point.layoutWrapped)
     const all = [
-      once(() => addNear(near, point.label, way)),
-      once(() => addNear([], wrapped(), 0)),
-      once(() => fartherPlaces(point, point.label, padding).filter(isUsable)),
-      once(() => fartherPlaces(point, wrapped(), padding).filter(isUsable)),
+      once(() => addNearCandidates(nearCandidates, point.label, positionIndex)),
+      once(() => addNearCandidates([], getWrappedLabel(), 0)),
+      once(() => createFartherCandidates(point, point.label, padding).filter(isUsable)),
+      once(() => createFartherCandidates(point, getWrappedLabel(), padding).filter(isUsable)),
     ]
     return { first, all }
   }
-  const choices = new Map(points.map(point => [point, choicesOf(point)]))
+  const candidatesByPoint = new Map(points.map(point => [point, candidatesOf(point)]))
 
-  const findApart = (point: PlacedPoint, names: NearBoxes<Box>): Choice => {
-    const { first, all } = choices.get(point)!
-    if (first && !names.some(first)) return { place: first, clearness: PLAINLY }
+  const findPosition = (point: PlacedQuadrantPoint, placedNames: BoxOverlapIndex<BoundingBox>): Choice => {
+    const { first, all } = candidatesByPoint.get(point)!
+    if (first && !placedNames.hasOverlappingBox(first)) return { position: first, clarity: MAX_CLARITY }
     let best: Choice | undefined
     const tried: Candidate[] = []
-    for (const [index, choose] of all.entries()) {
-      const places = choose()
-      const least = best ? best.clearness + 0.01 : COVERED
+    for (const [index, getCandidates] of all.entries()) {
+      const candidates = getCandidates()
+      const min = best ? best.clarity + 0.01 : OVERLAPPING
       let found: Candidate | undefined
-      for (const place of places) {
-        if (index >= NEAR_CHOICES && !place.isInside) continue
-        const clearness = clearnessOf(point, place, found?.clearness ?? least)
-        if (clearness < least || clearness === COVERED) continue
-        if ((!found || clearness > found.clearness!) && !names.some(place)) found = place
+      for (const place of candidates) {
+        if (index >= NEAR_LIST_COUNT && !place.isInside) continue
+        const clarity = clarityOf(point, place, found?.clarity ?? min)
+        if (clarity < min || clarity === OVERLAPPING) continue
+        if ((!found || clarity > found.clarity!) && !placedNames.hasOverlappingBox(place)) found = place
       }
-      if (found) best = { place: found, clearness: found.clearness! }
-      if (best && best.clearness > clear) return best
-      tried.push(...places)
+      if (found) best = { position: found, clarity: found.clarity! }
+      if (best && best.clarity > goodClarity) return best
+      tried.push(...candidates)
     }
     if (best) return best
-    const isReadable = (place: Candidate) => clearnessOf(point, place) > COVERED && !names.some(place)
-    const place = tried.find(isReadable) ?? leastCovering(tried, [drawn, names]) ?? firstPlace(point)
-    return { place, clearness: NO_PLACE }
+    const isReadable = (candidate: Candidate) =>
+      clarityOf(point, candidate) > OVERLAPPING && !placedNames.hasOverlappingBox(candidate)
+    const place =
+      tried.find(isReadable) ?? leastOverlapping(tried, [obstacles, placedNames]) ?? firstPosition(point)
+    return { position: place, clarity: NO_FREE_POSITION }
   }
 
-  /** Gives up as soon as the names can't get clearer than `least` any more, all together. */
-  const placeAll = (order: readonly PlacedPoint[], least = Number.NEGATIVE_INFINITY) => {
-    const names = new NearBoxes<Box>()
-    const places = new Map<PlacedPoint, PlacedLabel>()
-    const doubtful: PlacedPoint[] = []
+  /** Gives up as soon as the names can't get clearer than `min` any more, all together. */
+  const placeAll = (order: readonly PlacedQuadrantPoint[], min = Number.NEGATIVE_INFINITY) => {
+    const placedNames = new BoxOverlapIndex<BoundingBox>()
+    const places = new Map<PlacedQuadrantPoint, PlacedPointLabel>()
+    const doubtful: PlacedQuadrantPoint[] = []
     let total = 0
     for (const [index, point] of order.entries()) {
-      if (total + PLAINLY * (order.length - index) < least) break
-      const { place, clearness } = findApart(point, names)
-      if (clearness < clear) doubtful.push(point)
-      total += clearness
-      names.add(place)
-      places.set(point, place)
+      if (total + MAX_CLARITY * (order.length - index) < min) break
+      const { position, clarity } = findPosition(point, placedNames)
+      if (clarity < goodClarity) doubtful.push(point)
+      total += clarity
+      placedNames.add(position)
+      places.set(point, position)
     }
     return { places, doubtful, total }
   }
-  const inOrder = placeAll(points)
-  const early = new Set(inOrder.doubtful)
-  let { places } = inOrder
+  const firstResult = placeAll(points)
+  const placedFirst = new Set(firstResult.doubtful)
+  let { places } = firstResult
   // Where only some names found no clear place, these may choose first.
-  if (early.size > 0 && early.size <= points.length / 4 + 2) {
-    const again = placeAll([...early, ...points.filter(point => !early.has(point))], inOrder.total)
-    if (again.total > inOrder.total) places = again.places
+  if (placedFirst.size > 0 && placedFirst.size <= points.length / 4 + 2) {
+    const secondResult = placeAll(
+      [...placedFirst, ...points.filter(point => !placedFirst.has(point))],
+      firstResult.total,
+    )
+    if (secondResult.total > firstResult.total) places = secondResult.places
   }
   return points.map(point => places.get(point)!)
 }
@@ -211,31 +236,34 @@ function once<Result>(make: () => Result): () => Result {
 }
 
 /** From its edge to that of the name. */
-function distanceTo({ cx, cy, reach }: PlacedPoint, { left, top, right, bottom }: Box): number {
+function distanceTo(
+  { cx, cy, outerRadius }: PlacedQuadrantPoint,
+  { left, top, right, bottom }: BoundingBox,
+): number {
   const x = cx < left ? left - cx : cx > right ? cx - right : 0
   const y = cy < top ? top - cy : cy > bottom ? cy - bottom : 0
-  return Math.sqrt(x * x + y * y) - reach
+  return Math.sqrt(x * x + y * y) - outerRadius
 }
 
-function leastCovering(
-  places: readonly PlacedLabel[],
-  taken: readonly NearBoxes<Box>[],
-): PlacedLabel | undefined {
-  let [best, least] = [places[0], Infinity]
-  for (const place of places) {
+function leastOverlapping(
+  candidates: readonly PlacedPointLabel[],
+  obstacles: readonly BoxOverlapIndex<BoundingBox>[],
+): PlacedPointLabel | undefined {
+  let [best, min] = [candidates[0], Infinity]
+  for (const candidate of candidates) {
     let covered = 0
-    for (const boxes of taken) covered += boxes.coverOf(place)
-    if (covered < least) [best, least] = [place, covered]
+    for (const boxes of obstacles) covered += boxes.overlapAreaWith(candidate)
+    if (covered < min) [best, min] = [candidate, covered]
   }
   return best
 }
 
 /** Of its letters, not of its lines. */
-const halfHeightOf = ({ height, size, lineHeight }: LabelBlock) => 0.6 * size + (height - lineHeight) / 2
+const halfTextHeight = ({ height, size, lineHeight }: LabelBlock) => 0.6 * size + (height - lineHeight) / 2
 
-function placed(label: LabelBlock, x: number, y: number): Candidate {
+function createCandidate(label: LabelBlock, x: number, y: number): Candidate {
   const w = label.width / 2
-  const h = halfHeightOf(label)
+  const h = halfTextHeight(label)
   return {
     label,
     x,
@@ -245,67 +273,86 @@ function placed(label: LabelBlock, x: number, y: number): Candidate {
     right: x + w,
     bottom: y + h,
     isInside: false,
-    clearness: undefined,
+    clarity: undefined,
   }
 }
 
-const WAYS = 11
+const NEAR_POSITION_COUNT = 11
 
 /**
  * Below, above, right, left, under the text of the quadrant, beside a point at the upper or lower edge, and below or above
- * with one end at the point: each `way` is one of them.
+ * with one end at the point: each `positionIndex` is one of them.
  */
-function placeBeside(
-  { cx, cy, reach }: PlacedPoint,
+function createNearCandidate(
+  { cx, cy, outerRadius }: PlacedQuadrantPoint,
   label: LabelBlock,
-  { left, top, width, height, quadrantWidth }: Matrix,
-  texts: readonly Box[],
+  { left, top, width, height, quadrantWidth }: QuadrantPlotArea,
+  texts: readonly BoundingBox[],
   padding: number,
-  way: number,
+  positionIndex: number,
 ): Candidate {
   const halfWidth = label.width / 2
-  const halfHeight = halfHeightOf(label)
-  const gap = reach + padding
-  const within = (margin: number) =>
+  const halfHeight = halfTextHeight(label)
+  const gap = outerRadius + padding
+  const clampX = (margin: number) =>
     label.width < width ? clampToRange(cx, left + halfWidth + margin, left + width - halfWidth - margin) : cx
-  const besideEdge = () => clampToRange(cy, top + halfHeight, top + height - halfHeight)
-  const underText = () => {
+  const clampedY = () => clampToRange(cy, top + halfHeight, top + height - halfHeight)
+  const belowQuadrantText = () => {
     const inset = Math.min(gap, Math.max(0, (quadrantWidth - label.width) / 2))
     const isUpper = cy < top + height / 2
-    const slot = cx >= left + width / 2 ? (isUpper ? 0 : 3) : isUpper ? 1 : 2
-    return placed(label, within(inset), Math.max(cy + gap, texts[slot]!.bottom + padding) + halfHeight)
-  }
-  const slid = halfWidth - reach
-  if (way === 0) return placed(label, within(0), cy + gap + halfHeight)
-  if (way === 1) return placed(label, within(0), cy - gap - halfHeight)
-  if (way === 2) return placed(label, cx + gap + halfWidth, cy)
-  if (way === 3) return placed(label, cx - gap - halfWidth, cy)
-  if (way === 4) return underText()
-  if (way === 5) return placed(label, cx + gap + halfWidth, besideEdge())
-  if (way === 6) return placed(label, cx - gap - halfWidth, besideEdge())
-  const isBelow = way % 2 === 1
-  return placed(label, cx + (way < 9 ? slid : -slid), isBelow ? cy + gap + halfHeight : cy - gap - halfHeight)
-}
-
-const MOST_ROWS = 8
-
-/** Beside the point, in the rows above and below it. */
-function fartherPlaces({ cx, cy, reach }: PlacedPoint, label: LabelBlock, padding: number): Candidate[] {
-  const away = reach + padding + label.width / 2
-  const places: Candidate[] = []
-  for (let row = 1; row <= MOST_ROWS; row++) {
-    const down = 1.2 * label.size * row
-    places.push(
-      placed(label, cx + away, cy + down),
-      placed(label, cx - away, cy + down),
-      placed(label, cx + away, cy - down),
-      placed(label, cx - away, cy - down),
+    const quadrantIndex = cx >= left + width / 2 ? (isUpper ? 0 : 3) : isUpper ? 1 : 2
+    return createCandidate(
+      label,
+      clampX(inset),
+      Math.max(cy + gap, texts[quadrantIndex]!.bottom + padding) + halfHeight,
     )
   }
-  return places
+  const endOffset = halfWidth - outerRadius
+  if (positionIndex === 0) return createCandidate(label, clampX(0), cy + gap + halfHeight)
+  if (positionIndex === 1) return createCandidate(label, clampX(0), cy - gap - halfHeight)
+  if (positionIndex === 2) return createCandidate(label, cx + gap + halfWidth, cy)
+  if (positionIndex === 3) return createCandidate(label, cx - gap - halfWidth, cy)
+  if (positionIndex === 4) return belowQuadrantText()
+  if (positionIndex === 5) return createCandidate(label, cx + gap + halfWidth, clampedY())
+  if (positionIndex === 6) return createCandidate(label, cx - gap - halfWidth, clampedY())
+  const isBelow = positionIndex % 2 === 1
+  return createCandidate(
+    label,
+    cx + (positionIndex < 9 ? endOffset : -endOffset),
+    isBelow ? cy + gap + halfHeight : cy - gap - halfHeight,
+  )
 }
 
-function quadrantsOf({ left, top, width, height, quadrantWidth, quadrantHeight }: Matrix): Box[] {
+const MAX_ROWS = 8
+
+/** Beside the point, in the rows above and below it. */
+function createFartherCandidates(
+  { cx, cy, outerRadius }: PlacedQuadrantPoint,
+  label: LabelBlock,
+  padding: number,
+): Candidate[] {
+  const distance = outerRadius + padding + label.width / 2
+  const candidates: Candidate[] = []
+  for (let row = 1; row <= MAX_ROWS; row++) {
+    const down = 1.2 * label.size * row
+    candidates.push(
+      createCandidate(label, cx + distance, cy + down),
+      createCandidate(label, cx - distance, cy + down),
+      createCandidate(label, cx + distance, cy - down),
+      createCandidate(label, cx - distance, cy - down),
+    )
+  }
+  return candidates
+}
+
+function quadrantBoxes({
+  left,
+  top,
+  width,
+  height,
+  quadrantWidth,
+  quadrantHeight,
+}: QuadrantPlotArea): BoundingBox[] {
   return [left, left + width - quadrantWidth].flatMap(x =>
     [top, top + height - quadrantHeight].map(y => ({
       left: x,
@@ -316,11 +363,8 @@ function quadrantsOf({ left, top, width, height, quadrantWidth, quadrantHeight }
   )
 }
 
-function isWithin(box: Box, around: Box): boolean {
+function isInsideBox(box: BoundingBox, outer: BoundingBox): boolean {
   return (
-    box.left >= around.left &&
-    box.top >= around.top &&
-    box.right <= around.right &&
-    box.bottom <= around.bottom
+    box.left >= outer.left && box.top >= outer.top && box.right <= outer.right && box.bottom <= outer.bottom
   )
 }

@@ -2,12 +2,13 @@ import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
 import type { QuadrantModel } from './model.ts'
 
-const read = (...lines: string[]) => parse(['quadrantChart', ...lines].join('\n')) as unknown as QuadrantModel
+const modelOf = (...lines: string[]) =>
+  parse(['quadrantChart', ...lines].join('\n')) as unknown as QuadrantModel
 
 describe('a quadrant chart says', () => {
   it.each([
@@ -16,7 +17,7 @@ describe('a quadrant chart says', () => {
     ['X-AXISLow', 'Low', undefined],
     ['x-axis "Low --> lower" ---> 高 & more', 'Low --> lower', '高 & more'],
   ])('%j', (line, left, right) => {
-    const { xAxisLeft, xAxisRight } = read(line)
+    const { xAxisLeft, xAxisRight } = modelOf(line)
     expect([xAxisLeft?.text.replace(/ +/, '  '), xAxisRight?.text]).toEqual([
       left?.replace(/ +/, '  '),
       right,
@@ -24,7 +25,7 @@ describe('a quadrant chart says', () => {
   })
 
   it('its texts, of which strings may be markdown', () => {
-    const { title, quadrants, yAxisBottom, yAxisTop } = read(
+    const { title, quadrants, yAxisBottom, yAxisTop } = modelOf(
       'title  Reach: & "use" ',
       'quadrant-1 Do - now!; quadrant-3 "`**later**`" %% not now',
       'y-axis Cheap --> Dear',
@@ -40,7 +41,7 @@ describe('a quadrant chart says', () => {
   })
 
   it('its points with their styles, and classes', () => {
-    const { points, classes } = read(
+    const { points, classes } = modelOf(
       'Campaign A   :  [ 0.3 , 0.6 ] ',
       'Point 2:::cls1: [0, 1] radius: 12, color: #ff0000',
       'classDef cls1 color: 10f, stroke-width: 10px, stroke-color: #109060',
@@ -60,18 +61,18 @@ describe('a quadrant chart says', () => {
   })
 })
 
-const END = "'NEWLINE', 'SEMI', 'EOF'"
-const TEXT = "'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'"
+const EXPECTED_END = "'NEWLINE', 'SEMI', 'EOF'"
+const EXPECTED_TEXT = "'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'"
 
 it.each([
   ['A: [1.0, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
   ['A (b): [1, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
-  ['quadrant-1 a: b', `Expecting ${END}, got 'COLON'`],
+  ['quadrant-1 a: b', `Expecting ${EXPECTED_END}, got 'COLON'`],
   ['a: b', "Expecting 'point_start', got 'COLON'"],
-  ['quadrant-2 ""', `Expecting ${TEXT}, got 'NEWLINE'`],
-  ['quadrant-2 "open', `Expecting ${END}, got 'STR'`],
+  ['quadrant-2 ""', `Expecting ${EXPECTED_TEXT}, got 'NEWLINE'`],
+  ['quadrant-2 "open', `Expecting ${EXPECTED_END}, got 'STR'`],
   ['classDef  cls color: #fff', "Expecting 'ALPHA', 'NUM', 'UNICODE_TEXT', got 'SPACE'"],
-  ['A: [0, 1] radius: 1.5', `Expecting ${END}, got 'DOT'`],
+  ['A: [0, 1] radius: 1.5', `Expecting ${EXPECTED_END}, got 'DOT'`],
   ['A: [0, 1] radius: big', 'value for radius big is invalid, please use a valid number'],
   ['A: [0, 1] radius', 'value for radius undefined is invalid, please use a valid number'],
   ['A: [0, 1] stroke-width: 10', 'value for stroke-width 10 is invalid, please use a valid number of pixels'],
@@ -82,28 +83,28 @@ it.each([
 })
 
 describe('its drawing', () => {
-  const draw = (lines: string, quadrantChart = {}) =>
-    drawText(`quadrantChart\n${lines}`, { config: { quadrantChart } }).svg
+  const svgOf = (lines: string, quadrantChart = {}) =>
+    renderDiagram(`quadrantChart\n${lines}`, { config: { quadrantChart } }).svg
   const yOf = (svg: string, text: string) => Number(new RegExp(` y="([\\d.-]+)"[^>]*>${text}<`).exec(svg)![1])
 
   it('has its texts in the middle until there are points', () => {
     const texts = 'quadrant-1 Now\nx-axis Left --> Right'
-    const without = draw(texts)
-    expect([yOf(without, 'Now'), yOf(without, 'Left')]).toEqual([153.1, 23.4])
-    expect(without).not.toContain('kiva-points')
-    const pointed = draw(`${texts}\nA: [0,0.9]`)
-    expect(pointed).toContain('kiva-points')
-    expect([yOf(pointed, 'Now'), yOf(pointed, 'Left')]).toEqual([30.6, 486.4])
-    expect(yOf(draw(texts, { xAxisPosition: 'bottom' }), 'Left')).toBe(486.4)
+    const withoutPoints = svgOf(texts)
+    expect([yOf(withoutPoints, 'Now'), yOf(withoutPoints, 'Left')]).toEqual([153.1, 23.4])
+    expect(withoutPoints).not.toContain('kiva-points')
+    const withPoint = svgOf(`${texts}\nA: [0,0.9]`)
+    expect(withPoint).toContain('kiva-points')
+    expect([yOf(withPoint, 'Now'), yOf(withPoint, 'Left')]).toEqual([30.6, 486.4])
+    expect(yOf(svgOf(texts, { xAxisPosition: 'bottom' }), 'Left')).toBe(486.4)
   })
 
   it('keeps its proportions in less room', () => {
     const options = { config: { quadrantChart: { chartWidth: 1000 } } }
-    expect(drawText('quadrantChart', { ...options, maxWidth: 600 })).toMatchObject({
+    expect(renderDiagram('quadrantChart', { ...options, maxWidth: 600 })).toMatchObject({
       width: 600,
       height: 300,
     })
-    expect(drawText('quadrantChart', { ...options, maxWidth: 200 })).toMatchObject({
+    expect(renderDiagram('quadrantChart', { ...options, maxWidth: 200 })).toMatchObject({
       width: 280,
       height: 140,
     })
@@ -115,7 +116,7 @@ describe('its drawing', () => {
     ['color: f00, stroke-color: #0f0', ' r="5" style="fill:#f00;"/>'],
     ['stroke-color: 0f0, stroke-width: 2px', 'style="stroke:#0f0;stroke-width:2px;"/>'],
   ])('shows %j', (style, expected) => {
-    expect(draw(`R&D: [0.5, 0.5] ${style}`)).toContain(expected)
+    expect(svgOf(`R&D: [0.5, 0.5] ${style}`)).toContain(expected)
   })
 
   it('keeps names apart from each other, from points and from texts', () => {
@@ -125,7 +126,7 @@ describe('its drawing', () => {
         { length: 8 },
         (_, at) => `p${at}: [0.${Math.floor(random() * 90 + 10)}, 0.${Math.floor(random() * 90 + 10)}]`,
       )
-      const svg = draw(`quadrant-1 Now\n${points.join('\n')}`)
+      const svg = svgOf(`quadrant-1 Now\n${points.join('\n')}`)
       const names = [...svg.matchAll(/class="kiva-label" x="([\d.]+)" y="([\d.]+)"[^>]*>p\d</g)]
       expect(names).toHaveLength(8)
       for (const [i, [, x, y]] of names.entries())
@@ -141,7 +142,7 @@ describe('its drawing', () => {
       const random = randomFrom(seed)
       const places = Array.from({ length: 12 }, () => [0.35 + 0.3 * random(), 0.8 + 0.19 * random()] as const)
       const lines = places.map(([x, y], at) => `Candidate${at}: [${x.toFixed(2)}, ${y.toFixed(2)}]`)
-      const svg = draw(`quadrant-1 Invest\nquadrant-2 Promote\nquadrant-3 Drop\n${lines.join('\n')}`)
+      const svg = svgOf(`quadrant-1 Invest\nquadrant-2 Promote\nquadrant-3 Drop\n${lines.join('\n')}`)
       const names = [...svg.matchAll(/x="([\d.]+)" y="[\d.]+"[^>]*>(?:<tspan[^>]*>)?Candidate(\d+)/g)]
       expect(names).toHaveLength(12)
       for (const [, x, at] of names) {
@@ -152,7 +153,7 @@ describe('its drawing', () => {
   })
 
   it('breaks a name rather than let it reach into the next quadrant', () => {
-    const svg = draw('Rewrite the whole login flow of the app: [0.65, 0.7]')
+    const svg = svgOf('Rewrite the whole login flow of the app: [0.65, 0.7]')
     const [, x, first] = /<tspan x="([\d.]+)"[^>]*>(Rewrite[^<]*)</.exec(svg)!
     expect(+x! - fallbackMeasurer.width(first!, 12, 0) / 2).toBeGreaterThan(250)
   })
@@ -163,7 +164,7 @@ describe('its drawing', () => {
       const random = randomFrom(seed)
       const places = words.map(() => [random(), random()].map(at => Math.min(at, 0.99).toFixed(2)))
       const lines = words.map((word, at) => `${word}: [${places[at]}]`)
-      const svg = draw(`quadrant-1 Big bets\nquadrant-2 Quick wins\nquadrant-3 Later\n${lines.join('\n')}`)
+      const svg = svgOf(`quadrant-1 Big bets\nquadrant-2 Quick wins\nquadrant-3 Later\n${lines.join('\n')}`)
       const circles = [...svg.matchAll(/ cx="([\d.]+)" cy="([\d.]+)"/g)]
         .map(([, x, y]) => [+x!, +y!])
         .reverse()
@@ -182,7 +183,7 @@ describe('its drawing', () => {
   })
 
   it('keeps words inside that are wider than a quadrant, or than all of them', () => {
-    const svg = draw(
+    const svg = svgOf(
       'quadrant-1 Risikovermeidungsmaßnahmen\nquadrant-2 Eintrittswahrscheinlichkeitsbeobachtung\n"/home/ada/shop/packages/orders/src/export/invoicesOfLastYear/writeAllOfThemToTheArchive.test.ts": [0.2, 0.2]',
     )
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
@@ -215,7 +216,7 @@ describe('its drawing', () => {
     ]
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'quadrantChart\n', [...pieces, ...more, ...pieces])
-      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg), text).toEqual([])
     }
   })
 })

@@ -1,44 +1,44 @@
 // What the configuration says about a quadrant chart, with all defaults filled in.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax } from '../../drawing/widths.ts'
-import { clampToRange, configNumber, configSection, configValue } from '../../reading/config.ts'
-import type { Basics } from '../../svg/basics.ts'
+import { clampToRange, readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 
-const LEAST_WIDTH = 280
+const MIN_WIDTH = 280
 
-export function quadrantSettings(
+export function readQuadrantSettings(
   config: DiagramConfig,
   options: RenderOptions,
-  { fontSize, smallSize, padding }: Basics,
+  { fontSize, smallSize, padding }: DrawingSettings,
 ) {
-  const section = configSection(config, 'quadrantChart')
-  const side = (key: string) => Math.max(100, configNumber(section, key, 500, 0, 4000))
-  const length = (key: string, fallback: number) => configNumber(section, key, fallback, 0, 200)
-  const size = (key: string, fallback: number) => {
-    const value = configValue(section, key)
+  const section = readConfigSection(config, 'quadrantChart')
+  const readSideLength = (key: string) => Math.max(100, readConfigNumber(section, key, 500, 0, 4000))
+  const readLength = (key: string, fallback: number) => readConfigNumber(section, key, fallback, 0, 200)
+  const readFontSize = (key: string, fallback: number) => {
+    const value = readConfigValue(section, key)
     return typeof value === 'number' && Number.isFinite(value) ? clampToRange(value, 4, 72) : fallback
   }
-  const preferred = Math.round(side('chartWidth'))
-  const width = Math.round(clampWidthToMax(options, preferred, LEAST_WIDTH))
+  const preferredWidth = Math.round(readSideLength('chartWidth'))
+  const width = Math.round(clampWidthToMax(options, preferredWidth, MIN_WIDTH))
   return {
     width,
     /** The chart keeps its proportions. */
-    height: Math.round((side('chartHeight') * width) / preferred),
-    padding: length('quadrantPadding', padding),
-    titlePadding: length('titlePadding', 10),
-    xPadding: length('xAxisLabelPadding', 5),
-    yPadding: length('yAxisLabelPadding', 5),
-    textTop: length('quadrantTextTopPadding', 5),
-    pointRadius: length('pointRadius', 5),
-    pointPadding: length('pointTextPadding', 5),
-    titleSize: size('titleFontSize', fontSize),
-    quadrantSize: size('quadrantLabelFontSize', fontSize),
-    xSize: size('xAxisLabelFontSize', smallSize),
-    ySize: size('yAxisLabelFontSize', smallSize),
-    pointSize: size('pointLabelFontSize', Math.round(0.75 * fontSize)),
-    isXBelow: configValue(section, 'xAxisPosition') === 'bottom',
-    isYRight: configValue(section, 'yAxisPosition') === 'right',
+    height: Math.round((readSideLength('chartHeight') * width) / preferredWidth),
+    padding: readLength('quadrantPadding', padding),
+    titlePadding: readLength('titlePadding', 10),
+    xPadding: readLength('xAxisLabelPadding', 5),
+    yPadding: readLength('yAxisLabelPadding', 5),
+    textTop: readLength('quadrantTextTopPadding', 5),
+    pointRadius: readLength('pointRadius', 5),
+    pointPadding: readLength('pointTextPadding', 5),
+    titleFontSize: readFontSize('titleFontSize', fontSize),
+    quadrantFontSize: readFontSize('quadrantLabelFontSize', fontSize),
+    xFontSize: readFontSize('xAxisLabelFontSize', smallSize),
+    yFontSize: readFontSize('yAxisLabelFontSize', smallSize),
+    pointFontSize: readFontSize('pointLabelFontSize', Math.round(0.75 * fontSize)),
+    isXBelow: readConfigValue(section, 'xAxisPosition') === 'bottom',
+    isYRight: readConfigValue(section, 'yAxisPosition') === 'right',
   }
 }
 
-export type QuadrantSettings = ReturnType<typeof quadrantSettings>
+export type QuadrantSettings = ReturnType<typeof readQuadrantSettings>

@@ -1,7 +1,7 @@
 // Reads axes, curves and options, in any order.
 
-import { numberScanner } from '../../reading/numberToken.ts'
-import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/ownTexts.ts'
+import { createNumberScanner } from '../../reading/createNumberScanner.ts'
+import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -13,23 +13,23 @@ import {
 } from '../../reading/sharedTokens.ts'
 import { type TokenDef, type TokenMatcher, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { buildRadarModel, type RadarModel, type RadarOptions, type WrittenCurve } from './radarModel.ts'
+import { buildRadarModel, type ParsedRadarCurve, type RadarModel, type RadarOptions } from './radarModel.ts'
 
 const ID: TokenDef = { name: 'ID', pattern: /\w(?:[-\w]*\w)?/ }
 /** What would make a word longer. */
-const MORE_OF_WORD = /[-\w]*\w/
+const REST_OF_WORD = /[-\w]*\w/
 
 /** A word that may also begin a name, which then is longer. */
 const optionToken = (word: string): TokenDef => ({ name: word, pattern: word, longer: [ID] })
 
-/** One of two words. Behind `owner`, the option that wants it, nothing else can stand, whatever follows it. */
-function valueToken(name: string, words: readonly [string, string], owner: number): TokenDef {
-  const more = new RegExp(MORE_OF_WORD.source, 'y')
+/** One of two words. Behind `optionKind`, the option that wants it, nothing else can stand, whatever follows it. */
+function valueToken(name: string, words: readonly [string, string], optionKind: number): TokenDef {
+  const restOfWord = new RegExp(REST_OF_WORD.source, 'y')
   const match: TokenMatcher = (text, position, previous) => {
     const word = words.find(each => text.startsWith(each, position))
     if (word === undefined) return -1
-    more.lastIndex = position + word.length
-    return previous === owner || !more.test(text) ? position + word.length : -1
+    restOfWord.lastIndex = position + word.length
+    return previous === optionKind || !restOfWord.test(text) ? position + word.length : -1
   }
   return { name, match, first: words[0][0]! + words[1][0]! }
 }
@@ -46,8 +46,8 @@ const RADAR_TOKENS: readonly TokenDef[] = [
   valueToken('BOOLEAN', ['true', 'false'], SHOW_LEGEND),
   ACC_DESCR,
   ACC_TITLE,
-  guardedTitleToken(MORE_OF_WORD),
-  { name: 'NUMBER', scanner: () => numberScanner({ zeroBeforePoint: true }), first: '0123456789' },
+  guardedTitleToken(REST_OF_WORD),
+  { name: 'NUMBER', scanner: () => createNumberScanner({ zeroBeforePoint: true }), first: '0123456789' },
   STRING,
   ID,
   NEWLINE,
@@ -62,10 +62,10 @@ export function parseRadar(text: string, frontMatterTitle?: string): RadarModel 
     number,
   ]
   const axes: RadarModel['axes'] = []
-  const curves: WrittenCurve[] = []
+  const curves: ParsedRadarCurve[] = []
   const options: Partial<RadarOptions> = {}
 
-  const readNamed = () => {
+  const readNameAndLabel = () => {
     const name = parser.expect(id)
     if (!parser.accept(OPEN_LABEL)) return { name, label: name }
     const label = unquoteString(parser.expect(string))
@@ -73,15 +73,15 @@ export function parseRadar(text: string, frontMatterTitle?: string): RadarModel 
     return { name, label }
   }
   const readEntries = () => {
-    const entries: WrittenCurve['entries'] = []
+    const entries: ParsedRadarCurve['entries'] = []
     parser.expect(OPEN)
     skipLineBreaks(parser)
-    const isKeyed = parser.kind === id
-    if (!isKeyed && parser.kind !== number) parser.fail('a number or an axis name')
+    const hasAxisNames = parser.kind === id
+    if (!hasAxisNames && parser.kind !== number) parser.fail('a number or an axis name')
     do {
       skipLineBreaks(parser)
-      const axis = isKeyed ? { axis: parser.expect(id) } : {}
-      if (isKeyed) parser.accept(COLON)
+      const axis = hasAxisNames ? { axis: parser.expect(id) } : {}
+      if (hasAxisNames) parser.accept(COLON)
       entries.push({ ...axis, value: Number(parser.expect(number)) })
     } while (parser.accept(COMMA))
     skipLineBreaks(parser)
@@ -101,10 +101,10 @@ export function parseRadar(text: string, frontMatterTitle?: string): RadarModel 
   }
   const readStatement = () => {
     if (parser.accept(AXIS)) {
-      do axes.push(readNamed())
+      do axes.push(readNameAndLabel())
       while (parser.accept(COMMA))
     } else if (parser.accept(CURVE)) {
-      do curves.push({ ...readNamed(), entries: readEntries() })
+      do curves.push({ ...readNameAndLabel(), entries: readEntries() })
       while (parser.accept(COMMA))
     } else {
       if (!readOption()) return false

@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { RadarModel } from './radarModel.ts'
 
-const read = (lines: string) => parse(`radar-beta\n${lines}`) as unknown as RadarModel
+const modelOf = (lines: string) => parse(`radar-beta\n${lines}`) as unknown as RadarModel
 
 describe('a radar chart', () => {
   it('has axes, curves in their order, and options', () => {
-    const model = read(
+    const model = modelOf(
       `axis a["R&D"], b-2, titles curve one["One"]{1, 2.5,\n 3}, two{ titles: 6, a 4,\n a 9, b-2: 5, other: 1 }
       ticks 40, max 10 showLegend false graticule polygon
       title  Two   curves %% note`,
@@ -45,34 +45,34 @@ describe('a radar chart', () => {
   })
 
   it('without anything is five rings', () => {
-    const { svg, width, height } = drawText('radar-beta')
+    const { svg, width, height } = renderDiagram('radar-beta')
     expect([width, height]).toEqual([368, 368])
     expect(svg.match(/ r="\d+"/g)?.join('')).toBe(' r="32" r="64" r="96" r="128" r="160"')
     expect(svg).toContain('<g transform="translate(184,184)">')
-    expect(drawText('radar-beta', { maxWidth: 300 })).toMatchObject({ width: 300, height: 300 })
+    expect(renderDiagram('radar-beta', { maxWidth: 300 })).toMatchObject({ width: 300, height: 300 })
   })
 
-  const curve = (lines: string, polygon = true) =>
+  const curvePointsOf = (lines: string, polygon = true) =>
     /class="kiva-curve".*? (?:points|d)="([^"]*)"/.exec(
-      drawText(`radar-beta\naxis a, b, c, d\n${lines}${polygon ? '\ngraticule polygon' : ''}`).svg,
+      renderDiagram(`radar-beta\naxis a, b, c, d\n${lines}${polygon ? '\ngraticule polygon' : ''}`).svg,
     )?.[1]
 
   it('keeps its values between the centre and the rim', () => {
-    expect(curve('curve x{1, 2, 3, 4}')).toBe('0,-40 80,0 0,120 -160,0')
-    expect(curve('curve x{1, 2, 3, 4} max 2, min 1')).toBe('0,0 160,0 0,160 -160,0')
-    expect(curve('curve x{1, 2, 3, 4} max 2, min 2')).toBe('0,0 0,0 0,0 0,0')
-    expect(curve('curve x{1, 2, 3}')).toBeUndefined()
-    expect(curve('curve x{1, 1, 1, 1}', false)).toMatch(/^M0,-160 C54.4,-160 160,-54.4 160,0 C.* Z$/)
+    expect(curvePointsOf('curve x{1, 2, 3, 4}')).toBe('0,-40 80,0 0,120 -160,0')
+    expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 1')).toBe('0,0 160,0 0,160 -160,0')
+    expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 2')).toBe('0,0 0,0 0,0 0,0')
+    expect(curvePointsOf('curve x{1, 2, 3}')).toBeUndefined()
+    expect(curvePointsOf('curve x{1, 1, 1, 1}', false)).toMatch(/^M0,-160 C54.4,-160 160,-54.4 160,0 C.* Z$/)
   })
 
   it('puts its labels outside', () => {
-    const { svg } = drawText('radar-beta\naxis top, right, bottom, left')
-    const at = (label: string) =>
+    const { svg } = renderDiagram('radar-beta\naxis top, right, bottom, left')
+    const labelPosition = (label: string) =>
       new RegExp(`x="([^"]*)" y="([^"]*)"[^>]*>${label}<`).exec(svg)!.slice(1).map(Number) as [number, number]
-    expect(at('top')).toEqual([0, -174 - 10.5 + 4.9])
-    expect(at('bottom')[1]).toBeGreaterThan(174)
-    expect(at('right')[0]).toBeGreaterThan(174)
-    expect(at('left')[0]).toBeLessThan(-174)
+    expect(labelPosition('top')).toEqual([0, -174 - 10.5 + 4.9])
+    expect(labelPosition('bottom')[1]).toBeGreaterThan(174)
+    expect(labelPosition('right')[0]).toBeGreaterThan(174)
+    expect(labelPosition('left')[0]).toBeLessThan(-174)
   })
 
   it('is there or refused, whatever is written', () => {
@@ -99,9 +99,10 @@ describe('a radar chart', () => {
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'radar-beta\n', [...pieces, ...pieces, ...more], 8)
       if (errorOf(text)) continue
-      for (const maxWidth of [0, 200]) expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+      for (const maxWidth of [0, 200])
+        expect(svgFaults(renderDiagram(text, { maxWidth }).svg), text).toEqual([])
     }
     const huge = `radar-beta\naxis a, b\ncurve x{${'9'.repeat(400)}, 1}\ncurve y{${'9'.repeat(308)}, 1}`
-    expect(faultsOf(drawText(huge).svg)).toEqual([])
+    expect(svgFaults(renderDiagram(huge).svg)).toEqual([])
   })
 })

@@ -1,13 +1,13 @@
 // Axes from one centre, and the values that curves have on them.
 import { KivaError } from '../../contract/error.ts'
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
-interface Named {
+interface LabelledName {
   name: string
   label: string
 }
 
-interface RadarCurve extends Named {
+interface RadarCurve extends LabelledName {
   /** In the order of the axes. */
   entries: number[]
 }
@@ -22,44 +22,48 @@ export interface RadarOptions {
   graticule: 'circle' | 'polygon'
 }
 
-export interface RadarModel extends OwnTexts {
+export interface RadarModel extends DiagramTexts {
   type: 'radar'
-  axes: Named[]
+  axes: LabelledName[]
   curves: RadarCurve[]
   options: RadarOptions
 }
 
 /** With the names of their axes where the text gives them. */
-export interface WrittenCurve extends Named {
+export interface ParsedRadarCurve extends LabelledName {
   entries: { axis?: string; value: number }[]
 }
 
-const MOST_TICKS = 32
+const MAX_TICKS = 32
 
 export function buildRadarModel(
-  texts: OwnTexts,
-  axes: Named[],
-  curves: readonly WrittenCurve[],
+  texts: DiagramTexts,
+  axes: LabelledName[],
+  curves: readonly ParsedRadarCurve[],
   options: Partial<RadarOptions>,
 ): RadarModel {
-  const all: RadarOptions = { showLegend: true, ticks: 5, min: 0, graticule: 'circle', ...options }
+  const allOptions: RadarOptions = { showLegend: true, ticks: 5, min: 0, graticule: 'circle', ...options }
   return {
     type: 'radar',
     ...texts,
     axes,
-    curves: curves.map(({ name, label, entries }) => ({ name, label, entries: valuesOf(entries, axes) })),
-    options: { ...all, ticks: Math.min(all.ticks, MOST_TICKS) },
+    curves: curves.map(({ name, label, entries }) => ({
+      name,
+      label,
+      entries: valuesInAxisOrder(entries, axes),
+    })),
+    options: { ...allOptions, ticks: Math.min(allOptions.ticks, MAX_TICKS) },
   }
 }
 
-function valuesOf(entries: WrittenCurve['entries'], axes: readonly Named[]): number[] {
+function valuesInAxisOrder(entries: ParsedRadarCurve['entries'], axes: readonly LabelledName[]): number[] {
   if (entries[0]?.axis === undefined) return entries.map(entry => entry.value)
-  if (axes.length === 0) fail('Axes must be populated before curves for reference entries')
+  if (axes.length === 0) throwRadarError('Axes must be populated before curves for reference entries')
   const values = new Map<string | undefined, number>()
   for (const { axis, value } of entries) if (!values.has(axis)) values.set(axis, value)
-  return axes.map(({ name, label }) => values.get(name) ?? fail(`Missing entry for axis ${label}`))
+  return axes.map(({ name, label }) => values.get(name) ?? throwRadarError(`Missing entry for axis ${label}`))
 }
 
-function fail(message: string): never {
+function throwRadarError(message: string): never {
   throw new KivaError(message, 'semantic', { type: 'radar' })
 }

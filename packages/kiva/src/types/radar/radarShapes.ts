@@ -6,9 +6,9 @@ import type { RadarModel, RadarOptions } from './radarModel.ts'
 
 export type Point = readonly [x: number, y: number]
 
-const pair = ([x, y]: Point) => `${formatNumber(x)},${formatNumber(y)}`
-const pointList = (points: readonly Point[]) => points.map(pair).join(' ')
-const scaled = ([x, y]: Point, by: number): Point => [x * by, y * by]
+const formatPoint = ([x, y]: Point) => `${formatNumber(x)},${formatNumber(y)}`
+const formatPoints = (points: readonly Point[]) => points.map(formatPoint).join(' ')
+const scalePoint = ([x, y]: Point, factor: number): Point => [x * factor, y * factor]
 
 export function writeGraticule(
   { ticks, graticule }: RadarOptions,
@@ -21,7 +21,7 @@ export function writeGraticule(
     rings +=
       graticule === 'circle'
         ? `<circle r="${formatNumber(size)}"/>`
-        : `<polygon points="${pointList(directions.map(direction => scaled(direction, size)))}"/>`
+        : `<polygon points="${formatPoints(directions.map(direction => scalePoint(direction, size)))}"/>`
   }
   return rings && `<g class="kiva-graticule" fill="none" stroke="var(--_a)">${rings}</g>`
 }
@@ -33,25 +33,27 @@ export function writeCurves(
   directions: readonly Point[],
   tension: number,
 ): string {
-  let top = max ?? -Infinity
+  let maxValue = max ?? -Infinity
   if (max === undefined)
-    for (const { entries } of curves) for (const entry of entries) top = Math.max(top, entry)
+    for (const { entries } of curves) for (const entry of entries) maxValue = Math.max(maxValue, entry)
   const radiusOf = (value: number) => {
-    const above = Math.min(Math.max(value, min), top) - min
-    const whole = (radius * above) / (top - min)
-    const reach = Number.isFinite(radius * above) ? whole : radius * (above / (top - min))
-    return Number.isFinite(reach) ? reach : 0
+    const valueAboveMin = Math.min(Math.max(value, min), maxValue) - min
+    const directResult = (radius * valueAboveMin) / (maxValue - min)
+    const distance = Number.isFinite(radius * valueAboveMin)
+      ? directResult
+      : radius * (valueAboveMin / (maxValue - min))
+    return Number.isFinite(distance) ? distance : 0
   }
   let shapes = ''
   for (const [index, { name, entries }] of curves.entries()) {
     if (entries.length !== axes.length) continue
-    const points = entries.map((value, axis) => scaled(directions[axis]!, radiusOf(value)))
+    const points = entries.map((value, axis) => scalePoint(directions[axis]!, radiusOf(value)))
     const color = seriesColor(index)
     const attrs = `class="kiva-curve" data-id="${decodeAndEscape(name)}" fill="${color}" stroke="${color}"`
     shapes +=
       graticule === 'circle'
         ? `<path ${attrs} d="${smoothPath(points, tension)}"/>`
-        : `<polygon ${attrs} points="${pointList(points)}"/>`
+        : `<polygon ${attrs} points="${formatPoints(points)}"/>`
   }
   const attrs = 'fill-opacity="0.2" stroke-width="1.5" stroke-linejoin="round"'
   return shapes && `<g class="kiva-curves" ${attrs}>${shapes}</g>`
@@ -61,15 +63,15 @@ export function writeCurves(
 function smoothPath(points: readonly Point[], tension: number): string {
   const at = (index: number) => points[(index + points.length) % points.length]!
   /** Beside a point, along the way from `from` to `to`. */
-  const control = (index: number, from: Point, to: Point): Point => {
+  const controlPoint = (index: number, from: Point, to: Point): Point => {
     const [x, y] = at(index)
     return [x + (to[0] - from[0]) * tension, y + (to[1] - from[1]) * tension]
   }
-  let path = `M${pair(at(0))}`
+  let path = `M${formatPoint(at(0))}`
   for (let i = 0; i < points.length; i++) {
-    const leaving = control(i, at(i - 1), at(i + 1))
-    const arriving = control(i + 1, at(i + 2), at(i))
-    path += ` C${pair(leaving)} ${pair(arriving)} ${pair(at(i + 1))}`
+    const startControl = controlPoint(i, at(i - 1), at(i + 1))
+    const endControl = controlPoint(i + 1, at(i + 2), at(i))
+    path += ` C${formatPoint(startControl)} ${formatPoint(endControl)} ${formatPoint(at(i + 1))}`
   }
   return `${path} Z`
 }

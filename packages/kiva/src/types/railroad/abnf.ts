@@ -1,17 +1,24 @@
 // Grammars in ABNF, as internet standards write them. Here each rule ends with a ";".
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GroupGrammar, parseRule } from './groups.ts'
 import {
-  choice,
-  nonterminal,
-  optional,
+  createChoiceExpression,
+  createNonterminalExpression,
+  createOptionalExpression,
+  createSequenceExpression,
+  createTerminalExpression,
   type RailroadExpression,
-  repetition,
-  sequence,
-  terminal,
+  repetitionExpression,
 } from './model.ts'
-import { ASCII_LETTERS, HIDDEN, headerToken, kindsOf, literal, ownTextTokens } from './tokenKit.ts'
+import { type GrammarNotationSyntax, parseRule } from './parseRule.ts'
+import {
+  ASCII_LETTERS,
+  createDiagramTextTokens,
+  createHeaderToken,
+  createLiteralToken,
+  createTokenKindLookup,
+  IGNORED_RAILROAD_TOKENS,
+} from './railroadTokens.ts'
 
 interface AbnfAlternation {
   $type: 'AbnfAlternation'
@@ -47,44 +54,44 @@ const COMMENT: TokenDef = {
 const DIGITS = '0123456789'
 
 export const ABNF_TOKENS: readonly TokenDef[] = [
-  headerToken('railroad-abnf-beta', RULENAME),
-  literal('='),
-  literal(';', [COMMENT]),
-  ...['/', '(', ')', '[', ']'].map(sign => literal(sign)),
-  ...ownTextTokens(/[A-Za-z\d-]/),
+  createHeaderToken('railroad-abnf-beta', RULENAME),
+  createLiteralToken('='),
+  createLiteralToken(';', [COMMENT]),
+  ...['/', '(', ')', '[', ']'].map(sign => createLiteralToken(sign)),
+  ...createDiagramTextTokens(/[A-Za-z\d-]/),
   RULENAME,
   { name: 'ABNF_STRING', pattern: /"[^"]*"/, first: '"', opener: /"/ },
   { name: 'ABNF_NUMVAL', pattern: /%[xXdDbB][\da-fA-F]+(?:[-.][\da-fA-F]+)*/, first: '%' },
   { name: 'ABNF_REPEAT', pattern: /\d*\*\d*/, first: `*${DIGITS}` },
   { name: 'ABNF_EXACT_REPEAT', pattern: /\d+/, first: DIGITS },
-  ...HIDDEN,
+  ...IGNORED_RAILROAD_TOKENS,
   COMMENT,
 ]
 
-const kindOf = kindsOf(ABNF_TOKENS)
+const kindOf = createTokenKindLookup(ABNF_TOKENS)
 
-const bracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup') => ({
+const createBracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup') => ({
   closer: kindOf(closer),
   group: (element: AbnfAlternation): AbnfPrimary => ({ $type, element }),
 })
 
-const GRAMMAR: GroupGrammar<AbnfElement, AbnfAlternation, AbnfPrimary> = {
-  name: kindOf('ABNF_RULENAME'),
-  defines: [kindOf('=')],
-  end: kindOf(';'),
-  separator: kindOf('/'),
-  prefixes: new Set(['ABNF_REPEAT', 'ABNF_EXACT_REPEAT'].map(kindOf)),
+const SYNTAX: GrammarNotationSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
+  nameKind: kindOf('ABNF_RULENAME'),
+  definitionKinds: [kindOf('=')],
+  endKind: kindOf(';'),
+  separatorKind: kindOf('/'),
+  prefixKinds: new Set(['ABNF_REPEAT', 'ABNF_EXACT_REPEAT'].map(kindOf)),
   brackets: new Map([
-    [kindOf('('), bracket(')', 'AbnfGroup')],
-    [kindOf('['), bracket(']', 'AbnfOptionalGroup')],
+    [kindOf('('), createBracket(')', 'AbnfGroup')],
+    [kindOf('['), createBracket(']', 'AbnfOptionalGroup')],
   ]),
-  leaves: new Map<number, (text: string) => AbnfPrimary>([
+  leafFactories: new Map<number, (text: string) => AbnfPrimary>([
     [kindOf('ABNF_STRING'), text => ({ $type: 'AbnfStringLiteral', value: text.slice(1, -1) })],
     [kindOf('ABNF_NUMVAL'), value => ({ $type: 'AbnfNumVal', value })],
     [kindOf('ABNF_RULENAME'), name => ({ $type: 'AbnfRuleName', name })],
   ]),
-  expected: 'a string, a number, a name, or an opening bracket',
-  choice: sequences => ({
+  expectedPrimary: 'a string, a number, a name, or an opening bracket',
+  createChoice: sequences => ({
     $type: 'AbnfAlternation',
     alternatives: sequences.map(elements => ({ $type: 'AbnfConcatenation', elements })),
   }),
@@ -93,32 +100,35 @@ const GRAMMAR: GroupGrammar<AbnfElement, AbnfAlternation, AbnfPrimary> = {
   },
 }
 
-export const parseAbnfRule = (parser: TokenParser) => parseRule(parser, GRAMMAR)
+export const parseAbnfRule = (parser: TokenParser) => parseRule(parser, SYNTAX)
 
-export function abnfToExpression(node: AbnfNode, parts: readonly RailroadExpression[]): RailroadExpression {
+export function abnfToExpression(
+  node: AbnfNode,
+  childExpressions: readonly RailroadExpression[],
+): RailroadExpression {
   switch (node.$type) {
     case 'AbnfAlternation':
-      return choice(parts)
+      return createChoiceExpression(childExpressions)
     case 'AbnfConcatenation':
-      return sequence(parts)
+      return createSequenceExpression(childExpressions)
     case 'AbnfElement':
-      return node.repeat ? repeated(parts[0]!, node.repeat) : parts[0]!
+      return node.repeat ? repeatElement(childExpressions[0]!, node.repeat) : childExpressions[0]!
     case 'AbnfStringLiteral':
     case 'AbnfNumVal':
-      return terminal(node.value)
+      return createTerminalExpression(node.value)
     case 'AbnfRuleName':
-      return nonterminal(node.name)
+      return createNonterminalExpression(node.name)
     case 'AbnfGroup':
-      return parts[0]!
+      return childExpressions[0]!
     case 'AbnfOptionalGroup':
-      return optional(parts[0]!)
+      return createOptionalExpression(childExpressions[0]!)
   }
 }
 
 /** "2*5" is from two to five times, "3" exactly three times. */
-function repeated(element: RailroadExpression, repeat: string): RailroadExpression {
-  const [least = '', most = least] = repeat.split('*')
-  const min = Number(least)
-  const max = most ? Number(most) : Infinity
-  return min === 0 && max === 1 ? optional(element) : repetition(element, min, max)
+function repeatElement(element: RailroadExpression, repeat: string): RailroadExpression {
+  const [minText = '', maxText = minText] = repeat.split('*')
+  const min = Number(minText)
+  const max = maxText ? Number(maxText) : Infinity
+  return min === 0 && max === 1 ? createOptionalExpression(element) : repetitionExpression(element, min, max)
 }

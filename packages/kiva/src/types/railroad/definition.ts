@@ -5,7 +5,7 @@ import { renderRailroad } from './renderRailroad.ts'
 
 export const railroadDiagram: DiagramDefinition<RailroadModel> = {
   type: 'railroad',
-  ownAmpersands: true,
+  keepAmpersands: true,
   parse: (text, _config, title) => parseRailroad(text, title),
   render: (model, config, options) => renderRailroad(model, config, options),
 }

@@ -2,28 +2,28 @@
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
 import {
-  choice,
-  nonterminal,
-  optional,
+  createChoiceExpression,
+  createNonterminalExpression,
+  createOptionalExpression,
+  createSequenceExpression,
+  createSpecialExpression,
+  createTerminalExpression,
   type RailroadExpression,
-  repetition,
-  sequence,
-  special,
-  terminal,
+  repetitionExpression,
 } from './model.ts'
 import {
-  blockComment,
-  HIDDEN,
-  headerToken,
-  kindsOf,
-  literal,
-  nameToken,
-  ownTextTokens,
+  createBlockCommentToken,
+  createDiagramTextTokens,
+  createHeaderToken,
+  createLiteralToken,
+  createNameToken,
+  createStringToken,
+  createTokenKindLookup,
+  IGNORED_RAILROAD_TOKENS,
   railroadStringText,
-  stringToken,
-} from './tokenKit.ts'
+} from './railroadTokens.ts'
 
-interface ListCall {
+interface SequenceCall {
   $type: 'RailroadSequenceExpr'
   elements: DslNode[]
 }
@@ -33,7 +33,7 @@ interface ChoiceCall {
   alternatives: DslNode[]
 }
 
-interface SingleCall {
+interface SingleArgumentCall {
   $type: 'RailroadOptionalExpr' | 'RailroadOneOrMoreExpr' | 'RailroadZeroOrMoreExpr'
   /** Absent while the call is open. */
   element?: DslNode
@@ -43,34 +43,34 @@ type DslNode =
   | { $type: 'RailroadTerminalExpr'; value: string }
   | { $type: 'RailroadNonTerminalExpr'; name: string }
   | { $type: 'RailroadSpecialExpr'; text: string }
-  | ListCall
+  | SequenceCall
   | ChoiceCall
-  | SingleCall
+  | SingleArgumentCall
 
-type Call = ListCall | ChoiceCall | SingleCall
+type ExpressionCall = SequenceCall | ChoiceCall | SingleArgumentCall
 
-const ID = nameToken('RR_ID')
-export const DSL_TOKENS: readonly TokenDef[] = [
-  headerToken('railroad-beta', ID),
-  ...['nonterminal', 'zeroOrMore', 'oneOrMore', 'sequence'].map(word => literal(word, [ID])),
-  ...['optional', 'terminal', 'special', 'choice'].map(word => literal(word, [ID])),
-  ...['=', ';', '(', ',', ')'].map(sign => literal(sign)),
-  ...ownTextTokens(),
+const ID = createNameToken('RR_ID')
+export const RAILROAD_DSL_TOKENS: readonly TokenDef[] = [
+  createHeaderToken('railroad-beta', ID),
+  ...['nonterminal', 'zeroOrMore', 'oneOrMore', 'sequence'].map(word => createLiteralToken(word, [ID])),
+  ...['optional', 'terminal', 'special', 'choice'].map(word => createLiteralToken(word, [ID])),
+  ...['=', ';', '(', ',', ')'].map(sign => createLiteralToken(sign)),
+  ...createDiagramTextTokens(),
   ID,
-  stringToken('RR_STRING'),
-  ...HIDDEN,
-  blockComment('RR_BLOCK_COMMENT', '/*', '*/'),
+  createStringToken('RR_STRING'),
+  ...IGNORED_RAILROAD_TOKENS,
+  createBlockCommentToken('RR_BLOCK_COMMENT', '/*', '*/'),
 ]
 
-const kindOf = kindsOf(DSL_TOKENS)
+const kindOf = createTokenKindLookup(RAILROAD_DSL_TOKENS)
 
-const LEAVES = new Map<number, (text: string) => DslNode>([
+const LEAF_FACTORIES = new Map<number, (text: string) => DslNode>([
   [kindOf('terminal'), value => ({ $type: 'RailroadTerminalExpr', value })],
   [kindOf('nonterminal'), name => ({ $type: 'RailroadNonTerminalExpr', name })],
   [kindOf('special'), text => ({ $type: 'RailroadSpecialExpr', text })],
 ])
 
-const CONTAINERS = new Map<number, () => Call>([
+const CALL_FACTORIES = new Map<number, () => ExpressionCall>([
   [kindOf('sequence'), () => ({ $type: 'RailroadSequenceExpr', elements: [] })],
   [kindOf('choice'), () => ({ $type: 'RailroadChoiceExpr', alternatives: [] })],
   [kindOf('optional'), () => ({ $type: 'RailroadOptionalExpr' })],
@@ -88,35 +88,35 @@ export function parseRailroadDslRule(parser: TokenParser): { name: string; defin
 
 /** Calls that are open wait on a stack. */
 function parseExpression(parser: TokenParser): DslNode {
-  const open: Call[] = []
+  const openCalls: ExpressionCall[] = []
   for (;;) {
-    const container = CONTAINERS.get(parser.kind)
-    if (container) {
+    const createCall = CALL_FACTORIES.get(parser.kind)
+    if (createCall) {
       parser.take()
       parser.expect(kindOf('('))
-      open.push(container())
+      openCalls.push(createCall())
       continue
     }
-    const leaf = LEAVES.get(parser.kind) ?? parser.fail('an expression')
-    const complete = closeCalls(parser, open, leaf(parseRailroadStringArg(parser)))
+    const createLeaf = LEAF_FACTORIES.get(parser.kind) ?? parser.fail('an expression')
+    const complete = closeCalls(parser, openCalls, createLeaf(parseRailroadStringArg(parser)))
     if (complete) return complete
   }
 }
 
 /** Puts a value into the call around it, and that one into the next when it ends there. Nothing while one is open. */
-function closeCalls(parser: TokenParser, open: Call[], value: DslNode): DslNode | undefined {
-  let complete = value
-  for (let call = open.at(-1); call; call = open.at(-1)) {
-    if ('elements' in call) call.elements.push(complete)
-    else if ('alternatives' in call) call.alternatives.push(complete)
-    else (call as SingleCall).element = complete
+function closeCalls(parser: TokenParser, openCalls: ExpressionCall[], value: DslNode): DslNode | undefined {
+  let completed = value
+  for (let call = openCalls.at(-1); call; call = openCalls.at(-1)) {
+    if ('elements' in call) call.elements.push(completed)
+    else if ('alternatives' in call) call.alternatives.push(completed)
+    else (call as SingleArgumentCall).element = completed
     const isList = 'elements' in call || 'alternatives' in call
     if (isList && parser.accept(kindOf(','))) return undefined
     parser.expect(kindOf(')'))
-    open.pop()
-    complete = call
+    openCalls.pop()
+    completed = call
   }
-  return complete
+  return completed
 }
 
 function parseRailroadStringArg(parser: TokenParser): string {
@@ -133,20 +133,20 @@ export function railroadDslToExpression(
 ): RailroadExpression {
   switch (node.$type) {
     case 'RailroadTerminalExpr':
-      return terminal(node.value)
+      return createTerminalExpression(node.value)
     case 'RailroadNonTerminalExpr':
-      return nonterminal(node.name)
+      return createNonterminalExpression(node.name)
     case 'RailroadSpecialExpr':
-      return special(node.text)
+      return createSpecialExpression(node.text)
     case 'RailroadSequenceExpr':
-      return sequence(parts)
+      return createSequenceExpression(parts)
     case 'RailroadChoiceExpr':
-      return choice(parts)
+      return createChoiceExpression(parts)
     case 'RailroadOptionalExpr':
-      return optional(parts[0]!)
+      return createOptionalExpression(parts[0]!)
     case 'RailroadOneOrMoreExpr':
-      return repetition(parts[0]!, 1)
+      return repetitionExpression(parts[0]!, 1)
     case 'RailroadZeroOrMoreExpr':
-      return repetition(parts[0]!, 0)
+      return repetitionExpression(parts[0]!, 0)
   }
 }

@@ -1,28 +1,28 @@
 // Grammars in EBNF, with the signs of its standard and those of regular expressions.
 import type { TokenDef, TokenMatcher } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GroupGrammar, parseRule } from './groups.ts'
 import {
-  choice,
-  nonterminal,
-  optional,
+  createChoiceExpression,
+  createNonterminalExpression,
+  createOptionalExpression,
+  createSequenceExpression,
+  createSpecialExpression,
+  createTerminalExpression,
   type RailroadExpression,
-  repetition,
-  sequence,
-  special,
-  terminal,
+  repetitionExpression,
 } from './model.ts'
+import { type GrammarNotationSyntax, parseRule } from './parseRule.ts'
 import {
-  blockComment,
-  HIDDEN,
-  headerToken,
-  kindsOf,
-  literal,
-  nameToken,
-  ownTextTokens,
+  createBlockCommentToken,
+  createDiagramTextTokens,
+  createHeaderToken,
+  createLiteralToken,
+  createNameToken,
+  createStringToken,
+  createTokenKindLookup,
+  IGNORED_RAILROAD_TOKENS,
   railroadStringText,
-  stringToken,
-} from './tokenKit.ts'
+} from './railroadTokens.ts'
 
 interface EbnfChoice {
   $type: 'EbnfChoice'
@@ -54,38 +54,38 @@ type EbnfPrimary =
 
 type EbnfNode = EbnfChoice | EbnfSequence | EbnfTerm | EbnfPrimary
 
-const ID = nameToken('EBNF_ID')
-const STRING = stringToken('EBNF_STRING')
-const ISO_COMMENT = blockComment('EBNF_ISO_COMMENT', '(*', '*)')
-const SPECIAL: TokenDef = {
+const ID = createNameToken('EBNF_ID')
+const STRING = createStringToken('EBNF_STRING')
+const ISO_COMMENT = createBlockCommentToken('EBNF_ISO_COMMENT', '(*', '*)')
+const SPECIAL_SEQUENCE: TokenDef = {
   name: 'EBNF_SPECIAL_SEQUENCE',
   scanner: () => (text, position, previous) =>
     isPostfix(text, position, previous) ? -1 : scanEbnfSpecialSequence(text, position),
   first: '?',
 }
-const YAML = HIDDEN[0]!
+const YAML = IGNORED_RAILROAD_TOKENS[0]!
 
 export const EBNF_TOKENS: readonly TokenDef[] = [
-  headerToken('railroad-ebnf-beta', ID),
-  ...['::=', '=', ';', '|', ','].map(sign => literal(sign)),
-  literal('(', [ISO_COMMENT]),
-  ...[')', '[', ']', '{', '}'].map(sign => literal(sign)),
-  literal('?', [SPECIAL]),
-  ...['*', '+'].map(sign => literal(sign)),
-  literal('-', [YAML]),
-  ...ownTextTokens(),
+  createHeaderToken('railroad-ebnf-beta', ID),
+  ...['::=', '=', ';', '|', ','].map(sign => createLiteralToken(sign)),
+  createLiteralToken('(', [ISO_COMMENT]),
+  ...[')', '[', ']', '{', '}'].map(sign => createLiteralToken(sign)),
+  createLiteralToken('?', [SPECIAL_SEQUENCE]),
+  ...['*', '+'].map(sign => createLiteralToken(sign)),
+  createLiteralToken('-', [YAML]),
+  ...createDiagramTextTokens(),
   ID,
   STRING,
-  SPECIAL,
-  ...HIDDEN,
-  blockComment('EBNF_BLOCK_COMMENT', '/*', '*/'),
+  SPECIAL_SEQUENCE,
+  ...IGNORED_RAILROAD_TOKENS,
+  createBlockCommentToken('EBNF_BLOCK_COMMENT', '/*', '*/'),
   ISO_COMMENT,
 ]
 
-const kindOf = kindsOf(EBNF_TOKENS)
+const kindOf = createTokenKindLookup(EBNF_TOKENS)
 
 /** What a postfix may touch, by the last character of each. */
-const PRIMARY_ENDS = new Map([
+const LAST_CHAR_OF_PRIMARY = new Map([
   [kindOf('EBNF_ID'), /[\w-]/],
   [kindOf('EBNF_STRING'), /["']/],
   [kindOf(')'), /\)/],
@@ -94,15 +94,15 @@ const PRIMARY_ENDS = new Map([
 ])
 
 /** In "a? b?" the signs belong to the names that they touch, and don't enclose a text. */
-const isPostfix: (...place: Parameters<TokenMatcher>) => boolean = (text, position, previous) =>
-  PRIMARY_ENDS.get(previous)?.test(text[position - 1]!) ?? false
+const isPostfix: (...args: Parameters<TokenMatcher>) => boolean = (text, position, previous) =>
+  LAST_CHAR_OF_PRIMARY.get(previous)?.test(text[position - 1]!) ?? false
 
 /** The end of a text between question marks that says something, -1 when there is none. */
-export function scanEbnfSpecialSequence(text: string, position: number): number {
-  if (text[position] !== '?') return -1
-  let at = position + 1
-  while (at < text.length && text[at] !== '?' && text[at] !== ';') at++
-  return text[at] === '?' && text.slice(position + 1, at).trim() !== '' ? at + 1 : -1
+export function scanEbnfSpecialSequence(text: string, start: number): number {
+  if (text[start] !== '?') return -1
+  let end = start + 1
+  while (end < text.length && text[end] !== '?' && text[end] !== ';') end++
+  return text[end] === '?' && text.slice(start + 1, end).trim() !== '' ? end + 1 : -1
 }
 
 const POSTFIXES: ReadonlyMap<number, EbnfPostfix> = new Map<number, EbnfPostfix>([
@@ -111,30 +111,30 @@ const POSTFIXES: ReadonlyMap<number, EbnfPostfix> = new Map<number, EbnfPostfix>
   [kindOf('+'), { $type: 'EbnfOneOrMorePostfix', operator: '+' }],
 ])
 
-const bracket = (closer: string, $type: 'EbnfGroup' | 'EbnfOptional' | 'EbnfRepetition') => ({
+const createBracket = (closer: string, $type: 'EbnfGroup' | 'EbnfOptional' | 'EbnfRepetition') => ({
   closer: kindOf(closer),
   group: (element: EbnfChoice): EbnfPrimary => ({ $type, element }),
 })
 
-const GRAMMAR: GroupGrammar<EbnfTerm, EbnfChoice, EbnfPrimary> = {
-  name: kindOf('EBNF_ID'),
-  defines: [kindOf('::='), kindOf('=')],
-  end: kindOf(';'),
-  separator: kindOf('|'),
-  prefixes: new Set([',', '-'].map(kindOf)),
-  prefixesJoin: true,
+const SYNTAX: GrammarNotationSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
+  nameKind: kindOf('EBNF_ID'),
+  definitionKinds: [kindOf('::='), kindOf('=')],
+  endKind: kindOf(';'),
+  separatorKind: kindOf('|'),
+  prefixKinds: new Set([',', '-'].map(kindOf)),
+  needsPrimaryBeforePrefix: true,
   brackets: new Map([
-    [kindOf('('), bracket(')', 'EbnfGroup')],
-    [kindOf('['), bracket(']', 'EbnfOptional')],
-    [kindOf('{'), bracket('}', 'EbnfRepetition')],
+    [kindOf('('), createBracket(')', 'EbnfGroup')],
+    [kindOf('['), createBracket(']', 'EbnfOptional')],
+    [kindOf('{'), createBracket('}', 'EbnfRepetition')],
   ]),
-  leaves: new Map<number, (text: string) => EbnfPrimary>([
+  leafFactories: new Map<number, (text: string) => EbnfPrimary>([
     [kindOf('EBNF_STRING'), text => ({ $type: 'EbnfTerminal', value: railroadStringText(text) })],
     [kindOf('EBNF_ID'), name => ({ $type: 'EbnfNonTerminal', name })],
     [kindOf('EBNF_SPECIAL_SEQUENCE'), text => ({ $type: 'EbnfSpecial', text: text.slice(1, -1).trim() })],
   ]),
-  expected: 'a terminal, a name, or an opening bracket',
-  choice: sequences => ({
+  expectedPrimary: 'a terminal, a name, or an opening bracket',
+  createChoice: sequences => ({
     $type: 'EbnfChoice',
     alternatives: sequences.map(elements => ({ $type: 'EbnfSequence', elements })),
   }),
@@ -149,43 +149,46 @@ const GRAMMAR: GroupGrammar<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   },
 }
 
-export const parseEbnfRule = (parser: TokenParser) => parseRule(parser, GRAMMAR)
+export const parseEbnfRule = (parser: TokenParser) => parseRule(parser, SYNTAX)
 
-export function ebnfToExpression(node: EbnfNode, parts: readonly RailroadExpression[]): RailroadExpression {
+export function ebnfToExpression(
+  node: EbnfNode,
+  childExpressions: readonly RailroadExpression[],
+): RailroadExpression {
   switch (node.$type) {
     case 'EbnfChoice':
-      return choice(parts)
+      return createChoiceExpression(childExpressions)
     case 'EbnfSequence':
-      return sequence(parts)
+      return createSequenceExpression(childExpressions)
     case 'EbnfTerm':
-      return withPostfixes(node.postfixes, parts)
+      return applyPostfixes(node.postfixes, childExpressions)
     case 'EbnfTerminal':
-      return terminal(node.value)
+      return createTerminalExpression(node.value)
     case 'EbnfNonTerminal':
-      return nonterminal(node.name)
+      return createNonterminalExpression(node.name)
     case 'EbnfSpecial':
-      return special(node.text)
+      return createSpecialExpression(node.text)
     case 'EbnfGroup':
-      return parts[0]!
+      return childExpressions[0]!
     case 'EbnfOptional':
-      return optional(parts[0]!)
+      return createOptionalExpression(childExpressions[0]!)
     case 'EbnfRepetition':
-      return repetition(parts[0]!, 0)
+      return repetitionExpression(childExpressions[0]!, 0)
   }
 }
 
 /** `parts` are the term's base and then what its exceptions leave out. */
-function withPostfixes(
+function applyPostfixes(
   postfixes: readonly EbnfPostfix[],
   parts: readonly RailroadExpression[],
 ): RailroadExpression {
   let result = parts[0]!
-  let exceptions = 0
+  let exceptionCount = 0
   for (const { $type } of postfixes) {
-    if ($type === 'EbnfOptionalPostfix') result = optional(result)
-    else if ($type === 'EbnfZeroOrMorePostfix') result = repetition(result, 0)
-    else if ($type === 'EbnfOneOrMorePostfix') result = repetition(result, 1)
-    else result = sequence([result, terminal('-'), parts[++exceptions]!])
+    if ($type === 'EbnfOptionalPostfix') result = createOptionalExpression(result)
+    else if ($type === 'EbnfZeroOrMorePostfix') result = repetitionExpression(result, 0)
+    else if ($type === 'EbnfOneOrMorePostfix') result = repetitionExpression(result, 1)
+    else result = createSequenceExpression([result, createTerminalExpression('-'), parts[++exceptionCount]!])
   }
   return result
 }

@@ -1,7 +1,7 @@
 // The measures that hold for one drawing of a grammar.
 import type { DiagramConfig, TextMeasurer } from '../../contract/options.ts'
-import { configNumber, configSection, configValue } from '../../reading/config.ts'
-import type { Basics } from '../../svg/basics.ts'
+import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 
 export interface RailroadMetrics {
   measurer: TextMeasurer
@@ -19,9 +19,9 @@ export interface RailroadMetrics {
   arc: number
 }
 
-export interface RailroadLooks {
+export interface RailroadStyle {
   metrics: RailroadMetrics
-  nameSize: number
+  nameFontSize: number
   /** 0 where the ends of rules aren't marked. */
   markerRadius: number
   /** 0 leaves the page's. */
@@ -29,36 +29,37 @@ export interface RailroadLooks {
 }
 
 const PADDING = 12
-const ROOM_ABOVE_TEXT = 9
+const VERTICAL_PADDING = 9
 
 export const roundUpToEven = (value: number) => 2 * Math.ceil(value / 2)
 
-export function readLooks(
+export function readRailroadStyle(
   config: DiagramConfig,
-  { measurer, fontSize, smallSize }: Basics,
+  { measurer, fontSize, smallSize }: DrawingSettings,
   compact: boolean,
-): RailroadLooks {
-  const section = configSection(config, 'railroad')
-  const setting = (key: string, fallback: number, most: number) =>
-    configNumber(section, key, fallback, 0, most)
-  const ownSize = setting('fontSize', 0, 200)
-  const size = ownSize || smallSize
-  const ownPadding = setting('padding', -1, 200)
+): RailroadStyle {
+  const section = readConfigSection(config, 'railroad')
+  const numberSetting = (key: string, fallback: number, max: number) =>
+    readConfigNumber(section, key, fallback, 0, max)
+  const configuredSize = numberSetting('fontSize', 0, 200)
+  const size = configuredSize || smallSize
+  const configuredPadding = numberSetting('padding', -1, 200)
   const lineHeight = Math.round(1.5 * size)
-  const gap = setting('horizontalSeparation', 16, 500)
-  const arc = setting('arcRadius', 10, 200)
+  const gap = numberSetting('horizontalSeparation', 16, 500)
+  const arc = numberSetting('arcRadius', 10, 200)
   return {
     metrics: {
       measurer,
       size,
-      padding: ownPadding < 0 ? PADDING : ownPadding,
-      height: roundUpToEven(lineHeight + (ownPadding < 0 ? ROOM_ABOVE_TEXT : 2 * ownPadding)),
+      padding: configuredPadding < 0 ? PADDING : configuredPadding,
+      height: roundUpToEven(lineHeight + (configuredPadding < 0 ? VERTICAL_PADDING : 2 * configuredPadding)),
       gap: compact ? Math.min(gap, 12) : gap,
-      sep: setting('verticalSeparation', 10, 500),
+      sep: numberSetting('verticalSeparation', 10, 500),
       arc: compact ? Math.min(arc, 6) : arc,
     },
-    nameSize: ownSize || fontSize,
-    markerRadius: configValue(section, 'showMarkers') === false ? 0 : setting('markerRadius', 4, 50),
-    strokeWidth: setting('strokeWidth', 0, 20),
+    nameFontSize: configuredSize || fontSize,
+    markerRadius:
+      readConfigValue(section, 'showMarkers') === false ? 0 : numberSetting('markerRadius', 4, 50),
+    strokeWidth: numberSetting('strokeWidth', 0, 20),
   }
 }

@@ -1,5 +1,5 @@
 // A grammar, whichever notation it was written in.
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export type RailroadExpression =
   | { type: 'terminal'; value: string }
@@ -18,7 +18,7 @@ export interface RailroadRule {
 
 export type RailroadNotation = 'railroad' | 'ebnf' | 'abnf' | 'peg'
 
-export interface RailroadModel extends OwnTexts {
+export interface RailroadModel extends DiagramTexts {
   type: 'railroad'
   notation: RailroadNotation
   /** As written, with those that share a name. */
@@ -27,20 +27,30 @@ export interface RailroadModel extends OwnTexts {
   byName: ReadonlyMap<string, RailroadRule>
 }
 
-export const terminal = (value: string): RailroadExpression => ({ type: 'terminal', value })
-export const nonterminal = (name: string): RailroadExpression => ({ type: 'nonterminal', name })
-export const special = (text: string): RailroadExpression => ({ type: 'special', text })
-export const optional = (element: RailroadExpression): RailroadExpression => ({ type: 'optional', element })
+export const createTerminalExpression = (value: string): RailroadExpression => ({ type: 'terminal', value })
+export const createNonterminalExpression = (name: string): RailroadExpression => ({
+  type: 'nonterminal',
+  name,
+})
+export const createSpecialExpression = (text: string): RailroadExpression => ({ type: 'special', text })
+export const createOptionalExpression = (element: RailroadExpression): RailroadExpression => ({
+  type: 'optional',
+  element,
+})
 
-export function repetition(element: RailroadExpression, min: number, max = Infinity): RailroadExpression {
+export function repetitionExpression(
+  element: RailroadExpression,
+  min: number,
+  max = Infinity,
+): RailroadExpression {
   return { type: 'repetition', element, min, max }
 }
 
 /** One element alone is itself. */
-export function sequence(elements: readonly RailroadExpression[]): RailroadExpression {
+export function createSequenceExpression(elements: readonly RailroadExpression[]): RailroadExpression {
   return elements.length === 1 ? elements[0]! : { type: 'sequence', elements }
 }
 
-export function choice(alternatives: readonly RailroadExpression[]): RailroadExpression {
+export function createChoiceExpression(alternatives: readonly RailroadExpression[]): RailroadExpression {
   return alternatives.length === 1 ? alternatives[0]! : { type: 'choice', alternatives }
 }

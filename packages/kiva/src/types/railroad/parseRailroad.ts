@@ -1,15 +1,15 @@
 // From the text of a grammar to its rules. The header says in which notation it is written.
 import { KivaError } from '../../contract/error.ts'
-import { cleanTexts, type OwnTexts } from '../../reading/ownTexts.ts'
+import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
 import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokens.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import { ABNF_TOKENS, abnfToExpression, parseAbnfRule } from './abnf.ts'
-import { DSL_TOKENS, parseRailroadDslRule, railroadDslToExpression } from './dsl.ts'
+import { parseRailroadDslRule, RAILROAD_DSL_TOKENS, railroadDslToExpression } from './dsl.ts'
 import { EBNF_TOKENS, ebnfToExpression, parseEbnfRule } from './ebnf.ts'
 import type { RailroadExpression, RailroadModel, RailroadNotation, RailroadRule } from './model.ts'
 import { PEG_TOKENS, parsePegRule, pegToExpression } from './peg.ts'
-import { railroadStringText } from './tokenKit.ts'
+import { railroadStringText } from './railroadTokens.ts'
 import { expressionChildren, walkExpressionTree } from './walkExpressionTree.ts'
 
 const HEADER = /^\s*railroad-(ebnf-|abnf-|peg-)?beta/i
@@ -24,16 +24,16 @@ export function parseRailroad(text: string, frontMatterTitle?: string): Railroad
     notation,
     rules,
     byName: new Map(rules.map(rule => [rule.name, rule])),
-    ...cleanTexts(texts, frontMatterTitle),
+    ...cleanDiagramTexts(texts, frontMatterTitle),
   }
 }
 
-interface Grammar {
-  texts: OwnTexts
+interface ParsedGrammar {
+  texts: DiagramTexts
   rules: RailroadRule[]
 }
 
-function parseRailroadNotation(text: string, notation: RailroadNotation): Grammar {
+function parseRailroadNotation(text: string, notation: RailroadNotation): ParsedGrammar {
   if (notation === 'ebnf')
     return parseRailroadRules(text, EBNF_TOKENS, railroadStringText, parseEbnfRule, ebnfToExpression)
   if (notation === 'abnf')
@@ -42,7 +42,7 @@ function parseRailroadNotation(text: string, notation: RailroadNotation): Gramma
     return parseRailroadRules(text, PEG_TOKENS, railroadStringText, parsePegRule, pegToExpression)
   return parseRailroadRules(
     text,
-    DSL_TOKENS,
+    RAILROAD_DSL_TOKENS,
     railroadStringText,
     parseRailroadDslRule,
     railroadDslToExpression,
@@ -56,10 +56,10 @@ function parseRailroadRules<Node extends object>(
   unquote: (token: string) => string,
   parseRule: (parser: TokenParser) => { name: string; definition: Node },
   toExpression: (node: Node, parts: readonly RailroadExpression[]) => RailroadExpression,
-): Grammar {
+): ParsedGrammar {
   const parser = new TokenParser(tokenize(text, tokens, 'railroad'), tokens, 'railroad')
   parser.expect(0)
-  const texts = readHead(parser, unquote)
+  const texts = readDiagramTexts(parser, unquote)
   const rules: RailroadRule[] = []
   while (parser.kind !== -1) {
     const { name, definition } = parseRule(parser)
@@ -68,15 +68,17 @@ function parseRailroadRules<Node extends object>(
   return { texts, rules }
 }
 
-function readHead(parser: TokenParser, unquote: (token: string) => string): OwnTexts {
-  const [title, accTitle, accDescr] = ['TITLE', 'ACC_TITLE', 'ACC_DESCR'].map(name => parser.kindOf(name))
-  const texts: OwnTexts = {}
+function readDiagramTexts(parser: TokenParser, unquote: (token: string) => string): DiagramTexts {
+  const [titleKind, accTitleKind, accDescrKind] = ['TITLE', 'ACC_TITLE', 'ACC_DESCR'].map(name =>
+    parser.kindOf(name),
+  )
+  const texts: DiagramTexts = {}
   for (;;) {
-    if (parser.kind === title) {
-      const written = titleText(parser.take())
-      texts.title = /^(["']).*\1$/s.test(written) ? unquote(written) : written
-    } else if (parser.kind === accTitle) texts.accTitle = accTitleText(parser.take())
-    else if (parser.kind === accDescr) texts.accDescr = accDescrText(parser.take())
+    if (parser.kind === titleKind) {
+      const rawTitle = titleText(parser.take())
+      texts.title = /^(["']).*\1$/s.test(rawTitle) ? unquote(rawTitle) : rawTitle
+    } else if (parser.kind === accTitleKind) texts.accTitle = accTitleText(parser.take())
+    else if (parser.kind === accDescrKind) texts.accDescr = accDescrText(parser.take())
     else return texts
   }
 }

@@ -1,28 +1,28 @@
 // Parsing expression grammars.
-import { MARKER_OPEN } from '../../reading/entities.ts'
+import { ENTITY_MARKER_OPEN } from '../../reading/entities.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
-import { type GroupGrammar, parseRule } from './groups.ts'
 import {
-  choice,
-  nonterminal,
-  optional,
+  createChoiceExpression,
+  createNonterminalExpression,
+  createOptionalExpression,
+  createSequenceExpression,
+  createSpecialExpression,
+  createTerminalExpression,
   type RailroadExpression,
-  repetition,
-  sequence,
-  special,
-  terminal,
+  repetitionExpression,
 } from './model.ts'
+import { type GrammarNotationSyntax, parseRule } from './parseRule.ts'
 import {
-  HIDDEN,
-  headerToken,
-  kindsOf,
-  literal,
-  nameToken,
-  ownTextTokens,
+  createDiagramTextTokens,
+  createHeaderToken,
+  createLiteralToken,
+  createNameToken,
+  createStringToken,
+  createTokenKindLookup,
+  IGNORED_RAILROAD_TOKENS,
   railroadStringText,
-  stringToken,
-} from './tokenKit.ts'
+} from './railroadTokens.ts'
 
 interface PegOrderedChoice {
   $type: 'PegOrderedChoice'
@@ -55,44 +55,44 @@ type PegPrimary =
 
 type PegNode = PegOrderedChoice | PegSequence | PegPrefix | PegSuffix | PegPrimary
 
-const ID = nameToken('PEG_ID')
+const ID = createNameToken('PEG_ID')
 /** A comment such as "#digits; below" begins with what was taken for an entity. */
 const COMMENT: TokenDef = {
   name: 'PEG_LINE_COMMENT',
-  pattern: new RegExp(`(?:#|${MARKER_OPEN})[^\\n\\r]*`),
-  first: `#${MARKER_OPEN}`,
+  pattern: new RegExp(`(?:#|${ENTITY_MARKER_OPEN})[^\\n\\r]*`),
+  first: `#${ENTITY_MARKER_OPEN}`,
   hidden: true,
 }
 
 export const PEG_TOKENS: readonly TokenDef[] = [
-  headerToken('railroad-peg-beta', ID),
-  ...['<-', ';', '/', '&', '!', '?', '*', '+', '(', ')', '.'].map(sign => literal(sign)),
-  ...ownTextTokens(),
+  createHeaderToken('railroad-peg-beta', ID),
+  ...['<-', ';', '/', '&', '!', '?', '*', '+', '(', ')', '.'].map(sign => createLiteralToken(sign)),
+  ...createDiagramTextTokens(),
   ID,
-  stringToken('PEG_STRING'),
-  ...HIDDEN,
+  createStringToken('PEG_STRING'),
+  ...IGNORED_RAILROAD_TOKENS,
   COMMENT,
 ]
 
-const kindOf = kindsOf(PEG_TOKENS)
+const kindOf = createTokenKindLookup(PEG_TOKENS)
 const SUFFIXES = new Set(['?', '*', '+'].map(kindOf))
 
-const GRAMMAR: GroupGrammar<PegPrefix, PegOrderedChoice, PegPrimary> = {
-  name: kindOf('PEG_ID'),
-  defines: [kindOf('<-')],
-  end: kindOf(';'),
-  separator: kindOf('/'),
-  prefixes: new Set(['&', '!'].map(kindOf)),
+const SYNTAX: GrammarNotationSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
+  nameKind: kindOf('PEG_ID'),
+  definitionKinds: [kindOf('<-')],
+  endKind: kindOf(';'),
+  separatorKind: kindOf('/'),
+  prefixKinds: new Set(['&', '!'].map(kindOf)),
   brackets: new Map([
     [kindOf('('), { closer: kindOf(')'), group: element => ({ $type: 'PegGroup', element }) }],
   ]),
-  leaves: new Map<number, (text: string) => PegPrimary>([
+  leafFactories: new Map<number, (text: string) => PegPrimary>([
     [kindOf('PEG_STRING'), text => ({ $type: 'PegLiteral', value: railroadStringText(text) })],
     [kindOf('PEG_ID'), name => ({ $type: 'PegIdentifier', name })],
     [kindOf('.'), dot => ({ $type: 'PegAny', dot })],
   ]),
-  expected: 'a literal, a name, a dot, or an opening parenthesis',
-  choice: sequences => ({
+  expectedPrimary: 'a literal, a name, a dot, or an opening parenthesis',
+  createChoice: sequences => ({
     $type: 'PegOrderedChoice',
     alternatives: sequences.map(elements => ({ $type: 'PegSequence', elements })),
   }),
@@ -103,32 +103,39 @@ const GRAMMAR: GroupGrammar<PegPrefix, PegOrderedChoice, PegPrimary> = {
   },
 }
 
-export const parsePegRule = (parser: TokenParser) => parseRule(parser, GRAMMAR)
+export const parsePegRule = (parser: TokenParser) => parseRule(parser, SYNTAX)
 
-export function pegToExpression(node: PegNode, parts: readonly RailroadExpression[]): RailroadExpression {
+export function pegToExpression(
+  node: PegNode,
+  childExpressions: readonly RailroadExpression[],
+): RailroadExpression {
   switch (node.$type) {
     case 'PegOrderedChoice':
-      return choice(parts)
+      return createChoiceExpression(childExpressions)
     case 'PegSequence':
-      return sequence(parts)
+      return createSequenceExpression(childExpressions)
     case 'PegPrefix':
-      return node.operator ? special(node.operator + shortText(parts[0]!)) : parts[0]!
+      return node.operator
+        ? createSpecialExpression(node.operator + summarizeExpression(childExpressions[0]!))
+        : childExpressions[0]!
     case 'PegSuffix':
-      if (node.operator === '?') return optional(parts[0]!)
-      return node.operator ? repetition(parts[0]!, node.operator === '+' ? 1 : 0) : parts[0]!
+      if (node.operator === '?') return createOptionalExpression(childExpressions[0]!)
+      return node.operator
+        ? repetitionExpression(childExpressions[0]!, node.operator === '+' ? 1 : 0)
+        : childExpressions[0]!
     case 'PegLiteral':
-      return terminal(node.value)
+      return createTerminalExpression(node.value)
     case 'PegIdentifier':
-      return nonterminal(node.name)
+      return createNonterminalExpression(node.name)
     case 'PegAny':
-      return special(node.dot)
+      return createSpecialExpression(node.dot)
     case 'PegGroup':
-      return parts[0]!
+      return childExpressions[0]!
   }
 }
 
 /** A predicate is one box, with what it looks for in a few words. */
-function shortText(expression: RailroadExpression): string {
+function summarizeExpression(expression: RailroadExpression): string {
   if (expression.type === 'terminal') return `"${expression.value}"`
   if (expression.type === 'nonterminal') return expression.name
   return expression.type === 'special' ? expression.text : '(...)'

@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { RailroadExpression, RailroadModel } from './model.ts'
 
-const read = (text: string) => parse(text) as unknown as RailroadModel
+const modelOf = (text: string) => parse(text) as unknown as RailroadModel
 const headerOf = (notation: string) => `railroad-${notation === 'railroad' ? '' : `${notation}-`}beta`
 
 /** A short form: "a" for texts, <a> for rules, ?a? for the rest, {0..∞ a}, [a], (a b) and (a | b). */
-function write(node: RailroadExpression): string {
+function formatExpression(node: RailroadExpression): string {
   switch (node.type) {
     case 'terminal':
       return `"${node.value}"`
@@ -17,13 +17,13 @@ function write(node: RailroadExpression): string {
     case 'special':
       return `?${node.text}?`
     case 'sequence':
-      return `(${node.elements.map(write).join(' ')})`
+      return `(${node.elements.map(formatExpression).join(' ')})`
     case 'choice':
-      return `(${node.alternatives.map(write).join(' | ')})`
+      return `(${node.alternatives.map(formatExpression).join(' | ')})`
     case 'optional':
-      return `[${write(node.element)}]`
+      return `[${formatExpression(node.element)}]`
     case 'repetition':
-      return `{${node.min}..${node.max === Infinity ? '∞' : node.max} ${write(node.element)}}`
+      return `{${node.min}..${node.max === Infinity ? '∞' : node.max} ${formatExpression(node.element)}}`
   }
 }
 
@@ -50,19 +50,21 @@ describe('a grammar as text', () => {
     ['peg', 'A <- !"x\\"" &b &(c d)+ !. / (e)?', 'A=((?!"x""? ?&b? ?&(...)? ?!.?) | [<e>])'],
     ['peg', '#any; of them\nA <- . # one\n b', 'A=(?.? <b>)'],
   ])('%s: %s', (notation, rules, expected) => {
-    const { rules: found } = read(`${headerOf(notation)}  \n\n  ${rules};  \n\n`)
-    expect(found.map(({ name, definition }) => `${name}=${write(definition)}`).join(' ')).toBe(expected)
+    const { rules: found } = modelOf(`${headerOf(notation)}  \n\n  ${rules};  \n\n`)
+    expect(found.map(({ name, definition }) => `${name}=${formatExpression(definition)}`).join(' ')).toBe(
+      expected,
+    )
   })
 
   it('has texts about itself before its rules, and the last rule of a name counts', () => {
-    const model = read(
+    const model = modelOf(
       '---\ntitle: Front\n---\nrailroad-peg-beta\ntitle\naccTitle:  Said %% no\naccDescr {\n a\n\n   b }\na<-b;a<-c;',
     )
     expect(model).toMatchObject({ notation: 'peg', title: 'Front', accTitle: 'Said', accDescr: 'a\nb' })
     expect(model.rules).toHaveLength(2)
     expect(model.byName.get('a')).toBe(model.rules[1])
-    expect(read('railroad-beta title a\ntitle  "My  \\"own\\""').title).toBe('My "own"')
-    expect(read('railroad-abnf-beta title "My \\own"').title).toBe('My \\own')
+    expect(modelOf('railroad-beta title a\ntitle  "My  \\"own\\""').title).toBe('My "own"')
+    expect(modelOf('railroad-abnf-beta title "My \\own"').title).toBe('My \\own')
   })
 
   it.each([
@@ -96,24 +98,24 @@ describe('a grammar as text', () => {
 
 describe('the drawing of a grammar', () => {
   it('runs from mark to mark through its boxes', () => {
-    const { svg, width, height } = drawText('railroad-beta a = terminal("ab");')
+    const { svg, width, height } = renderDiagram('railroad-beta a = terminal("ab");')
     // Two letters of 8.4 and twice 12, made even, between two leads of 12 and two marks of 8, with 8 around all.
     expect([width, height]).toEqual([42 + 24 + 16 + 16, 8 + 24 + 6 + 30 + 8])
     expect(svg).toContain('d="M16,53H28M70,53H82"')
     expect(svg).toContain('cx="12" cy="53" r="4"')
     expect(svg).toContain('<rect x="28" y="38" width="42" height="30" rx="15"')
-    const { svg: plain } = drawText('railroad-beta a = terminal("ab");', {
+    const { svg: plain } = renderDiagram('railroad-beta a = terminal("ab");', {
       config: { railroad: { showMarkers: false, strokeWidth: 50 } },
     })
     expect(plain).toContain('d="M8,53H20M62,53H74" fill="none" stroke="var(--_l)" stroke-width="20"')
     expect(plain).not.toContain('<circle')
-    expect(drawText('railroad-beta')).toMatchObject({ width: 16, height: 16 })
+    expect(renderDiagram('railroad-beta')).toMatchObject({ width: 16, height: 16 })
   })
 
   it('leads its track around what may be left out, back to what repeats, and down to alternatives', () => {
     const trackOf = (rule: string) =>
       /kiva-track" d="M16,\d+H28M\d+,\d+H\d+([^"]*)"/.exec(
-        drawText(`railroad-ebnf-beta a = ${rule};`).svg,
+        renderDiagram(`railroad-ebnf-beta a = ${rule};`).svg,
       )?.[1]
     expect(trackOf('"a"?')).toBe(
       'M28,63H48M82,63H102M28,63a10,10 0 0 0 10,-10V48a10,10 0 0 1 10,-10H82a10,10 0 0 1 10,10V53a10,10 0 0 0 10,10',
@@ -136,7 +138,7 @@ describe('the drawing of a grammar', () => {
     ['1*b', undefined],
     ['1b', undefined],
   ])('says how often %s is passed', (rule, label) => {
-    const { svg } = drawText(`railroad-abnf-beta a = ${rule};`)
+    const { svg } = renderDiagram(`railroad-abnf-beta a = ${rule};`)
     expect(/kiva-count"[^>]*>([^<]*)/.exec(svg)?.[1]).toBe(label)
   })
 
@@ -147,16 +149,16 @@ describe('the drawing of a grammar', () => {
     ['"#quot;&amp;&#39;<"', '>&quot;&amp;amp;&amp;#39;&lt;<'],
     ['? R&D ?', '? </tspan>R&amp;D<tspan'],
   ])('shows %s', (rule, shown) => {
-    expect(drawText(`railroad-ebnf-beta a = ${rule};`).svg).toContain(shown)
+    expect(renderDiagram(`railroad-ebnf-beta a = ${rule};`).svg).toContain(shown)
   })
 
   it('goes on below where there is little room, and no two boxes lie on each other', () => {
     const text =
       'railroad-ebnf-beta title A query in many words\nq = "SELECT", ("*" | column {"," column}), "FROM", table, ["WHERE" condition];'
-    const narrow = drawText(text, { maxWidth: 300 })
+    const narrow = renderDiagram(text, { maxWidth: 300 })
     expect(narrow.width).toBeLessThanOrEqual(300)
-    expect(faultsOf(narrow.svg)).toEqual([])
-    for (const { svg, width, height } of [narrow, drawText(text)]) {
+    expect(svgFaults(narrow.svg)).toEqual([])
+    for (const { svg, width, height } of [narrow, renderDiagram(text)]) {
       const boxes = [...svg.matchAll(/<rect x="([^"]+)" y="([^"]+)" width="([^"]+)" height="([^"]+)"/g)].map(
         ([, ...numbers]) => numbers.map(Number) as [number, number, number, number],
       )
@@ -179,7 +181,7 @@ describe('the drawing of a grammar', () => {
     // One that called itself for each would fail far below.
     const text = `${start}${open.repeat(3000)}${middle}${close.repeat(3000)};`
     const options = { limit: 100_000, maxWidth: 300 }
-    expect(faultsOf(drawText(text, options).svg)).toEqual([])
+    expect(svgFaults(renderDiagram(text, options).svg)).toEqual([])
   })
 
   it('is drawn or refused, whatever is written', () => {
@@ -193,7 +195,7 @@ describe('the drawing of a grammar', () => {
     for (const [notation, pieces] of Object.entries(own))
       for (const seed of seeds(150)) {
         const text = randomText(seed, `${headerOf(notation)}\n`, [...shared, ...pieces])
-        if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 50 }).svg), text).toEqual([])
+        if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 50 }).svg), text).toEqual([])
       }
   })
 })

@@ -1,7 +1,7 @@
 // Grammars nest as deeply as their texts are long, so nothing here calls itself.
 
 /** Where nodes of all notations, and expressions, keep what is in them. */
-interface Parent<Node> {
+interface ParentNode<Node> {
   base?: Node
   postfixes?: readonly { except?: Node }[]
   alternatives?: readonly Node[]
@@ -14,12 +14,12 @@ interface Parent<Node> {
 const NO_CHILDREN: readonly never[] = []
 
 export function expressionChildren<Node extends object>(node: Node): readonly Node[] {
-  const { base, postfixes = [], alternatives, elements, element, primary, suffix } = node as Parent<Node>
+  const { base, postfixes = [], alternatives, elements, element, primary, suffix } = node as ParentNode<Node>
   if (base) return [base, ...postfixes.flatMap(({ except }) => except ?? [])]
   const list = alternatives ?? elements
   if (list) return list
-  const only = element ?? primary ?? suffix
-  return only ? [only] : NO_CHILDREN
+  const onlyChild = element ?? primary ?? suffix
+  return onlyChild ? [onlyChild] : NO_CHILDREN
 }
 
 /** Builds a result for each node from those of its children. */

@@ -1,7 +1,7 @@
 // Cuts the text of a requirement diagram into tokens.
-import { AnyCaseLexer } from '../../reading/anyCaseLexer.ts'
+import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextKind, createDirectionFinder, skipSpace } from '../../reading/statements.ts'
+import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 const KEYWORDS = {
@@ -38,14 +38,14 @@ const KEYWORDS = {
   class: 'CLASS',
 } as const
 
-type Keyword = (typeof KEYWORDS)[keyof typeof KEYWORDS]
+type KeywordToken = (typeof KEYWORDS)[keyof typeof KEYWORDS]
 
 /** As error messages name them. */
 export type RequirementToken =
   | '$end'
   | 'INVALID'
   | 'title'
-  | AccessibleTextKind
+  | AccessibleTextTokenKind
   | `direction_${'tb' | 'bt' | 'rl' | 'lr'}`
   | 'NEWLINE'
   | 'EOF'
@@ -53,7 +53,7 @@ export type RequirementToken =
   | 'STRUCT_STOP'
   | 'STYLE_SEPARATOR'
   | 'COLONSEP'
-  | Keyword
+  | KeywordToken
   | 'ALPHA'
   | 'COLON'
   | 'SEMICOLON'
@@ -69,11 +69,11 @@ export type RequirementToken =
 
 type Mode = 'initial' | 'string' | 'style'
 
-const KEYWORD_KINDS = new Map<string, Keyword>(Object.entries(KEYWORDS))
-const WITH_STYLES: ReadonlySet<Keyword | undefined> = new Set(['STYLE', 'CLASSDEF', 'CLASS'])
+const TOKEN_BY_KEYWORD = new Map<string, KeywordToken>(Object.entries(KEYWORDS))
+const STYLE_KEYWORDS: ReadonlySet<KeywordToken | undefined> = new Set(['STYLE', 'CLASSDEF', 'CLASS'])
 
 /** Longer ones first. */
-const SIGNS: readonly (readonly [text: string, kind: RequirementToken])[] = [
+const SYMBOL_TOKENS: readonly (readonly [text: string, kind: RequirementToken])[] = [
   ['{', 'STRUCT_START'],
   ['}', 'STRUCT_STOP'],
   [':::', 'STYLE_SEPARATOR'],
@@ -83,7 +83,7 @@ const SIGNS: readonly (readonly [text: string, kind: RequirementToken])[] = [
   ['-', 'LINE'],
   [',', 'COMMA'],
 ]
-const STYLE_SIGNS: readonly (readonly [text: string, kind: RequirementToken])[] = [
+const STYLE_SYMBOL_TOKENS: readonly (readonly [text: string, kind: RequirementToken])[] = [
   [':', 'COLON'],
   [';', 'SEMICOLON'],
   ['%', 'PERCENT'],
@@ -99,61 +99,67 @@ const LINE_FEEDS = /\n+/y
 const NAME_END = /[:,\r\n{<>=-]/g
 
 export function lexRequirement(text: string): TokenList<RequirementToken> {
-  return new RequirementLexer(text, 'initial').run()
+  return new RequirementLexer(text, 'initial').tokenize()
 }
 
-class RequirementLexer extends AnyCaseLexer<RequirementToken, Mode> {
-  private readonly findDirection = createDirectionFinder(this.lower, ['tb', 'bt', 'rl', 'lr'])
+class RequirementLexer extends CaseInsensitiveLexer<RequirementToken, Mode> {
+  private readonly findDirection = createDirectionFinder(this.lowerCaseText, ['tb', 'bt', 'rl', 'lr'])
 
-  protected readonly closing = { ...this.accessibleTextClosing, initial: 'EOF', string: 'qString' } as const
+  protected readonly endTokens = {
+    ...this.accessibleTextEndTokens,
+    initial: 'EOF',
+    string: 'qString',
+  } as const
 
   protected readonly rules = {
     ...this.accessibleTextRules,
-    initial: () => this.initial(),
-    string: () => this.skipAndLeave('"') || this.upTo('qString', /"/g),
+    initial: () => this.takeInitialToken(),
+    string: () => this.leaveModeAt('"') || this.takeTokenUntil('qString', /"/g),
     style: () => {
-      const word = this.match(WORD)
-      if (word >= 0) return this.take('ALPHA', word)
-      if (this.char === ' ') return this.skip(1)
-      return this.skipAndLeave('\n') || this.sign(STYLE_SIGNS) || this.openString()
+      const word = this.endOfMatch(WORD)
+      if (word >= 0) return this.takeToken('ALPHA', word)
+      if (this.currentChar === ' ') return this.skipCharacters(1)
+      return this.leaveModeAt('\n') || this.takeSymbol(STYLE_SYMBOL_TOKENS) || this.enterString()
     },
   }
 
-  private initial(): boolean {
-    const { text, at, char } = this
-    const letter = this.lower[at]
-    const titleEnd = letter === 't' && this.lower.startsWith('title', at) ? this.match(TITLE) : -1
-    if (titleEnd >= 0) return this.take('title', titleEnd)
-    if (letter === 'a' && this.accessibleText()) return true
-    const direction = this.findDirection(at)
-    if (direction) return this.take(`direction_${direction.word}` as RequirementToken, direction.end)
-    if (char === '\n') return this.take('NEWLINE', this.match(LINE_FEEDS))
-    if (isSpaceChar(text.charCodeAt(at))) return this.skip(skipSpace(text, at) - at)
-    if (char === '#' || char === '%') {
-      const end = text.indexOf('\n', at)
-      return this.skip((end < 0 ? text.length : end) - at)
+  private takeInitialToken(): boolean {
+    const { text, position, currentChar } = this
+    const letter = this.lowerCaseText[position]
+    const titleEnd =
+      letter === 't' && this.lowerCaseText.startsWith('title', position) ? this.endOfMatch(TITLE) : -1
+    if (titleEnd >= 0) return this.takeToken('title', titleEnd)
+    if (letter === 'a' && this.takeAccessibleText()) return true
+    const direction = this.findDirection(position)
+    if (direction) return this.takeToken(`direction_${direction.word}` as RequirementToken, direction.end)
+    if (currentChar === '\n') return this.takeToken('NEWLINE', this.endOfMatch(LINE_FEEDS))
+    if (isSpaceChar(text.charCodeAt(position)))
+      return this.skipCharacters(skipSpace(text, position) - position)
+    if (currentChar === '#' || currentChar === '%') {
+      const end = text.indexOf('\n', position)
+      return this.skipCharacters((end < 0 ? text.length : end) - position)
     }
-    return this.word() || this.sign(SIGNS) || this.openString()
+    return this.takeWord() || this.takeSymbol(SYMBOL_TOKENS) || this.enterString()
   }
 
-  private word(): boolean {
-    const { text, lower, at } = this
-    const end = this.match(WORD)
+  private takeWord(): boolean {
+    const { text, lowerCaseText, position } = this
+    const end = this.endOfMatch(WORD)
     if (end < 0) return false
-    const keyword = KEYWORD_KINDS.get(lower.slice(at, end))
-    if (keyword) return this.take(keyword, end, WITH_STYLES.has(keyword) ? 'style' : undefined)
-    NAME_END.lastIndex = at
-    const length = (NAME_END.exec(text)?.index ?? text.length) - at
-    this.push('unqString', at, text.slice(at, at + length).trim())
-    return this.skip(length)
+    const keyword = TOKEN_BY_KEYWORD.get(lowerCaseText.slice(position, end))
+    if (keyword) return this.takeToken(keyword, end, STYLE_KEYWORDS.has(keyword) ? 'style' : undefined)
+    NAME_END.lastIndex = position
+    const length = (NAME_END.exec(text)?.index ?? text.length) - position
+    this.addToken('unqString', position, text.slice(position, position + length).trim())
+    return this.skipCharacters(length)
   }
 
-  private sign(signs: typeof SIGNS): boolean {
-    const found = signs.find(([written]) => this.starts(written))
-    return found !== undefined && this.take(found[1], this.at + found[0].length)
+  private takeSymbol(symbols: typeof SYMBOL_TOKENS): boolean {
+    const found = symbols.find(([symbol]) => this.startsWith(symbol))
+    return found !== undefined && this.takeToken(found[1], this.position + found[0].length)
   }
 
-  private openString(): boolean {
-    return this.char === '"' && this.skip(1, 'string')
+  private enterString(): boolean {
+    return this.currentChar === '"' && this.skipCharacters(1, 'string')
   }
 }

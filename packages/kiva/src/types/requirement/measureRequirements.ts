@@ -1,47 +1,47 @@
 // How large the boxes of a requirement diagram are, and what stands in them.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { BOLD } from '../../drawing/styleBits.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
-import type { SceneBox } from '../../scene/scene.ts'
-import type { Basics } from '../../svg/basics.ts'
-import { type SplitStyle, styleBitsOf } from '../../svg/style.ts'
+import type { GraphSceneNode } from '../../scene/scene.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
+import { fontStyleBits, type SplitStyle } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { RequirementNode } from './requirementGraph.ts'
 
-export interface FieldRow {
+export interface RequirementFieldRow {
   key: LabelBlock
   value: LabelBlock
   height: number
 }
 
-export interface RequirementBox extends SceneBox {
+export interface RequirementBox extends GraphSceneNode {
   node: RequirementNode
   style: SplitStyle
   /** What it is, between guillemets. */
   kind: LabelBlock
   name: LabelBlock
-  rows: readonly FieldRow[]
+  rows: readonly RequirementFieldRow[]
   keyWidth: number
   headHeight: number
 }
 
-const NAME_WIDTH = 280
-const VALUE_WIDTH = 240
-const LEAST_WIDTH = 120
-const NO_WRAP = 4000
+const MAX_NAME_WIDTH = 280
+const MAX_VALUE_WIDTH = 240
+const MIN_WIDTH = 120
+const NO_WRAP_WIDTH = 4000
 
 /** Lays out the words of the language itself, each once for all boxes. */
-type WordLabels = (word: string, size: number, bits?: number) => LabelBlock
+type GetWordLabel = (word: string, size: number, bits?: number) => LabelBlock
 
-export function createWordLabels(measurer: TextMeasurer): WordLabels {
-  const known = new Map<string, LabelBlock>()
+export function createFixedWordLabelCache(measurer: TextMeasurer): GetWordLabel {
+  const cache = new Map<string, LabelBlock>()
   return (word, size, bits = 0) => {
     const key = `${word} ${size} ${bits}`
-    let label = known.get(key)
+    let label = cache.get(key)
     if (!label) {
-      label = restyleLabel(layoutLabel(word, false, measurer, size, NO_WRAP), bits, measurer)
-      known.set(key, label)
+      label = restyleLabel(layoutLabel(word, false, measurer, size, NO_WRAP_WIDTH), bits, measurer)
+      cache.set(key, label)
     }
     return label
   }
@@ -50,24 +50,28 @@ export function createWordLabels(measurer: TextMeasurer): WordLabels {
 export function measureRequirement(
   node: RequirementNode,
   style: SplitStyle,
-  basics: Basics,
-  wordLabel: WordLabels,
+  settings: DrawingSettings,
+  getFixedLabel: GetWordLabel,
 ): RequirementBox {
-  const { measurer } = basics
+  const { measurer } = settings
   const { requirement, element } = node
-  const bits = styleBitsOf(style)
-  const fontSize = style.fontSize ?? basics.fontSize
-  const smallSize = style.fontSize ?? basics.smallSize
-  const kind = wordLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, bits)
-  const plainName = layoutLabel(node.id, true, measurer, fontSize, NAME_WIDTH)
-  const name = restyleLabel(plainName, bits | BOLD, measurer)
+  const styleBits = fontStyleBits(style)
+  const fontSize = style.fontSize ?? settings.fontSize
+  const smallSize = style.fontSize ?? settings.smallSize
+  const kind = getFixedLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, styleBits)
+  const plainName = layoutLabel(node.id, true, measurer, fontSize, MAX_NAME_WIDTH)
+  const name = restyleLabel(plainName, styleBits | BOLD_BIT, measurer)
 
-  const rows: FieldRow[] = []
+  const rows: RequirementFieldRow[] = []
   let [keyWidth, valueWidth, fieldsHeight] = [0, 0, 0]
-  const addRow = (word: string, written: string) => {
-    if (!written) return
-    const key = wordLabel(word, smallSize, bits)
-    const value = restyleLabel(layoutLabel(written, true, measurer, smallSize, VALUE_WIDTH), bits, measurer)
+  const addRow = (fieldName: string, fieldText: string) => {
+    if (!fieldText) return
+    const key = getFixedLabel(fieldName, smallSize, styleBits)
+    const value = restyleLabel(
+      layoutLabel(fieldText, true, measurer, smallSize, MAX_VALUE_WIDTH),
+      styleBits,
+      measurer,
+    )
     const height = Math.max(key.height, value.height)
     rows.push({ key, value, height })
     keyWidth = Math.max(keyWidth, key.width)
@@ -86,23 +90,23 @@ export function measureRequirement(
   }
   const hasRows = rows.length > 0
   const headHeight = 20 + kind.height + name.height
-  const headWidth = Math.max(LEAST_WIDTH, Math.max(kind.width, name.width) + 28)
+  const headWidth = Math.max(MIN_WIDTH, Math.max(kind.width, name.width) + 28)
   const w = hasRows ? Math.max(headWidth, keyWidth + 12 + valueWidth + 28) : headWidth
   const h = headHeight + (hasRows ? fieldsHeight + 18 : 0)
   const box = newLayoutNode(w, h)
-  return { node, style, kind, name, rows, keyWidth, headHeight, w, h, box, loops: 0, loopLabels: 0 }
+  return { node, style, kind, name, rows, keyWidth, headHeight, w, h, box, loops: 0, loopLabelsLength: 0 }
 }
 
 /** The same lines, set in further styles. */
-export function restyleLabel(block: LabelBlock, bits: number, measurer: TextMeasurer): LabelBlock {
-  if (bits === 0 || block.lines.length === 0) return block
-  const lines = block.lines.map(line =>
+export function restyleLabel(label: LabelBlock, styleBits: number, measurer: TextMeasurer): LabelBlock {
+  if (styleBits === 0 || label.lines.length === 0) return label
+  const lines = label.lines.map(line =>
     line.map(run => {
-      const style = run.style | bits
+      const style = run.style | styleBits
       if (run.icon !== undefined || run.math) return { ...run, style }
-      return { text: run.text, style, width: measurer.width(run.text, block.size, style) }
+      return { text: run.text, style, width: measurer.width(run.text, label.size, style) }
     }),
   )
   const widths = lines.map(line => line.reduce((sum, { width }) => sum + width, 0))
-  return { ...block, lines, widths, width: widths.reduce((most, width) => Math.max(most, width), 0) }
+  return { ...label, lines, widths, width: widths.reduce((max, width) => Math.max(max, width), 0) }
 }

@@ -1,6 +1,6 @@
 // A requirement diagram, as its text describes it. Maps keep the order of the text, which the drawing follows.
 import { KivaError } from '../../contract/error.ts'
-import { DescribedModel } from '../../reading/describedModel.ts'
+import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
 interface StyledRecord {
   name: string
@@ -10,7 +10,7 @@ interface StyledRecord {
   classes: string[]
 }
 
-export interface RequirementRecord extends StyledRecord {
+export interface ParsedRequirement extends StyledRecord {
   /** What kind of requirement it is, as it is shown. */
   type: string
   requirementId: string
@@ -19,7 +19,7 @@ export interface RequirementRecord extends StyledRecord {
   verifyMethod: string
 }
 
-export interface ElementRecord extends StyledRecord {
+export interface ParsedRequirementElement extends StyledRecord {
   type: string
   docRef: string
 }
@@ -38,13 +38,13 @@ interface RequirementStyleClass {
 }
 
 /** For declarations that reach requirements, and for classes that they carry. */
-const MOST_COPIES = 1_000_000
+const MAX_COPIES = 1_000_000
 
-export class RequirementModel extends DescribedModel {
+export class RequirementModel extends BaseDiagramModel {
   readonly type = 'requirement'
   direction = 'TB'
-  readonly requirements = new Map<string, RequirementRecord>()
-  readonly elements = new Map<string, ElementRecord>()
+  readonly requirements = new Map<string, ParsedRequirement>()
+  readonly elements = new Map<string, ParsedRequirementElement>()
   readonly relations: RelationshipRecord[] = []
   readonly classes = new Map<string, RequirementStyleClass>()
 
@@ -57,8 +57,8 @@ export class RequirementModel extends DescribedModel {
   newDocRef = ''
 
   styleCopies = 0
-  private classCopies = 0
-  private readonly withClass = new Map<string, Set<StyledRecord>>()
+  private assignedClassCount = 0
+  private readonly recordsByClass = new Map<string, Set<StyledRecord>>()
 
   setDirection(direction: string): void {
     this.direction = direction
@@ -83,13 +83,13 @@ export class RequirementModel extends DescribedModel {
   }
 
   /** The first definition of a name holds. */
-  addRequirement(name: string, type: string): RequirementRecord {
+  addRequirement(name: string, type: string): ParsedRequirement {
     const { newId: requirementId, newText: text, newRisk: risk, newVerifyMethod: verifyMethod } = this
     let record = this.requirements.get(name)
     if (!record) {
       record = { name, type, requirementId, text, risk, verifyMethod, cssStyles: [], classes: [] }
       this.requirements.set(name, record)
-      this.tag(record, 'default')
+      this.assignClass(record, 'default')
     }
     this.newId = this.newText = this.newRisk = this.newVerifyMethod = ''
     return record
@@ -103,12 +103,12 @@ export class RequirementModel extends DescribedModel {
     this.newDocRef = docRef
   }
 
-  addElement(name: string): ElementRecord {
+  addElement(name: string): ParsedRequirementElement {
     let record = this.elements.get(name)
     if (!record) {
       record = { name, type: this.newElementType, docRef: this.newDocRef, cssStyles: [], classes: [] }
       this.elements.set(name, record)
-      this.tag(record, 'default')
+      this.assignClass(record, 'default')
     }
     this.newElementType = this.newDocRef = ''
     return record
@@ -118,7 +118,7 @@ export class RequirementModel extends DescribedModel {
     this.relations.push({ type, src, dst })
   }
 
-  node(name: string): RequirementRecord | ElementRecord | undefined {
+  node(name: string): ParsedRequirement | ParsedRequirementElement | undefined {
     return this.requirements.get(name) ?? this.elements.get(name)
   }
 
@@ -129,49 +129,50 @@ export class RequirementModel extends DescribedModel {
     for (const name of names) {
       const node = this.node(name)
       if (!node) return
-      this.copy(node.cssStyles, split(declarations))
+      this.copy(node.cssStyles, splitDeclarations(declarations))
     }
   }
 
   setClass(names: readonly string[], classNames: readonly string[]): void {
     for (const node of names.flatMap(name => this.node(name) ?? []))
       for (const className of classNames) {
-        if (++this.classCopies > MOST_COPIES) throw tooManyStyles()
-        this.tag(node, className)
+        if (++this.assignedClassCount > MAX_COPIES) throw tooManyStylesError()
+        this.assignClass(node, className)
         const styleClass = this.classes.get(className)
         if (styleClass) this.copy(node.cssStyles, styleClass.styles)
       }
   }
 
-  private tag(node: StyledRecord, className: string): void {
+  private assignClass(node: StyledRecord, className: string): void {
     node.classes.push(className)
-    const carriers = this.withClass.get(className)
-    if (carriers) carriers.add(node)
-    else this.withClass.set(className, new Set([node]))
+    const records = this.recordsByClass.get(className)
+    if (records) records.add(node)
+    else this.recordsByClass.set(className, new Set([node]))
   }
 
-  defineClass(ids: readonly string[], declarations: readonly string[]): void {
-    for (const id of ids) {
+  defineClass(classNames: readonly string[], declarations: readonly string[]): void {
+    for (const id of classNames) {
       const styleClass = this.classes.get(id) ?? { id, styles: [], textStyles: [] }
       this.classes.set(id, styleClass)
       for (const declaration of declarations) {
         if (declaration.includes('color')) styleClass.textStyles.push(declaration.replace('fill', 'bgFill'))
         styleClass.styles.push(declaration)
       }
-      for (const node of this.withClass.get(id) ?? []) this.copy(node.cssStyles, split(declarations))
+      for (const node of this.recordsByClass.get(id) ?? [])
+        this.copy(node.cssStyles, splitDeclarations(declarations))
     }
   }
 
-  copy(target: string[], declarations: readonly string[]): void {
-    if (this.styleCopies + declarations.length > MOST_COPIES) throw tooManyStyles()
+  copy(targetStyles: string[], declarations: readonly string[]): void {
+    if (this.styleCopies + declarations.length > MAX_COPIES) throw tooManyStylesError()
     this.styleCopies += declarations.length
-    for (const declaration of declarations) target.push(declaration)
+    for (const declaration of declarations) targetStyles.push(declaration)
   }
 }
 
-const split = (declarations: readonly string[]) => declarations.flatMap(each => each.split(','))
+const splitDeclarations = (declarations: readonly string[]) => declarations.flatMap(each => each.split(','))
 
-function tooManyStyles(): KivaError {
+function tooManyStylesError(): KivaError {
   return new KivaError('Requirement diagram applies too many style declarations.', 'limit', {
     type: 'requirement',
   })

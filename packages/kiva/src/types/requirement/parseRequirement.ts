@@ -4,16 +4,16 @@ import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexRequirement, type RequirementToken } from './lexRequirement.ts'
 import { RequirementModel } from './model.ts'
 
-type Kinds = readonly RequirementToken[]
-type Words = ReadonlyMap<RequirementToken, string>
+type TokenKinds = readonly RequirementToken[]
+type TextByToken = ReadonlyMap<RequirementToken, string>
 
-interface Field {
+interface FieldSyntax {
   read(): string
   set(value: string): void
 }
-type Fields = ReadonlyMap<RequirementToken, Field>
+type FieldByToken = ReadonlyMap<RequirementToken, FieldSyntax>
 
-const REQUIREMENT_KINDS: Words = new Map([
+const REQUIREMENT_TYPES: TextByToken = new Map([
   ['REQUIREMENT', 'Requirement'],
   ['FUNCTIONAL_REQUIREMENT', 'Functional Requirement'],
   ['INTERFACE_REQUIREMENT', 'Interface Requirement'],
@@ -21,32 +21,32 @@ const REQUIREMENT_KINDS: Words = new Map([
   ['PHYSICAL_REQUIREMENT', 'Physical Requirement'],
   ['DESIGN_CONSTRAINT', 'Design Constraint'],
 ])
-const RISKS: Words = new Map([
+const RISKS: TextByToken = new Map([
   ['LOW_RISK', 'Low'],
   ['MED_RISK', 'Medium'],
   ['HIGH_RISK', 'High'],
 ])
-const METHODS: Words = new Map([
+const VERIFY_METHODS: TextByToken = new Map([
   ['VERIFY_ANALYSIS', 'Analysis'],
   ['VERIFY_DEMONSTRATION', 'Demonstration'],
   ['VERIFY_INSPECTION', 'Inspection'],
   ['VERIFY_TEST', 'Test'],
 ])
-const RELATIONSHIPS: Words = new Map(
+const RELATIONSHIPS: TextByToken = new Map(
   (['CONTAINS', 'COPIES', 'DERIVES', 'SATISFIES', 'VERIFIES', 'REFINES', 'TRACES'] as const).map(kind => [
     kind,
     kind.toLowerCase(),
   ]),
 )
 
-const ACCESSIBLE: Kinds = ['acc_title', 'acc_descr', 'acc_descr_multiline_value']
-const DIRECTIONS: Kinds = ['direction_tb', 'direction_bt', 'direction_rl', 'direction_lr']
-const STATEMENTS: Kinds = [
+const ACCESSIBLE_TEXT_TOKENS: TokenKinds = ['acc_title', 'acc_descr', 'acc_descr_multiline_value']
+const DIRECTION_TOKENS: TokenKinds = ['direction_tb', 'direction_bt', 'direction_rl', 'direction_lr']
+const STATEMENT_TOKENS: TokenKinds = [
   'NEWLINE',
   'EOF',
-  ...ACCESSIBLE,
-  ...DIRECTIONS,
-  ...REQUIREMENT_KINDS.keys(),
+  ...ACCESSIBLE_TEXT_TOKENS,
+  ...DIRECTION_TOKENS,
+  ...REQUIREMENT_TYPES.keys(),
   'ELEMENT',
   'CLASSDEF',
   'CLASS',
@@ -54,11 +54,11 @@ const STATEMENTS: Kinds = [
   'unqString',
   'qString',
 ]
-const TEXT: Kinds = ['qString', 'unqString']
-const LIST_ENTRY: Kinds = [...TEXT, 'ALPHA']
-const STYLE_PIECE: Kinds = ['ALPHA', 'COLON', 'SEMICOLON', 'MINUS', 'BRKT']
+const TEXT_TOKENS: TokenKinds = ['qString', 'unqString']
+const LIST_ENTRY_TOKENS: TokenKinds = [...TEXT_TOKENS, 'ALPHA']
+const STYLE_TOKENS: TokenKinds = ['ALPHA', 'COLON', 'SEMICOLON', 'MINUS', 'BRKT']
 
-const listed = (kinds: Iterable<RequirementToken>) => [...kinds].map(kind => `'${kind}'`).join(', ')
+const formatKinds = (kinds: Iterable<RequirementToken>) => [...kinds].map(kind => `'${kind}'`).join(', ')
 
 export function parseRequirement(
   text: string,
@@ -67,7 +67,7 @@ export function parseRequirement(
 ): RequirementModel {
   const model = new RequirementModel()
   if (title) model.title = title
-  new RequirementParser(text, model).document()
+  new RequirementParser(text, model).parseDocument()
   return model
 }
 
@@ -80,30 +80,31 @@ class RequirementParser {
     this.model = model
   }
 
-  document(): void {
+  parseDocument(): void {
     const { cursor } = this
-    cursor.expect('RD', listed(['RD', ...ACCESSIBLE]))
-    this.lineEnd()
-    while (!cursor.accept('EOF')) if (!cursor.accept('NEWLINE')) this.statement()
+    cursor.expect('RD', formatKinds(['RD', ...ACCESSIBLE_TEXT_TOKENS]))
+    this.expectLineEnd()
+    while (!cursor.accept('EOF')) if (!cursor.accept('NEWLINE')) this.parseStatement()
   }
 
-  private statement(): void {
+  private parseStatement(): void {
     const { cursor, model } = this
     const { kind } = cursor
-    const type = REQUIREMENT_KINDS.get(kind)
-    if (type !== undefined) this.definition(this.requirementFields, name => model.addRequirement(name, type))
-    else if (DIRECTIONS.includes(kind)) {
+    const type = REQUIREMENT_TYPES.get(kind)
+    if (type !== undefined)
+      this.parseDefinition(this.requirementFields, name => model.addRequirement(name, type))
+    else if (DIRECTION_TOKENS.includes(kind)) {
       cursor.take()
       model.setDirection(kind.slice(-2).toUpperCase())
-    } else if (TEXT.includes(kind)) this.relationship()
+    } else if (TEXT_TOKENS.includes(kind)) this.parseRelationship()
     else {
-      const read = this.statements[kind as keyof typeof this.statements]
-      if (!read) cursor.fail(listed(STATEMENTS))
-      read()
+      const statementParser = this.statementParsers[kind as keyof typeof this.statementParsers]
+      if (!statementParser) cursor.fail(formatKinds(STATEMENT_TOKENS))
+      statementParser()
     }
   }
 
-  private readonly statements = {
+  private readonly statementParsers = {
     acc_title: () => {
       this.cursor.take()
       this.model.setAccTitle(this.cursor.expect('acc_title_value').trim())
@@ -117,53 +118,53 @@ class RequirementParser {
       const text = this.cursor.take().trim()
       if (text) this.model.setAccDescription(text)
     },
-    ELEMENT: () => this.definition(this.elementFields, name => this.model.addElement(name)),
+    ELEMENT: () => this.parseDefinition(this.elementFields, name => this.model.addElement(name)),
     STYLE: () => {
       this.cursor.take()
-      this.model.setCssStyle(this.list(), this.styles())
+      this.model.setCssStyle(this.parseList(), this.parseStyles())
     },
     CLASSDEF: () => {
       this.cursor.take()
-      this.model.defineClass(this.list(), this.styles())
+      this.model.defineClass(this.parseList(), this.parseStyles())
     },
     CLASS: () => {
       this.cursor.take()
-      this.model.setClass(this.list(), this.list())
+      this.model.setClass(this.parseList(), this.parseList())
     },
   }
 
   // ---- Pieces of statements
 
-  private oneOf(kinds: Kinds): string {
-    if (!kinds.includes(this.cursor.kind)) this.cursor.fail(listed(kinds))
+  private takeOneOf(kinds: TokenKinds): string {
+    if (!kinds.includes(this.cursor.kind)) this.cursor.fail(formatKinds(kinds))
     return this.cursor.take()
   }
 
-  private wordOf(words: Words): string {
-    const word = words.get(this.cursor.kind)
-    if (word === undefined) this.cursor.fail(listed(words.keys()))
+  private takeTextFor(textByToken: TextByToken): string {
+    const text = textByToken.get(this.cursor.kind)
+    if (text === undefined) this.cursor.fail(formatKinds(textByToken.keys()))
     this.cursor.take()
-    return word
+    return text
   }
 
   /** Blanks, which nobody sees, swallow the line end behind them. */
-  private lineEnd(): void {
-    if (!this.cursor.followsLineFeed) this.cursor.expect('NEWLINE')
+  private expectLineEnd(): void {
+    if (!this.cursor.isOnNewLine) this.cursor.expect('NEWLINE')
   }
 
-  private list(): string[] {
+  private parseList(): string[] {
     const entries: string[] = []
-    do entries.push(this.oneOf(LIST_ENTRY))
+    do entries.push(this.takeOneOf(LIST_ENTRY_TOKENS))
     while (this.cursor.accept('COMMA'))
     return entries
   }
 
-  private styles(): string[] {
+  private parseStyles(): string[] {
     const { cursor } = this
     const styles: string[] = []
     do {
-      let style = this.oneOf(STYLE_PIECE)
-      while (STYLE_PIECE.includes(cursor.kind)) style += cursor.take()
+      let style = this.takeOneOf(STYLE_TOKENS)
+      while (STYLE_TOKENS.includes(cursor.kind)) style += cursor.take()
       // Semicolons may end and part them, as in flowcharts. What holds one would have no effect.
       for (const each of style.split(';')) if (each) styles.push(each)
     } while (cursor.accept('COMMA'))
@@ -172,45 +173,48 @@ class RequirementParser {
 
   // ---- Definitions
 
-  private textField(set: (value: string) => void): Field {
-    return { read: () => this.oneOf(TEXT), set }
+  private createTextField(set: (value: string) => void): FieldSyntax {
+    return { read: () => this.takeOneOf(TEXT_TOKENS), set }
   }
 
-  private readonly requirementFields: Fields = new Map([
-    ['ID', this.textField(value => this.model.setNewReqId(value))],
-    ['TEXT', this.textField(value => this.model.setNewReqText(value))],
-    ['RISK', { read: () => this.wordOf(RISKS), set: value => this.model.setNewReqRisk(value) }],
+  private readonly requirementFields: FieldByToken = new Map([
+    ['ID', this.createTextField(value => this.model.setNewReqId(value))],
+    ['TEXT', this.createTextField(value => this.model.setNewReqText(value))],
+    ['RISK', { read: () => this.takeTextFor(RISKS), set: value => this.model.setNewReqRisk(value) }],
     [
       'VERIFYMTHD',
-      { read: () => this.wordOf(METHODS), set: value => this.model.setNewReqVerifyMethod(value) },
+      { read: () => this.takeTextFor(VERIFY_METHODS), set: value => this.model.setNewReqVerifyMethod(value) },
     ],
   ])
 
-  private readonly elementFields: Fields = new Map([
-    ['TYPE', this.textField(value => this.model.setNewElementType(value))],
-    ['DOCREF', this.textField(value => this.model.setNewElementDocRef(value))],
+  private readonly elementFields: FieldByToken = new Map([
+    ['TYPE', this.createTextField(value => this.model.setNewElementType(value))],
+    ['DOCREF', this.createTextField(value => this.model.setNewElementDocRef(value))],
   ])
 
-  private definition(fields: Fields, add: (name: string) => void): void {
+  private parseDefinition(fields: FieldByToken, add: (name: string) => void): void {
     const { cursor, model } = this
     cursor.take()
-    const name = this.oneOf(TEXT)
-    const classes = cursor.accept('STYLE_SEPARATOR') ? this.list() : undefined
-    cursor.expect('STRUCT_START', listed(classes ? ['STRUCT_START'] : ['STRUCT_START', 'STYLE_SEPARATOR']))
-    this.lineEnd()
-    const values: (() => void)[] = []
+    const name = this.takeOneOf(TEXT_TOKENS)
+    const classes = cursor.accept('STYLE_SEPARATOR') ? this.parseList() : undefined
+    cursor.expect(
+      'STRUCT_START',
+      formatKinds(classes ? ['STRUCT_START'] : ['STRUCT_START', 'STYLE_SEPARATOR']),
+    )
+    this.expectLineEnd()
+    const assignments: (() => void)[] = []
     while (!cursor.accept('STRUCT_STOP')) {
       if (cursor.accept('NEWLINE')) continue
       const field = fields.get(cursor.kind)
-      if (!field) this.cursor.fail(listed([...fields.keys(), 'NEWLINE', 'STRUCT_STOP']))
+      if (!field) this.cursor.fail(formatKinds([...fields.keys(), 'NEWLINE', 'STRUCT_STOP']))
       cursor.take()
       cursor.expect('COLONSEP')
       const value = field.read()
-      values.push(() => field.set(value))
-      this.lineEnd()
+      assignments.push(() => field.set(value))
+      this.expectLineEnd()
     }
     // Of two values for one field the first holds.
-    for (const set of values.reverse()) set()
+    for (const set of assignments.reverse()) set()
     add(name)
     if (classes) model.setClass([name], classes)
   }
@@ -218,19 +222,19 @@ class RequirementParser {
   // ---- Relationships
 
   /** `a - satisfies -> b`, `b <- satisfies - a`, or the style classes of one name. */
-  private relationship(): void {
+  private parseRelationship(): void {
     const { cursor, model } = this
     const first = cursor.take()
     if (cursor.accept('STYLE_SEPARATOR')) {
-      model.setClass([first], this.list())
+      model.setClass([first], this.parseList())
       return
     }
     const isForward = cursor.kind === 'LINE'
-    if (!isForward) cursor.expect('END_ARROW_L', listed(['STYLE_SEPARATOR', 'END_ARROW_L', 'LINE']))
+    if (!isForward) cursor.expect('END_ARROW_L', formatKinds(['STYLE_SEPARATOR', 'END_ARROW_L', 'LINE']))
     else cursor.take()
-    const type = this.wordOf(RELATIONSHIPS)
+    const type = this.takeTextFor(RELATIONSHIPS)
     cursor.expect(isForward ? 'END_ARROW_R' : 'LINE')
-    const second = this.oneOf(TEXT)
+    const second = this.takeOneOf(TEXT_TOKENS)
     if (isForward) model.addRelationship(type, first, second)
     else model.addRelationship(type, second, first)
   }

@@ -1,36 +1,42 @@
 // Draws a requirement diagram: measured, laid out, and written layer by layer.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
-import { isSideways, normalizeDirection } from '../../layout/cluster/geometry.ts'
+import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { routeOnShapes, spreadEnds } from '../../scene/ends.ts'
-import { noGrounds } from '../../scene/grounds.ts'
-import { writeLayer, writeLayers } from '../../scene/layers.ts'
-import { joinBoxes, LOOP_REACH, loopLabelPlace, placeUnderTitle, type SceneLink } from '../../scene/scene.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { buildEdgePath, type EdgeEnds } from '../../svg/edgePath.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
+import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/ends.ts'
+import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import {
+  createSceneLink,
+  type GraphSceneLink,
+  loopLabelPosition,
+  placeUnderTitle,
+  SELF_LOOP_REACH,
+} from '../../scene/scene.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { styleReader } from '../../svg/style.ts'
-import { createWordLabels, measureRequirement, type RequirementBox } from './measureRequirements.ts'
+import { createStyleResolver } from '../../svg/style.ts'
+import { createFixedWordLabelCache, measureRequirement, type RequirementBox } from './measureRequirements.ts'
 import type { RequirementModel } from './model.ts'
 import { type RequirementEdge, requirementToGraph } from './requirementGraph.ts'
-import { writeRequirement } from './writeRequirement.ts'
+import { writeRequirementSvg } from './writeRequirement.ts'
 
-interface Relationship extends SceneLink {
+interface RequirementSceneEdge extends GraphSceneLink {
   edge: RequirementEdge
 }
 
 interface RequirementScene {
   nodes: RequirementBox[]
-  edges: Relationship[]
+  edges: RequirementSceneEdge[]
   direction: 'TB' | 'BT' | 'LR' | 'RL'
 }
 
 const SPACING = { nodeSep: 40, edgeSep: 16, rankSep: 56, portSep: 20, levels: true }
-const MOST_APART = 28
-const RING = 6
+const MAX_END_GAP = 28
+const RING_RADIUS = 6
 
 export function renderRequirement(
   model: RequirementModel,
@@ -38,7 +44,7 @@ export function renderRequirement(
   options: RenderOptions,
 ): Drawing {
   const draw = ({ topDown }: { topDown: boolean }) => drawRequirement(model, config, options, topDown)
-  return narrowestDrawing(options, isSideways(normalizeDirection(model.direction)), draw, {
+  return narrowestDrawing(options, isHorizontalDirection(normalizeDirection(model.direction)), draw, {
     mayCompact: false,
   })
 }
@@ -49,24 +55,24 @@ function drawRequirement(
   options: RenderOptions,
   topDown: boolean,
 ): Drawing {
-  const { fontSize, smallSize } = drawingBasics(options)
-  const scene = measureScene(model, options, topDown)
+  const { fontSize, smallSize } = resolveDrawingSettings(options)
+  const scene = measureRequirementScene(model, options, topDown)
   const { nodes, edges, direction } = scene
   const boxes = nodes.map(({ box }) => box)
   const links = edges.map(({ link }) => link)
   const size = layoutClusters(boxes, links, direction, SPACING)
   const title = placeUnderTitle(scene, size, model.title, options)
-  spreadEnds(nodes, links, MOST_APART)
+  spreadLinkEnds(nodes, links, MAX_END_GAP)
 
-  const look = (relationship: Relationship) => lookOf(relationship, scene)
-  const { edges: lines, labels } = writeEdges(edges, look, noGrounds(), options.icons)
+  const styleOf = (relationship: RequirementSceneEdge) => edgeStyleOf(relationship, scene)
+  const { edges: edgesSvg, labels } = writeEdges(edges, styleOf, createGroupBackgrounds(), options.icons)
   const layers = {
-    edges: lines,
-    marks: writeLayer('edge-labels', labels, ` font-size="${smallSize}" fill="var(--_m)"`),
-    nodes: nodes.map(each => writeRequirement(each, options.icons)).join(''),
+    edges: edgesSvg,
+    marks: wrapLayerInSvgGroup('edge-labels', labels, ` font-size="${smallSize}" fill="var(--_m)"`),
+    nodes: nodes.map(each => writeRequirementSvg(each, options.icons)).join(''),
   }
   const { width, height } = title
-  const content = [title.svg, ...writeLayers(layers, smallSize)]
+  const content = [title.svg, ...layersToSvg(layers, smallSize)]
   return {
     svg: writeSvgRoot('requirement', width, height, fontSize, options, model, ...content),
     width,
@@ -75,18 +81,18 @@ function drawRequirement(
   }
 }
 
-export function measureScene(
+export function measureRequirementScene(
   model: RequirementModel,
   options: RenderOptions,
   topDown: boolean,
 ): RequirementScene {
-  const basics = drawingBasics(options)
+  const settings = resolveDrawingSettings(options)
   const graph = requirementToGraph(model)
   const direction = topDown ? 'TB' : normalizeDirection(graph.direction)
-  const wordLabel = createWordLabels(basics.measurer)
-  const styleOf = styleReader()
+  const getFixedLabel = createFixedWordLabelCache(settings.measurer)
+  const resolveStyle = createStyleResolver()
   const nodes = graph.nodes.map(node =>
-    measureRequirement(node, styleOf(node.cssStyles, [], node.cssClasses), basics, wordLabel),
+    measureRequirement(node, resolveStyle(node.cssStyles, [], node.cssClasses), settings, getFixedLabel),
   )
   const indexOf = new Map<string | undefined, number>()
   nodes.forEach(({ node, box }, index) => {
@@ -97,61 +103,61 @@ export function measureScene(
   const edges = graph.edges.flatMap(edge => {
     const [start, end] = [indexOf.get(edge.start), indexOf.get(edge.end)]
     if (start === undefined || end === undefined) return []
-    const label = wordLabel(`«${edge.type}»`, basics.smallSize)
-    return [Object.assign(joinBoxes({ nodes, direction }, start, end, label), { edge })]
+    const label = getFixedLabel(`«${edge.type}»`, settings.smallSize)
+    return [Object.assign(createSceneLink({ nodes, direction }, start, end, label), { edge })]
   })
   return { nodes, edges, direction }
 }
 
 // ---- Relationships
 
-function pathOf(relationship: Relationship, scene: RequirementScene): EdgeEnds {
-  const { edge, link, loop } = relationship
-  const trim = edge.contains ? 2 * RING : 0
-  if (loop < 0) return buildEdgePath(routeOnShapes(link, scene.nodes), undefined, trim, 0)
+function relationshipPath(relationship: RequirementSceneEdge, scene: RequirementScene): EdgePath {
+  const { edge, link, loopIndex } = relationship
+  const trim = edge.contains ? 2 * RING_RADIUS : 0
+  if (loopIndex < 0) return buildEdgePath(routeBetweenOutlines(link, scene.nodes), undefined, trim, 0)
   const node = scene.nodes[link.src]!
   const { w, h, box } = node
-  const isBelow = isSideways(scene.direction)
-  const loopPoint = (out: number, along: number): [x: number, y: number] =>
-    isBelow ? [box.x + along, box.y + h / 2 + out] : [box.x + w / 2 + out, box.y + along]
-  const foot = Math.min((isBelow ? w : h) / 2 - 4, 12 + 6 * loop)
-  const reach = (LOOP_REACH + 8 * loop) / 0.75
-  const [labelX, labelY] = loopPoint(...loopLabelPlace(node, relationship, isBelow))
+  const isBelow = isHorizontalDirection(scene.direction)
+  const loopPoint = (distance: number, offset: number): [x: number, y: number] =>
+    isBelow ? [box.x + offset, box.y + h / 2 + distance] : [box.x + w / 2 + distance, box.y + offset]
+  const halfFootWidth = Math.min((isBelow ? w : h) / 2 - 4, 12 + 6 * loopIndex)
+  const reach = (SELF_LOOP_REACH + 8 * loopIndex) / 0.75
+  const [labelX, labelY] = loopPoint(...loopLabelPosition(node, relationship, isBelow))
   Object.assign(link, { labelX, labelY })
 
-  const [sx, sy] = loopPoint(0, -foot)
-  const [x0, y0] = loopPoint(trim, -foot)
-  const [x1, y1] = loopPoint(reach, -foot)
-  const [x2, y2] = loopPoint(reach, foot)
-  const [ex, ey] = loopPoint(0, foot)
+  const [sx, sy] = loopPoint(0, -halfFootWidth)
+  const [x0, y0] = loopPoint(trim, -halfFootWidth)
+  const [x1, y1] = loopPoint(reach, -halfFootWidth)
+  const [x2, y2] = loopPoint(reach, halfFootWidth)
+  const [ex, ey] = loopPoint(0, halfFootWidth)
   const [dx, dy] = isBelow ? [0, -1] : [-1, 0]
-  const d = path`M${x0},${y0}C${x1},${y1} ${x2},${y2} ${ex},${ey}`
+  const d = formatSvgNumbers`M${x0},${y0}C${x1},${y1} ${x2},${y2} ${ex},${ey}`
   return { d, sx, sy, sdx: dx, sdy: dy, ex, ey, edx: dx, edy: dy }
 }
 
 /** What contains another has a ring with a plus at its side; all others point to what they are about. */
-function lookOf(relationship: Relationship, scene: RequirementScene): EdgeLook {
+function edgeStyleOf(relationship: RequirementSceneEdge, scene: RequirementScene): EdgeDrawingOptions {
   const { id, contains } = relationship.edge
   return {
     id,
-    path: pathOf(relationship, scene),
-    kind: contains ? 'kiva-relationship-contains' : 'kiva-relationship-arrow',
-    line: contains ? '' : ' stroke-dasharray="5 4"',
-    writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }) =>
-      contains ? ring(sx, sy, sdx, sdy) : openArrow(ex, ey, edx, edy),
+    path: relationshipPath(relationship, scene),
+    classNames: contains ? 'kiva-relationship-contains' : 'kiva-relationship-arrow',
+    lineAttrs: contains ? '' : ' stroke-dasharray="5 4"',
+    writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }) =>
+      contains ? writeContainmentMarker(sx, sy, sdx, sdy) : writeArrowhead(ex, ey, edx, edy),
   }
 }
 
-function ring(x: number, y: number, dx: number, dy: number): string {
-  const [cx, cy] = [x - RING * dx, y - RING * dy]
-  const [ax, ay] = [RING * dx, RING * dy]
-  const plus = path`M${cx - ax},${cy - ay}L${cx + ax},${cy + ay}M${cx + ay},${cy - ax}L${cx - ay},${cy + ax}`
-  return `<circle class="kiva-marker" ${path`cx="${cx}" cy="${cy}"`} r="${RING}"/><path class="kiva-marker" d="${plus}"/>`
+function writeContainmentMarker(x: number, y: number, dx: number, dy: number): string {
+  const [cx, cy] = [x - RING_RADIUS * dx, y - RING_RADIUS * dy]
+  const [ax, ay] = [RING_RADIUS * dx, RING_RADIUS * dy]
+  const plus = formatSvgNumbers`M${cx - ax},${cy - ay}L${cx + ax},${cy + ay}M${cx + ay},${cy - ax}L${cx - ay},${cy + ax}`
+  return `<circle class="kiva-marker" ${formatSvgNumbers`cx="${cx}" cy="${cy}"`} r="${RING_RADIUS}"/><path class="kiva-marker" d="${plus}"/>`
 }
 
-function openArrow(x: number, y: number, dx: number, dy: number): string {
+function writeArrowhead(x: number, y: number, dx: number, dy: number): string {
   const [baseX, baseY] = [x - 9 * dx, y - 9 * dy]
-  const [acrossX, acrossY] = [-4.5 * dy, 4.5 * dx]
-  const d = path`M${baseX + acrossX},${baseY + acrossY}L${x},${y}L${baseX - acrossX},${baseY - acrossY}`
+  const [halfWidthX, halfWidthY] = [-4.5 * dy, 4.5 * dx]
+  const d = formatSvgNumbers`M${baseX + halfWidthX},${baseY + halfWidthY}L${x},${y}L${baseX - halfWidthX},${baseY - halfWidthY}`
   return `<path class="kiva-marker" d="${d}" stroke-linejoin="round"/>`
 }

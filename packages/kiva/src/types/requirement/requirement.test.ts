@@ -1,25 +1,25 @@
 import { describe, expect, it } from 'vitest'
 import { KivaError } from '../../contract/error.ts'
 import type { RenderOptions } from '../../contract/options.ts'
-import { BOLD } from '../../drawing/styleBits.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse, render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
-import { type LineEnd, looseEnds, overlapsOf, type PlacedBox } from '../../testing/placement.ts'
+import { findLooseEnds, findOverlaps, type LineEnd, type PlacedBox } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { lexRequirement } from './lexRequirement.ts'
 import { restyleLabel } from './measureRequirements.ts'
 import { RequirementModel } from './model.ts'
 
-const read = (...lines: string[]) =>
+const modelOf = (...lines: string[]) =>
   parse(['requirementDiagram', ...lines].join('\n')) as unknown as RequirementModel
-const drawn = (lines: string[], options: RenderOptions = {}) =>
+const renderLines = (lines: string[], options: RenderOptions = {}) =>
   render(['requirementDiagram', ...lines].join('\n'), { measurer: fallbackMeasurer, ...options })
 
 function errorOf(...lines: string[]): string {
   try {
-    read(...lines)
+    modelOf(...lines)
   } catch (error) {
     if (error instanceof KivaError) return error.message.replace(/\n.*\n.*\n/, ' … ')
   }
@@ -75,7 +75,7 @@ it('refuses a header that is a statement', () => {
 
 describe('a requirement diagram', () => {
   it('holds requirements and elements; first values and first definitions hold', () => {
-    const model = read(
+    const model = modelOf(
       'performanceRequirement "快速" {  ',
       'risk: HIGH ',
       'risk: low',
@@ -112,11 +112,11 @@ describe('a requirement diagram', () => {
 
   it('reads relationships from both sides', () => {
     const relation = { type: 'satisfies', src: 'a', dst: 'b' }
-    expect(read('a - Satisfies -> b', 'b <- satisfies - a').relations).toEqual([relation, relation])
+    expect(modelOf('a - Satisfies -> b', 'b <- satisfies - a').relations).toEqual([relation, relation])
   })
 
   it('styles what is there by then', () => {
-    const model = read(
+    const model = modelOf(
       'style a fill:#111',
       ...['a', 'b', 'c'].flatMap(name => [`element ${name} {`, '}']),
       'style none,c fill:#222',
@@ -133,7 +133,7 @@ describe('a requirement diagram', () => {
   })
 
   it('may end and part styles with semicolons', () => {
-    const model = read(
+    const model = modelOf(
       'element a {',
       '}',
       'classDef hot fill:red;stroke:blue;',
@@ -157,20 +157,20 @@ describe('the drawing', () => {
   const element = (name: string) => [`element ${name} {`, '}']
 
   it('of nothing is empty, as are relationships with nobody', () => {
-    const { svg, width, height } = drawn(['a - copies -> b'])
+    const { svg, width, height } = renderLines(['a - copies -> b'])
     expect([width, height]).toEqual([16, 16])
     expect(svg).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
   })
 
   it('has a table only for fields that say something', () => {
-    const { svg } = drawn([...lamp, ...element('lens')])
+    const { svg } = renderLines([...lamp, ...element('lens')])
     expect([...svg.matchAll(/kiva-field"[^>]*>([^<]+)/g)].map(([, key]) => key)).toEqual(['ID', 'Risk'])
     // 20, a line of 14 and one of 16.
     expect(svg).toMatch(/kiva-element" data-id="lens"[^>]*><rect x="-60" y="-32.5" width="120" height="65"/)
   })
 
   it('tells what contains from what relates', () => {
-    const { svg } = drawn([...element('a'), ...element('b'), 'a - contains -> b', 'a - traces -> b'])
+    const { svg } = renderLines([...element('a'), ...element('b'), 'a - contains -> b', 'a - traces -> b'])
     expect(svg).toMatch(
       /kiva-edge kiva-relationship-contains" data-id="a-b-0"><path d="[^"]*"\/><circle class="kiva-marker" cx="[\d.]+" cy="79" r="6"\/><path /,
     )
@@ -181,7 +181,7 @@ describe('the drawing', () => {
   })
 
   it('puts the ends of relationships and loops apart', () => {
-    const { svg } = drawn([
+    const { svg } = renderLines([
       ...element('a'),
       ...element('b'),
       'a - traces -> b',
@@ -195,7 +195,13 @@ describe('the drawing', () => {
 
   it('has no line that ends in the air, also where loops need more room than their box', () => {
     const loops = ['a - refines -> a', 'a - copies -> a']
-    const { svg } = drawn(['direction LR', ...element('a'), ...element('b'), 'a - traces -> b', ...loops])
+    const { svg } = renderLines([
+      'direction LR',
+      ...element('a'),
+      ...element('b'),
+      'a - traces -> b',
+      ...loops,
+    ])
     const middle = Number(/data-id="a" transform="translate\(([\d.]+)/.exec(svg)![1])
     expect(Number(/data-id="a-b-0"><path d="M([\d.]+)/.exec(svg)![1])).toBeCloseTo(middle + 60, 1)
   })
@@ -208,31 +214,32 @@ describe('the drawing', () => {
       'b - copies -> c',
       'c - copies -> d',
     ]
-    expect(drawn(lines).width).toBeGreaterThan(700)
-    expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+    expect(renderLines(lines).width).toBeGreaterThan(700)
+    expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
   })
 
   it('measures a label again for its weight', () => {
     const label = layoutLabel('lamp<br>lens', false, fallbackMeasurer, 16, 280)
-    const bold = restyleLabel(label, BOLD, fallbackMeasurer)
-    expect(bold.width).toBeCloseTo(fallbackMeasurer.width('lamp', 16, BOLD))
+    const bold = restyleLabel(label, BOLD_BIT, fallbackMeasurer)
+    expect(bold.width).toBeCloseTo(fallbackMeasurer.width('lamp', 16, BOLD_BIT))
     expect(restyleLabel(label, 0, fallbackMeasurer)).toBe(label)
   })
 })
 
 it.each(seeds(30))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
   const random = randomFrom(seed)
-  const below = (most: number) => Math.floor(random() * most)
-  const count = 2 + below(9)
-  const lines = [`direction ${['TB', 'BT', 'LR', 'RL'][below(4)]}`]
+  const randomBelow = (max: number) => Math.floor(random() * max)
+  const count = 2 + randomBelow(9)
+  const lines = [`direction ${['TB', 'BT', 'LR', 'RL'][randomBelow(4)]}`]
   for (let at = 0; at < count; at++)
     lines.push(
       `requirement n${at} {`,
-      ...(random() < 0.5 ? [`text: ${'word '.repeat(1 + below(20))}`] : []),
+      ...(random() < 0.5 ? [`text: ${'word '.repeat(1 + randomBelow(20))}`] : []),
       '}',
     )
-  for (let at = below(3 * count); at > 0; at--) lines.push(`n${below(count)} - traces -> n${below(count)}`)
-  const { svg } = drawn(lines)
+  for (let at = randomBelow(3 * count); at > 0; at--)
+    lines.push(`n${randomBelow(count)} - traces -> n${randomBelow(count)}`)
+  const { svg } = renderLines(lines)
 
   const box =
     /data-id="(\w+)" transform="translate\((\S+?),(\S+?)\)"><rect x="\S+" y="\S+" width="(\S+)" height="(\S+)"/g
@@ -243,7 +250,7 @@ it.each(seeds(30))('no boxes overlap, and every line ends on its boxes (seed %i)
     }),
   )
   expect(boxes.size).toBe(count)
-  expect(overlapsOf([...boxes.values()])).toEqual([])
+  expect(findOverlaps([...boxes.values()])).toEqual([])
   const edge =
     /data-id="(\w+)-(\w+)-\d+"><path d="M([^,]+),([\d.-]+)[^>]*><path class="kiva-marker" d="M[^L]+L([^,]+),([\d.-]+)L/g
   const ends = [...svg.matchAll(edge)].flatMap(([, from, to, sx, sy, ex, ey]): LineEnd[] => [
@@ -251,7 +258,7 @@ it.each(seeds(30))('no boxes overlap, and every line ends on its boxes (seed %i)
     [boxes.get(to!)!, Number(ex), Number(ey)],
   ])
   expect(ends).toHaveLength(2 * lines.filter(line => line.includes('traces')).length)
-  expect(looseEnds(ends)).toEqual([])
+  expect(findLooseEnds(ends)).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
@@ -289,7 +296,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
     const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)]!)
     const text = parts.join(random() < 0.5 ? '' : '\n')
     try {
-      drawn([text])
+      renderLines([text])
     } catch (error) {
       if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
     }

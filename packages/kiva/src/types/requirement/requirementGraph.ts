@@ -1,12 +1,12 @@
 // The boxes and lines that a requirement diagram is drawn with.
-import { sharedTexts } from '../../reading/sharedTexts.ts'
-import type { ElementRecord, RequirementModel, RequirementRecord } from './model.ts'
+import { createStringPool } from '../../reading/stringPool.ts'
+import type { ParsedRequirement, ParsedRequirementElement, RequirementModel } from './model.ts'
 
 export interface RequirementNode {
   id: string
   /** One of the two. */
-  requirement: RequirementRecord | undefined
-  element: ElementRecord | undefined
+  requirement: ParsedRequirement | undefined
+  element: ParsedRequirementElement | undefined
   cssStyles: readonly string[]
   cssClasses: string
 }
@@ -27,14 +27,17 @@ interface RequirementGraph {
 }
 
 export function requirementToGraph(model: RequirementModel): RequirementGraph {
-  const shared = sharedTexts()
-  const nodeOf = (requirement?: RequirementRecord, element?: ElementRecord): RequirementNode => {
+  const internString = createStringPool()
+  const createNode = (
+    requirement?: ParsedRequirement,
+    element?: ParsedRequirementElement,
+  ): RequirementNode => {
     const { name, cssStyles, classes } = (requirement ?? element)!
-    return { id: name, requirement, element, cssStyles, cssClasses: shared(classes.join(' ')) }
+    return { id: name, requirement, element, cssStyles, cssClasses: internString(classes.join(' ')) }
   }
   const nodes = [
-    ...[...model.requirements.values()].map(requirement => nodeOf(requirement)),
-    ...[...model.elements.values()].map(element => nodeOf(undefined, element)),
+    ...[...model.requirements.values()].map(requirement => createNode(requirement)),
+    ...[...model.elements.values()].map(element => createNode(undefined, element)),
   ]
   const edges = model.relations.map(({ type, src, dst }, index) => ({
     id: `${src}-${dst}-${index}`,

@@ -1,13 +1,13 @@
 // Puts nodes into columns, as high as what flows through them, and moves them until the bands run as level as
 // possible.
-import { addWays, needsWays } from './addWays.ts'
-import { columnsOf, type SankeyAlignment } from './columns.ts'
+import { addWaypoints, needsWaypoints } from './addWaypoints.ts'
+import { assignColumns, type SankeyAlignment } from './assignColumns.ts'
 import type { SankeyModel } from './model.ts'
 
-export interface FlowNode {
+export interface SankeyFlowNode {
   index: number
-  outgoing: BandEnd[]
-  incoming: BandEnd[]
+  outgoing: SankeyFlowEnd[]
+  incoming: SankeyFlowEnd[]
   /** The larger one of what comes and what goes. */
   value: number
   /** The column, from 0. */
@@ -16,99 +16,104 @@ export interface FlowNode {
   y: number
   height: number
   /** Kept free above and below, so that the label of a low node has room. Less than nothing where bands may come near. */
-  reserve: number
+  margin: number
   /** Nobody sees it: a band passes its column there. */
-  isWay?: boolean
+  isWaypoint?: boolean
 }
 
-export interface Flow {
+export interface SankeyFlow {
   index: number
   value: number
   thickness: number
-  source: BandEnd
-  target: BandEnd
+  source: SankeyFlowEnd
+  target: SankeyFlowEnd
   /** Where it passes the columns between its ends, if that was asked for. */
-  ways: FlowNode[]
+  waypoints: SankeyFlowNode[]
 }
 
 /** Where a band meets a node. */
-export interface BandEnd {
-  flow: Flow
-  node: FlowNode
+export interface SankeyFlowEnd {
+  flow: SankeyFlow
+  node: SankeyFlowNode
   /** From the top of the node to the middle of the band. */
   offset: number
 }
 
-interface SankeyArea {
+interface SankeyLayoutOptions {
   width: number
   height: number
   nodeWidth: number
   nodePadding: number
   /** Labels are as small as the fullest column needs. */
-  labelHeightFor(mostInColumn: number): number
+  labelHeightFor(maxNodesPerColumn: number): number
   alignment: SankeyAlignment
 }
 
 export interface SankeyLayout {
-  nodes: FlowNode[]
-  flows: Flow[]
-  columns: readonly (readonly FlowNode[])[]
+  nodes: SankeyFlowNode[]
+  flows: SankeyFlow[]
+  columns: readonly (readonly SankeyFlowNode[])[]
   /** How many nodes the fullest column holds. */
-  mostInColumn: number
+  maxNodesPerColumn: number
 }
 
-const ROUNDS = 6
+const ROUND_COUNT = 6
 /** Where bands got places of their own. */
-const MORE_ROUNDS = 2
-const COOLING = 0.99
+const ROUNDS_AFTER_WAYPOINTS = 2
+const FORCE_DECAY = 0.99
 
-export function layoutSankey(model: SankeyModel, area: SankeyArea): SankeyLayout {
-  const { nodes, flows } = flowGraph(model)
-  const columns = columnsOf(model, nodes, area.alignment)
-  spreadColumns(columns, area)
-  const mostInColumn = columns.reduce((most, column) => Math.max(most, column.length), 0)
-  const labelHeight = area.labelHeightFor(mostInColumn)
+export function layoutSankey(model: SankeyModel, options: SankeyLayoutOptions): SankeyLayout {
+  const { nodes, flows } = createFlowGraph(model)
+  const columns = assignColumns(model, nodes, options.alignment)
+  spreadColumns(columns, options)
+  const maxNodesPerColumn = columns.reduce((max, column) => Math.max(max, column.length), 0)
+  const labelHeight = options.labelHeightFor(maxNodesPerColumn)
 
-  let gap = gapFor(columns, area)
-  sizeNodes(flows, columns, area.height, gap, labelHeight)
-  for (const column of columns) placeColumn(column, area.height, gap)
-  settle(columns, area.height, gap, ROUNDS)
-  if (needsWays(flows, columns)) {
-    const stretches = addWays(flows, columns)
-    gap = gapFor(columns, area)
-    sizeNodes([...flows, ...stretches], columns, area.height, gap, labelHeight)
+  let gap = nodeGap(columns, options)
+  sizeNodes(flows, columns, options.height, gap, labelHeight)
+  for (const column of columns) placeColumn(column, options.height, gap)
+  relaxColumns(columns, options.height, gap, ROUND_COUNT)
+  if (needsWaypoints(flows, columns)) {
+    const segments = addWaypoints(flows, columns)
+    gap = nodeGap(columns, options)
+    sizeNodes([...flows, ...segments], columns, options.height, gap, labelHeight)
     for (const column of columns) {
-      column.sort(byPlace)
-      separate(column, area.height, gap)
+      column.sort(byPosition)
+      separateNodes(column, options.height, gap)
     }
-    settle(columns, area.height, gap, MORE_ROUNDS)
+    relaxColumns(columns, options.height, gap, ROUNDS_AFTER_WAYPOINTS)
   }
-  return { nodes, flows, columns, mostInColumn }
+  return { nodes, flows, columns, maxNodesPerColumn }
 }
 
 /** Nothing else in a layout changes with its width. */
 export function spreadColumns(
   columns: SankeyLayout['columns'],
-  { width, nodeWidth }: Pick<SankeyArea, 'width' | 'nodeWidth'>,
+  { width, nodeWidth }: Pick<SankeyLayoutOptions, 'width' | 'nodeWidth'>,
 ): void {
   const spacing = columns.length > 1 ? (width - nodeWidth) / (columns.length - 1) : 0
   for (const [layer, column] of columns.entries()) for (const node of column) node.x = layer * spacing
 }
 
 /** Half of the height is for what flows, however many nodes there are. */
-function gapFor(columns: readonly FlowNode[][], { height, nodePadding }: SankeyArea): number {
-  const most = columns.reduce((most, column) => Math.max(most, gapsIn(column, 1)), 1)
-  return Math.min(nodePadding, height / 2 / most)
+function nodeGap(columns: readonly SankeyFlowNode[][], { height, nodePadding }: SankeyLayoutOptions): number {
+  const maxGaps = columns.reduce((most, column) => Math.max(most, totalGap(column, 1)), 1)
+  return Math.min(nodePadding, height / 2 / maxGaps)
 }
 
 /** Moves the nodes until the bands run as level as possible. */
-function settle(columns: readonly FlowNode[][], height: number, gap: number, rounds: number): void {
+function relaxColumns(
+  columns: readonly SankeyFlowNode[][],
+  height: number,
+  gap: number,
+  roundCount: number,
+): void {
   const nodes = columns.flat()
   alignBands(nodes)
-  for (let round = 0; round < rounds; round++) {
-    const force = COOLING ** round
-    for (const column of columns.slice(0, -1).reverse()) relax(column, 'outgoing', force, height, gap)
-    for (const column of columns.slice(1)) relax(column, 'incoming', force, height, gap)
+  for (let round = 0; round < roundCount; round++) {
+    const force = FORCE_DECAY ** round
+    for (const column of columns.slice(0, -1).reverse()) relaxColumn(column, 'outgoing', force, height, gap)
+    for (const column of columns.slice(1)) relaxColumn(column, 'incoming', force, height, gap)
   }
   alignBands(nodes)
 }
@@ -116,109 +121,110 @@ function settle(columns: readonly FlowNode[][], height: number, gap: number, rou
 /** A sum of more than a number holds would leave no measure for the others. */
 const finiteOrZero = (value: number) => (Number.isFinite(value) ? value : 0)
 
-function flowGraph(model: SankeyModel): { nodes: FlowNode[]; flows: Flow[] } {
-  const nodes = model.nodes.map(({ index }): FlowNode => {
+function createFlowGraph(model: SankeyModel): { nodes: SankeyFlowNode[]; flows: SankeyFlow[] } {
+  const nodes = model.nodes.map(({ index }): SankeyFlowNode => {
     const links = { outgoing: [], incoming: [] }
-    return { index, ...links, value: 0, layer: 0, x: 0, y: 0, height: 0, reserve: 0 }
+    return { index, ...links, value: 0, layer: 0, x: 0, y: 0, height: 0, margin: 0 }
   })
-  const flows = model.links.map((link, index): Flow => {
+  const flows = model.links.map((link, index): SankeyFlow => {
     const value = Math.max(0, finiteOrZero(link.value))
-    const flow = { index, value, thickness: 0, ways: [] as FlowNode[] } as Flow
+    const flow = { index, value, thickness: 0, waypoints: [] as SankeyFlowNode[] } as SankeyFlow
     flow.source = { flow, node: nodes[link.source.index]!, offset: 0 }
     flow.target = { flow, node: nodes[link.target.index]!, offset: 0 }
     flow.source.node.outgoing.push(flow.source)
     flow.target.node.incoming.push(flow.target)
     return flow
   })
-  const total = (ends: readonly BandEnd[]) => ends.reduce((sum, { flow }) => sum + flow.value, 0)
+  const total = (ends: readonly SankeyFlowEnd[]) => ends.reduce((sum, { flow }) => sum + flow.value, 0)
   for (const node of nodes) node.value = finiteOrZero(Math.max(total(node.incoming), total(node.outgoing)))
   return { nodes, flows }
 }
 
 function sizeNodes(
-  flows: readonly Flow[],
-  columns: readonly FlowNode[][],
+  flows: readonly SankeyFlow[],
+  columns: readonly SankeyFlowNode[][],
   height: number,
   gap: number,
   labelHeight: number,
 ): void {
-  const largest = flows.reduce((most, { value }) => Math.max(most, value), 0)
+  const largest = flows.reduce((max, { value }) => Math.max(max, value), 0)
   const weightOf = (value: number) => (largest > 0 ? value / largest : 0)
   let scale = Infinity
   for (const column of columns) {
     const weight = column.reduce((sum, { value }) => sum + weightOf(value), 0)
-    if (weight > 0) scale = Math.min(scale, (height - gapsIn(column, gap)) / weight)
+    if (weight > 0) scale = Math.min(scale, (height - totalGap(column, gap)) / weight)
   }
   if (scale === Infinity) scale = 0
 
-  let room = Math.max(0, labelHeight - gap)
-  const fits = (factor: number) =>
+  let labelSpace = Math.max(0, labelHeight - gap)
+  const fitsAtScale = (testedScale: number) =>
     columns.every(column => {
-      const roomOf = ({ value, isWay }: FlowNode) => Math.max(weightOf(value) * factor, isWay ? 0 : room)
-      const heights = column.reduce((sum, node) => sum + roomOf(node), 0)
-      return gapsIn(column, gap) + heights <= height + 1e-6
+      const neededHeight = ({ value, isWaypoint }: SankeyFlowNode) =>
+        Math.max(weightOf(value) * testedScale, isWaypoint ? 0 : labelSpace)
+      const heights = column.reduce((sum, node) => sum + neededHeight(node), 0)
+      return totalGap(column, gap) + heights <= height + 1e-6
     })
-  if (room > 0 && !fits(scale)) {
-    if (fits(0)) scale = largestFitting(scale, fits)
-    else room = 0
+  if (labelSpace > 0 && !fitsAtScale(scale)) {
+    if (fitsAtScale(0)) scale = findLargestScale(scale, fitsAtScale)
+    else labelSpace = 0
   }
   for (const flow of flows) flow.thickness = weightOf(flow.value) * scale
   for (const column of columns)
     for (const node of column) {
       node.height = weightOf(node.value) * scale
-      node.reserve = node.isWay ? -nearer(gap) : Math.max(0, room - node.height) / 2
+      node.margin = node.isWaypoint ? -waypointGapReduction(gap) : Math.max(0, labelSpace - node.height) / 2
     }
 }
 
 /** Bands that only pass need less room than nodes. */
-const nearer = (gap: number) => 0.4 * gap
+const waypointGapReduction = (gap: number) => 0.4 * gap
 
-function gapsIn(column: readonly FlowNode[], gap: number): number {
-  const ways = column.reduce((count, { isWay }) => count + (isWay ? 1 : 0), 0)
-  return (column.length - 1) * gap - 2 * nearer(gap) * Math.max(0, ways - 1)
+function totalGap(column: readonly SankeyFlowNode[], gap: number): number {
+  const waypointCount = column.reduce((count, { isWaypoint }) => count + (isWaypoint ? 1 : 0), 0)
+  return (column.length - 1) * gap - 2 * waypointGapReduction(gap) * Math.max(0, waypointCount - 1)
 }
 
-function largestFitting(most: number, fits: (factor: number) => boolean): number {
-  let [low, high] = [0, most]
+function findLargestScale(max: number, fitsAtScale: (factor: number) => boolean): number {
+  let [low, high] = [0, max]
   for (let halving = 0; halving < 40; halving++) {
     const middle = (low + high) / 2
-    if (fits(middle)) low = middle
+    if (fitsAtScale(middle)) low = middle
     else high = middle
   }
   return low
 }
 
 /** In its order, with the room that is left shared out between the nodes. */
-function placeColumn(column: readonly FlowNode[], height: number, gap: number): void {
+function placeColumn(column: readonly SankeyFlowNode[], height: number, gap: number): void {
   let cursor = 0
   for (const node of column) {
-    node.y = cursor + node.reserve
-    cursor = node.y + node.height + node.reserve + gap
+    node.y = cursor + node.margin
+    cursor = node.y + node.height + node.margin + gap
   }
-  const free = (height - cursor + gap) / (column.length + 1)
-  for (const [place, node] of column.entries()) node.y += free * (place + 1)
+  const freeSpace = (height - cursor + gap) / (column.length + 1)
+  for (const [index, node] of column.entries()) node.y += freeSpace * (index + 1)
 }
 
-const centreOf = ({ y, height }: FlowNode) => y + height / 2
+const centreOf = ({ y, height }: SankeyFlowNode) => y + height / 2
 
-const byPlace = (a: FlowNode, b: FlowNode) => centreOf(a) - centreOf(b) || a.index - b.index
-const byTarget = ({ flow: a }: BandEnd, { flow: b }: BandEnd) =>
+const byPosition = (a: SankeyFlowNode, b: SankeyFlowNode) => centreOf(a) - centreOf(b) || a.index - b.index
+const byTarget = ({ flow: a }: SankeyFlowEnd, { flow: b }: SankeyFlowEnd) =>
   centreOf(a.target.node) - centreOf(b.target.node) || a.index - b.index
-const bySource = ({ flow: a }: BandEnd, { flow: b }: BandEnd) =>
+const bySource = ({ flow: a }: SankeyFlowEnd, { flow: b }: SankeyFlowEnd) =>
   centreOf(a.source.node) - centreOf(b.source.node) || a.index - b.index
 
 /** Most lists are in order already: the nodes move less from round to round. */
-function putInOrder<T>(list: T[], order: (a: T, b: T) => number): void {
+function sortIfNeeded<T>(list: T[], compare: (a: T, b: T) => number): void {
   for (let at = 1; at < list.length; at++)
-    if (order(list[at - 1]!, list[at]!) > 0) {
-      list.sort(order)
+    if (compare(list[at - 1]!, list[at]!) > 0) {
+      list.sort(compare)
       return
     }
 }
 
 /** Stacks the bands of a side in the order of the nodes that they lead to. */
-function stackBands(ends: BandEnd[], order: typeof byTarget): void {
-  putInOrder(ends, order)
+function stackBands(ends: SankeyFlowEnd[], compare: typeof byTarget): void {
+  sortIfNeeded(ends, compare)
   let top = 0
   for (const end of ends) {
     const { thickness } = end.flow
@@ -227,7 +233,7 @@ function stackBands(ends: BandEnd[], order: typeof byTarget): void {
   }
 }
 
-function alignBands(nodes: readonly FlowNode[]): void {
+function alignBands(nodes: readonly SankeyFlowNode[]): void {
   for (const node of nodes) {
     stackBands(node.outgoing, byTarget)
     stackBands(node.incoming, bySource)
@@ -235,8 +241,8 @@ function alignBands(nodes: readonly FlowNode[]): void {
 }
 
 /** Moves each node of a column towards where its bands of one side would run level. */
-function relax(
-  column: FlowNode[],
+function relaxColumn(
+  column: SankeyFlowNode[],
   side: 'outgoing' | 'incoming',
   force: number,
   height: number,
@@ -248,30 +254,30 @@ function relax(
     if (ends.length === 0) continue
     stackBands(ends, isOutgoing ? byTarget : bySource)
     let total = 0
-    let wanted = 0
-    let middles = 0
+    let weightedPositions = 0
+    let centreSum = 0
     for (const { flow, offset } of ends) {
-      const far = isOutgoing ? flow.target : flow.source
+      const otherEnd = isOutgoing ? flow.target : flow.source
       total += flow.thickness
-      wanted += flow.thickness * (far.node.y + far.offset - offset)
-      middles += centreOf(far.node)
+      weightedPositions += flow.thickness * (otherEnd.node.y + otherEnd.offset - offset)
+      centreSum += centreOf(otherEnd.node)
     }
-    const level = total > 0 ? wanted / total : middles / ends.length - node.height / 2
-    node.y += (level - node.y) * force
+    const levelY = total > 0 ? weightedPositions / total : centreSum / ends.length - node.height / 2
+    node.y += (levelY - node.y) * force
   }
-  putInOrder(column, byPlace)
-  separate(column, height, gap)
+  sortIfNeeded(column, byPosition)
+  separateNodes(column, height, gap)
 }
 
-function separate(column: readonly FlowNode[], height: number, gap: number): void {
+function separateNodes(column: readonly SankeyFlowNode[], height: number, gap: number): void {
   let cursor = 0
   for (const node of column) {
-    node.y = Math.max(node.y, cursor + node.reserve, 0)
-    cursor = node.y + node.height + node.reserve + gap
+    node.y = Math.max(node.y, cursor + node.margin, 0)
+    cursor = node.y + node.height + node.margin + gap
   }
   let limit = height
   for (const node of column.slice().reverse()) {
-    node.y = Math.min(node.y, limit - node.height - node.reserve, height - node.height)
-    limit = node.y - node.reserve - gap
+    node.y = Math.min(node.y, limit - node.height - node.margin, height - node.height)
+    limit = node.y - node.margin - gap
   }
 }

@@ -2,60 +2,60 @@
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
 
-export type SankeyKind =
+export type SankeyToken =
   | ('$end' | 'STUCK' | 'SANKEY' | 'NEWLINE' | 'COMMA' | 'DQUOTE')
   | ('NON_ESCAPED_TEXT' | 'ESCAPED_TEXT' | 'EOF')
 
 const HEADER = /sankey(?:-beta)?(?!\w)/iy
 const LINE_BREAK = /\r?\n/y
 /** Half a pair of surrogates is no character. */
-const PLAIN = /[ !#-+\--~\u00a0-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]+/uy
-const QUOTED = /[\n\r !#-~\u00a0-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]+/uy
+const PLAIN_TEXT = /[ !#-+\--~\u00a0-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]+/uy
+const QUOTED_TEXT = /[\n\r !#-~\u00a0-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]+/uy
 
 /** "STUCK" ends the list where a character stands that no text may hold. */
-export function lexSankey(text: string): TokenList<SankeyKind> {
-  const tokens: TokenList<SankeyKind> = { kinds: [], texts: [], starts: [] }
-  let at = 0
+export function lexSankey(text: string): TokenList<SankeyToken> {
+  const tokens: TokenList<SankeyToken> = { kinds: [], texts: [], starts: [] }
+  let position = 0
   let hasHeader = false
   let isQuoted = false
-  const add = (kind: SankeyKind, end: number) => {
+  const add = (kind: SankeyToken, end: number) => {
     tokens.kinds.push(kind)
-    tokens.texts.push(text.slice(at, end))
-    tokens.starts.push(at)
-    at = end
+    tokens.texts.push(text.slice(position, end))
+    tokens.starts.push(position)
+    position = end
   }
   const endOfQuoted = () => {
-    let end = at
+    let end = position
     for (;;) {
-      const next = endOfMatch(QUOTED, text, end)
+      const next = endOfMatch(QUOTED_TEXT, text, end)
       if (next > end) end = next
       else if (text.startsWith('""', end)) end += 2
       else return end
     }
   }
-  while (at < text.length) {
-    if (text[at] === '"' && !(isQuoted && text[at + 1] === '"')) {
-      add('DQUOTE', at + 1)
+  while (position < text.length) {
+    if (text[position] === '"' && !(isQuoted && text[position + 1] === '"')) {
+      add('DQUOTE', position + 1)
       isQuoted = !isQuoted
       continue
     }
-    const header = hasHeader || isQuoted ? -1 : endOfMatch(HEADER, text, at)
-    const lineBreak = isQuoted ? -1 : endOfMatch(LINE_BREAK, text, at)
+    const header = hasHeader || isQuoted ? -1 : endOfMatch(HEADER, text, position)
+    const lineBreak = isQuoted ? -1 : endOfMatch(LINE_BREAK, text, position)
     if (header > 0) {
       add('SANKEY', header)
       hasHeader = true
     } else if (lineBreak > 0) add('NEWLINE', lineBreak)
-    else if (!isQuoted && text[at] === ',') add('COMMA', at + 1)
+    else if (!isQuoted && text[position] === ',') add('COMMA', position + 1)
     else {
-      const end = isQuoted ? endOfQuoted() : Math.max(at, endOfMatch(PLAIN, text, at))
-      const isStuck = end === at
+      const end = isQuoted ? endOfQuoted() : Math.max(position, endOfMatch(PLAIN_TEXT, text, position))
+      const hasInvalidChar = end === position
       add(isQuoted ? 'ESCAPED_TEXT' : 'NON_ESCAPED_TEXT', end)
-      if (!isStuck) continue
-      add('STUCK', at)
+      if (!hasInvalidChar) continue
+      add('STUCK', position)
       return tokens
     }
   }
-  add(isQuoted ? 'ESCAPED_TEXT' : 'EOF', at)
-  add('$end', at)
+  add(isQuoted ? 'ESCAPED_TEXT' : 'EOF', position)
+  add('$end', position)
   return tokens
 }

@@ -5,137 +5,150 @@ import { escapeXml } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { decodeEntities } from '../../reading/entities.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { layoutSankey, type SankeyLayout, spreadColumns } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
 import {
-  anchorOf,
-  type Bounds,
-  countOverlaps,
-  type NodeLabel,
-  nodeFinder,
+  countLabelOverlaps,
+  createNodeOverlapCheck,
+  labelAnchorX,
   placeLabels,
+  type SankeyBounds,
+  type SankeyNodeLabel,
 } from './placeLabels.ts'
-import { type SankeySettings, sankeySettings } from './settings.ts'
+import { readSankeySettings, type SankeySettings } from './settings.ts'
 import { roundTo2, writeFlows } from './writeFlows.ts'
 
-const LEAST_WIDTH = 160
+const MIN_WIDTH = 160
 /** Where nobody chose a width and names lie on each other, as between many columns, a diagram gets wider. */
-const WIDER = [1.5, 2.25]
+const WIDTH_FACTORS = [1.5, 2.25]
 const TITLE_GAP = 12
 
 export function renderSankey(model: SankeyModel, config: DiagramConfig, options: RenderOptions): Drawing {
-  const settings = sankeySettings(config)
-  const place = (width: number) => placeSankey(model, settings, options, width)
-  const write = (placed: PlacedSankey) => writeSankey(model, settings, options, placed)
-  if (settings.hasOwnWidth || (options.maxWidth ?? 0) > 0) {
-    const least = Math.min(LEAST_WIDTH, settings.width)
-    return fitByShrinking(options, settings.width, least, width => write(place(width)), { mayCompact: false })
+  const settings = readSankeySettings(config)
+  const placeAtWidth = (width: number) => placeSankey(model, settings, options, width)
+  const write = (placed: SankeyPlacement) => writeSankey(model, settings, options, placed)
+  if (settings.hasConfiguredWidth || (options.maxWidth ?? 0) > 0) {
+    const minWidth = Math.min(MIN_WIDTH, settings.width)
+    return fitByShrinking(options, settings.width, minWidth, width => write(placeAtWidth(width)), {
+      mayCompact: false,
+    })
   }
-  let best = place(settings.width)
+  let best = placeAtWidth(settings.width)
   const { layout } = best
-  for (const factor of WIDER) {
-    if (best.overlaps === 0) break
+  for (const factor of WIDTH_FACTORS) {
+    if (best.overlapCount === 0) break
     const wider = placeSankey(model, settings, options, factor * settings.width, layout)
-    if (wider.overlaps < best.overlaps) best = wider
+    if (wider.overlapCount < best.overlapCount) best = wider
   }
   spreadColumns(layout.columns, best)
   return write(best)
 }
 
-interface PlacedSankey {
+interface SankeyPlacement {
   layout: SankeyLayout
   /** From the first column to the end of the last. */
   width: number
   /** One for each node. */
-  labels: readonly NodeLabel[]
+  labels: readonly SankeyNodeLabel[]
   /** Of the letters. */
-  size: number
+  labelFontSize: number
   nodeWidth: number
-  bounds: Bounds
+  bounds: SankeyBounds
   /** How many labels lie on others. */
-  overlaps: number
+  overlapCount: number
 }
 
-/** `known` is the layout of the same diagram in less width. */
+/** `existingLayout` is the layout of the same diagram in less width. */
 function placeSankey(
   model: SankeyModel,
   settings: SankeySettings,
   options: RenderOptions,
   width: number,
-  known?: SankeyLayout,
-): PlacedSankey {
-  const { measurer, fontSize } = drawingBasics(options)
+  existingLayout?: SankeyLayout,
+): SankeyPlacement {
+  const { measurer, fontSize } = resolveDrawingSettings(options)
   const { height, showValues, prefix, suffix } = settings
   const nodeWidth = Math.min(settings.nodeWidth, width)
-  const leastSize = Math.round(0.625 * fontSize)
-  const mostSize = Math.round(0.875 * fontSize * Math.min(1, width / settings.width))
-  const sizeFor = (mostInColumn: number) =>
-    Math.max(leastSize, Math.min(mostSize, Math.round(height / mostInColumn / 1.8)))
-  const labelHeightFor = (most: number) => 1.15 * sizeFor(most)
-  const layout = known ?? layoutSankey(model, { ...settings, width, nodeWidth, labelHeightFor })
-  if (known) spreadColumns(known.columns, { width, nodeWidth })
-  const { nodes, mostInColumn } = layout
-  const size = sizeFor(mostInColumn)
+  const minSize = Math.round(0.625 * fontSize)
+  const maxSize = Math.round(0.875 * fontSize * Math.min(1, width / settings.width))
+  const sizeFor = (nodesPerColumn: number) =>
+    Math.max(minSize, Math.min(maxSize, Math.round(height / nodesPerColumn / 1.8)))
+  const labelHeightFor = (nodesPerColumn: number) => 1.15 * sizeFor(nodesPerColumn)
+  const layout = existingLayout ?? layoutSankey(model, { ...settings, width, nodeWidth, labelHeightFor })
+  if (existingLayout) spreadColumns(existingLayout.columns, { width, nodeWidth })
+  const { nodes, maxNodesPerColumn } = layout
+  const labelFontSize = sizeFor(maxNodesPerColumn)
   const largest = nodes.reduce((most, node) => (node.value > most.value ? node : most))
-  const labels = nodes.map((node, index): NodeLabel => {
+  const labels = nodes.map((node, index): SankeyNodeLabel => {
     const name = decodeEntities(model.nodes[index]!.id)
     const value = showValues ? prefix + roundTo2(node.value) + suffix : ''
     return {
       node,
       name,
       value,
-      width: measurer.width(showValues ? `${name} ${value}` : name, size, 0),
-      isRight: settings.isOutlined ? node.layer >= largest.layer : node.x < width / 2,
+      width: measurer.width(showValues ? `${name} ${value}` : name, labelFontSize, 0),
+      isRight: settings.hasOutlinedLabels ? node.layer >= largest.layer : node.x < width / 2,
       y: node.y + node.height / 2,
     }
   })
-  const bounds: Bounds = { left: 0, right: width, top: 0, bottom: height }
-  placeLabels(labels, bounds, nodeWidth, size)
-  return { layout, width, labels, size, nodeWidth, bounds, overlaps: countOverlaps(labels, nodeWidth, size) }
+  const bounds: SankeyBounds = { left: 0, right: width, top: 0, bottom: height }
+  placeLabels(labels, bounds, nodeWidth, labelFontSize)
+  return {
+    layout,
+    width,
+    labels,
+    labelFontSize,
+    nodeWidth,
+    bounds,
+    overlapCount: countLabelOverlaps(labels, nodeWidth, labelFontSize),
+  }
 }
 
 function writeSankey(
   model: SankeyModel,
   settings: SankeySettings,
   options: RenderOptions,
-  { layout, labels, size, nodeWidth, bounds, overlaps }: PlacedSankey,
+  { layout, labels, labelFontSize, nodeWidth, bounds, overlapCount }: SankeyPlacement,
 ): Drawing {
-  const { measurer, fontSize, padding } = drawingBasics(options)
+  const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const names = labels.map(({ name }) => escapeXml(name))
-  const writtenNodes = labels.map(({ node }, index) => {
-    const high = Math.max(node.height, 1)
-    const place = `x="${formatNumber(node.x)}" y="${formatNumber(node.y)}" width="${formatNumber(nodeWidth)}" height="${formatNumber(high)}" rx="${formatNumber(Math.min(2, high / 2))}"`
-    return `<rect class="kiva-sankey-node" data-id="${names[index]}" ${place} fill="${seriesColor(index)}"${settings.nodeStyle(model.nodes[index]!.id)}/>`
+  const nodeRects = labels.map(({ node }, index) => {
+    const rectHeight = Math.max(node.height, 1)
+    const positionAttrs = `x="${formatNumber(node.x)}" y="${formatNumber(node.y)}" width="${formatNumber(nodeWidth)}" height="${formatNumber(rectHeight)}" rx="${formatNumber(Math.min(2, rectHeight / 2))}"`
+    return `<rect class="kiva-sankey-node" data-id="${names[index]}" ${positionAttrs} fill="${seriesColor(index)}"${settings.nodeStyleAttr(model.nodes[index]!.id)}/>`
   })
-  const hitsNode = overlaps > 0 ? nodeFinder(labels, nodeWidth, size) : undefined
-  const writtenLabels = labels.map((label, index) => {
+  const overlapsNode = overlapCount > 0 ? createNodeOverlapCheck(labels, nodeWidth, labelFontSize) : undefined
+  const labelGroups = labels.map((label, index) => {
     const name = names[index]!
     const value = escapeXml(label.value)
-    const x = formatNumber(anchorOf(label, label.isRight, nodeWidth))
-    const place = `x="${x}" y="${formatNumber(label.y + 0.35 * size)}" text-anchor="${label.isRight ? 'start' : 'end'}"`
+    const x = formatNumber(labelAnchorX(label, label.isRight, nodeWidth))
+    const positionAttrs = `x="${x}" y="${formatNumber(label.y + 0.35 * labelFontSize)}" text-anchor="${label.isRight ? 'start' : 'end'}"`
     const halo = 'fill="none" stroke="var(--_bg)" stroke-width="3" stroke-linejoin="round"'
     const { showValues } = settings
     // A band that is thinner than the letters would strike the name out, and another node would cut it.
-    const isOutlined = settings.isOutlined || label.node.height < size / 3 || hitsNode?.(label, label)
-    const outline = isOutlined ? `<text ${place} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>` : ''
+    const needsOutline =
+      settings.hasOutlinedLabels || label.node.height < labelFontSize / 3 || overlapsNode?.(label, label)
+    const outline = needsOutline
+      ? `<text ${positionAttrs} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>`
+      : ''
     // Muted ink can't be read on every band; the text's own, a little fainter, can.
-    const shownValue = showValues
+    const valueSpan = showValues
       ? ` <tspan class="kiva-sankey-value" fill-opacity="0.75">${value}</tspan>`
       : ''
-    return `<g class="kiva-label" data-id="${name}">${outline}<text ${place}>${name}${shownValue}</text></g>`
+    return `<g class="kiva-label" data-id="${name}">${outline}<text ${positionAttrs}>${name}${valueSpan}</text></g>`
   })
 
   const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
-  const { width, height, x, y, heading } = frameUnderTitle(title, TITLE_GAP, padding, bounds)
+  const { width, height, x, y, heading } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const content =
     heading +
     `<g transform="translate(${formatNumber(x)},${formatNumber(y)})">${writeFlows(model, names, layout.flows, settings, nodeWidth, options)}` +
-    `<g class="kiva-sankey-nodes">${writtenNodes.join('')}</g>` +
-    `<g class="kiva-labels" font-size="${size}">${writtenLabels.join('')}</g></g>`
+    `<g class="kiva-sankey-nodes">${nodeRects.join('')}</g>` +
+    `<g class="kiva-labels" font-size="${labelFontSize}">${labelGroups.join('')}</g></g>`
   const svg = writeSvgRoot('sankey', width, height, fontSize, options, {}, content)
   return { svg, width, height, links: [] }
 }

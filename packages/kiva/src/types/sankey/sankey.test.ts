@@ -4,15 +4,15 @@ import { type KivaError, parse } from '../../index.ts'
 import { mapOffsetThroughEdits } from '../../reading/edits.ts'
 import { parsePathData } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { layoutSankey } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
-import { normalizeCsvText } from './normalizeCsv.ts'
+import { normalizeCsvText } from './normalizeCsvText.ts'
 import { stringHash } from './stringHash.ts'
 
-const read = (rows: string) => parse(`sankey\n${rows}`) as unknown as SankeyModel
-const shown = ({ links }: SankeyModel) =>
+const modelOf = (rows: string) => parse(`sankey\n${rows}`) as unknown as SankeyModel
+const formatLinks = ({ links }: SankeyModel) =>
   links.map(({ source, target, value }) => `${source.id}>${target.id} ${value}`).join('; ')
 
 it('takes what nobody sees out of the rows, and finds every place again', () => {
@@ -31,7 +31,7 @@ it.each([
   ['a,b,"1,200.5"\nb,c,"1,20"', 'a>b 1200.5; b>c 1'],
   ['__proto__,constructor,1', '__proto__>constructor 1'],
 ])('%j is read as %j', (rows, expected) => {
-  expect(shown(read(rows))).toBe(expected)
+  expect(formatLinks(modelOf(rows))).toBe(expected)
 })
 
 it.each([
@@ -57,9 +57,9 @@ it('names the place of a fault as it was written', () => {
 })
 
 /** Where a line is at `x`. */
-function heightAt(line: readonly number[], x: number): number {
-  for (let at = 0; at + 3 < line.length; at += 2) {
-    const [x1, y1, x2, y2] = line.slice(at, at + 4) as [number, number, number, number]
+function yAt(line: readonly number[], x: number): number {
+  for (let index = 0; index + 3 < line.length; index += 2) {
+    const [x1, y1, x2, y2] = line.slice(index, index + 4) as [number, number, number, number]
     if (x1 !== x2 && (x - x1) * (x - x2) <= 0) return y1 + ((y2 - y1) * (x - x1)) / (x2 - x1)
   }
   return Number.NaN
@@ -75,13 +75,13 @@ describe('its drawing', () => {
     alignment: 'justify',
   }
   const layout = (rows: string, changes = {}) =>
-    layoutSankey(read(rows), { ...area, ...changes } as Parameters<typeof layoutSankey>[1])
+    layoutSankey(modelOf(rows), { ...area, ...changes } as Parameters<typeof layoutSankey>[1])
 
   it('can be read where a name lies on the node of another', () => {
     const text = 'sankey\nTokens,Files,9\nFiles,src/features/chat/ChatScreen.tsx,9'
-    const { svg } = drawText(text, { maxWidth: 300 })
+    const { svg } = renderDiagram(text, { maxWidth: 300 })
     expect(svg).toMatch(/stroke="var\(--_bg\)"[^>]*>src\/features/)
-    expect(drawText(text).svg).not.toContain('stroke="var(--_bg)"')
+    expect(renderDiagram(text).svg).not.toContain('stroke="var(--_bg)"')
   })
 
   it('gives a single flow the whole height', () => {
@@ -131,7 +131,7 @@ describe('its drawing', () => {
   it('leads no band behind a node that it has nothing to do with', () => {
     let passing = 0
     for (const seed of seeds(60)) {
-      const { svg } = drawText(agentDiagram('sankey', seed, 30))
+      const { svg } = renderDiagram(agentDiagram('sankey', seed, 30))
       const nodes = Array.from(svg.matchAll(/<rect class="kiva-sankey-node"[^>]*>/g), ([tag]) => ({
         id: /data-id="([^"]*)"/.exec(tag)![1]!,
         box: ['x', 'y', 'width', 'height'].map(name =>
@@ -147,7 +147,7 @@ describe('its drawing', () => {
           const middle = x + width / 2
           if (id === from || id === to || middle < there[0]! || middle > there.at(-2)!) continue
           passing++
-          const isHidden = heightAt(there, middle) < y + height - 1 && heightAt(back, middle) > y + 1
+          const isHidden = yAt(there, middle) < y + height - 1 && yAt(back, middle) > y + 1
           expect(isHidden, `seed ${seed}: ${from} to ${to} behind ${id}`).toBe(false)
         }
       }
@@ -158,15 +158,15 @@ describe('its drawing', () => {
   it('leaves room for nodes beside many bands that pass them', () => {
     const chain = ['a,b,40', 'b,c,40', 'c,d,40', 'd,e,40', 'e,f,40', 'g,b,40', 'h,c,40', 'd,i,40']
     const { nodes, flows } = layout([...chain, ...Array.from({ length: 80 }, () => 'a,f,1')].join('\n'))
-    expect(flows.at(-1)!.ways).toHaveLength(4)
-    for (const { height, y } of [...nodes, ...flows.flatMap(flow => flow.ways)]) {
+    expect(flows.at(-1)!.waypoints).toHaveLength(4)
+    for (const { height, y } of [...nodes, ...flows.flatMap(flow => flow.waypoints)]) {
       expect(height).toBeGreaterThan(0)
       expect(y + height).toBeLessThan(400 + 1e-6)
     }
   })
 
   const draw = (sankey = {}, options = {}, rows = 'a,R&D,5\nb,R&D,1.239') =>
-    drawText(`sankey\n${rows}`, { config: { sankey }, ...options }).svg
+    renderDiagram(`sankey\n${rows}`, { config: { sankey }, ...options }).svg
 
   it('names values as the text wants them', () => {
     expect(draw({ prefix: '$', suffix: 3 })).toContain(
@@ -199,9 +199,9 @@ describe('its drawing', () => {
   it('gets wider where names would lie on each other, unless somebody chose its width', () => {
     const rows = Array.from({ length: 7 }, (_, at) => `The lighthouse ${at},The lighthouse ${at + 1},5`)
     const chain = `sankey\n${rows.join('\n')}`
-    expect(drawText(chain).width).toBe(1366)
-    expect(drawText(chain, { config: { sankey: { width: 600 } } }).width).toBe(616)
-    expect(drawText(chain, { maxWidth: 700 }).width).toBe(616)
+    expect(renderDiagram(chain).width).toBe(1366)
+    expect(renderDiagram(chain, { config: { sankey: { width: 600 } } }).width).toBe(616)
+    expect(renderDiagram(chain, { maxWidth: 700 }).width).toBe(616)
   })
 
   it('keeps names off the nodes of others', () => {
@@ -216,7 +216,7 @@ describe('its drawing', () => {
       'Active after a week,Pays,45',
       'Active after a week,Free,135',
     ]
-    const { svg } = drawText(`sankey\n${rows.join('\n')}`)
+    const { svg } = renderDiagram(`sankey\n${rows.join('\n')}`)
     const bars = [
       ...svg.matchAll(/data-id="([^"]*)" x="([\d.]+)" y="([\d.]+)" width="10" height="([\d.]+)"/g),
     ]
@@ -242,20 +242,20 @@ describe('its drawing', () => {
 
   it('gets narrower where there is no room', () => {
     const rows = 'sankey\na,b,1'
-    expect(drawText(rows, { maxWidth: 300 }).width).toBe(300)
-    expect(drawText(rows, { maxWidth: 20 }).width).toBe(176)
+    expect(renderDiagram(rows, { maxWidth: 300 }).width).toBe(300)
+    expect(renderDiagram(rows, { maxWidth: 20 }).width).toBe(176)
   })
 
   it('holds numbers that are too large together', () => {
     const huge = '9'.repeat(308)
-    expect(faultsOf(draw({}, {}, `a,b,${huge}\nc,b,${huge}\nb,d,1\ne,f,0\ng,f,-3`))).toEqual([])
+    expect(svgFaults(draw({}, {}, `a,b,${huge}\nc,b,${huge}\nb,d,1\ne,f,0\ng,f,-3`))).toEqual([])
   })
 
   it('is there or refused, whatever is written', () => {
     const pieces = ['a,b,1\n', 'b,c,2\n', 'd,c,0.1\n', '"e ""f""",c,3\n', 'a', ',', '4', '"', '\n', ' ', '\t']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'sankey\n', [...pieces.slice(0, 4), ...pieces], 8)
-      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg), text).toEqual([])
     }
   })
 })

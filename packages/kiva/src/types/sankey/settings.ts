@@ -1,49 +1,49 @@
 // What the configuration says about a diagram of flows, with all defaults filled in.
 import type { DiagramConfig } from '../../contract/options.ts'
-import { configNumber, configSection, configValue } from '../../reading/config.ts'
+import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { fillOf, splitStyle } from '../../svg/style.ts'
-import type { SankeyAlignment } from './columns.ts'
+import { fillColorOf, splitStyle } from '../../svg/style.ts'
+import type { SankeyAlignment } from './assignColumns.ts'
 
-const VALUE_ROOM = 15
+const VALUE_SPACE = 15
 
-export function sankeySettings(config: DiagramConfig) {
-  const section = configSection(config, 'sankey')
-  const showValues = configValue(section, 'showValues') !== false
-  const alignment = configValue(section, 'nodeAlignment')
-  const linkColor = configValue(section, 'linkColor')
-  const nodeColors = configSection(section, 'nodeColors')
+export function readSankeySettings(config: DiagramConfig) {
+  const section = readConfigSection(config, 'sankey')
+  const showValues = readConfigValue(section, 'showValues') !== false
+  const alignment = readConfigValue(section, 'nodeAlignment')
+  const linkColor = readConfigValue(section, 'linkColor')
+  const nodeColors = readConfigSection(section, 'nodeColors')
   return {
-    width: configNumber(section, 'width', 600, 1, 10_000),
-    hasOwnWidth: configNumber(section, 'width', 0, 1, 10_000) > 0,
-    height: configNumber(section, 'height', 400, 1, 10_000),
-    nodeWidth: configNumber(section, 'nodeWidth', 10, 1, 200),
-    nodePadding: configNumber(section, 'nodePadding', 12, 0, 200) + (showValues ? VALUE_ROOM : 0),
+    width: readConfigNumber(section, 'width', 600, 1, 10_000),
+    hasConfiguredWidth: readConfigNumber(section, 'width', 0, 1, 10_000) > 0,
+    height: readConfigNumber(section, 'height', 400, 1, 10_000),
+    nodeWidth: readConfigNumber(section, 'nodeWidth', 10, 1, 200),
+    nodePadding: readConfigNumber(section, 'nodePadding', 12, 0, 200) + (showValues ? VALUE_SPACE : 0),
     showValues,
     prefix: configText(section, 'prefix'),
     suffix: configText(section, 'suffix'),
-    isOutlined: configValue(section, 'labelStyle') === 'outlined',
-    alignment: alignmentOf(alignment),
+    hasOutlinedLabels: readConfigValue(section, 'labelStyle') === 'outlined',
+    alignment: parseAlignment(alignment),
     linkColor: typeof linkColor === 'string' ? linkColor : 'gradient',
     /** A style attribute, empty for a node without a colour of its own. */
-    nodeStyle: (id: string) => fillStyleFor(configValue(nodeColors, id)),
+    nodeStyleAttr: (id: string) => fillStyleFor(readConfigValue(nodeColors, id)),
   }
 }
 
-export type SankeySettings = ReturnType<typeof sankeySettings>
+export type SankeySettings = ReturnType<typeof readSankeySettings>
 
-function alignmentOf(written: unknown): SankeyAlignment {
-  return written === 'left' || written === 'right' || written === 'center' ? written : 'justify'
+function parseAlignment(value: unknown): SankeyAlignment {
+  return value === 'left' || value === 'right' || value === 'center' ? value : 'justify'
 }
 
-export function fillStyleFor(color: unknown): string {
-  if (typeof color !== 'string') return ''
-  const { shape } = splitStyle([`fill:${color}`])
-  return fillOf(shape) ? shape : ''
+export function fillStyleFor(cssColor: unknown): string {
+  if (typeof cssColor !== 'string') return ''
+  const { shape } = splitStyle([`fill:${cssColor}`])
+  return fillColorOf(shape) ? shape : ''
 }
 
 function configText(section: DiagramConfig, key: string): string {
-  const value = configValue(section, key)
+  const value = readConfigValue(section, key)
   if (typeof value === 'string') return decodeEntities(value)
   return typeof value === 'number' && Number.isFinite(value) ? String(value) : ''
 }

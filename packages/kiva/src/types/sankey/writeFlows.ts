@@ -2,9 +2,9 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { escapeXml } from '../../drawing/escape.ts'
-import { fillOf } from '../../svg/style.ts'
+import { fillColorOf } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
-import type { Flow, FlowNode } from './layoutSankey.ts'
+import type { SankeyFlow, SankeyFlowNode } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
 import { fillStyleFor, type SankeySettings } from './settings.ts'
 import { stringHash } from './stringHash.ts'
@@ -16,29 +16,29 @@ import { stringHash } from './stringHash.ts'
 export function writeFlows(
   model: SankeyModel,
   names: readonly string[],
-  flows: readonly Flow[],
+  flows: readonly SankeyFlow[],
   settings: SankeySettings,
   nodeWidth: number,
   { idPrefix = '' }: RenderOptions,
 ): string {
-  const { linkColor, nodeStyle, prefix, suffix } = settings
+  const { linkColor, nodeStyleAttr, prefix, suffix } = settings
   const hasGradients = linkColor === 'gradient' && /^[\w-]+$/.test(idPrefix)
-  const hasOwnColor = linkColor !== 'gradient' && linkColor !== 'source' && linkColor !== 'target'
-  const ownStyle = hasOwnColor ? fillStyleFor(linkColor) : ''
-  const idOf = (node: FlowNode) => model.nodes[node.index]!.id
-  const colorOf = (node: FlowNode) => fillOf(nodeStyle(idOf(node))) ?? seriesColor(node.index)
+  const hasFixedColor = linkColor !== 'gradient' && linkColor !== 'source' && linkColor !== 'target'
+  const fixedStyleAttr = hasFixedColor ? fillStyleFor(linkColor) : ''
+  const idOf = (node: SankeyFlowNode) => model.nodes[node.index]!.id
+  const colorOf = (node: SankeyFlowNode) => fillColorOf(nodeStyleAttr(idOf(node))) ?? seriesColor(node.index)
   const gradients = new Map<string, string>()
-  const fillFor = (flow: Flow) => {
+  const fillFor = (flow: SankeyFlow) => {
     const [source, target] = [flow.source.node, flow.target.node]
     if (!hasGradients) {
       const node = linkColor === 'target' ? target : source
-      return `fill="${seriesColor(node.index)}"${ownStyle || nodeStyle(idOf(node))}`
+      return `fill="${seriesColor(node.index)}"${fixedStyleAttr || nodeStyleAttr(idOf(node))}`
     }
-    const text =
+    const gradientSvg =
       `x1="${formatNumber(source.x + nodeWidth)}" x2="${formatNumber(target.x)}">` +
       `<stop offset="0" stop-color="${colorOf(source)}"/><stop offset="1" stop-color="${colorOf(target)}"/>`
-    const id = `${idPrefix}-sankey-${stringHash(text)}`
-    gradients.set(id, text)
+    const id = `${idPrefix}-sankey-${stringHash(gradientSvg)}`
+    gradients.set(id, gradientSvg)
     return `fill="url(#${id}) ${colorOf(source)}"`
   }
   const [before, after] = [escapeXml(prefix), escapeXml(suffix)]
@@ -51,7 +51,8 @@ export function writeFlows(
     )
   })
   const definitions = [...gradients].map(
-    ([id, text]) => `<linearGradient id="${id}" gradientUnits="userSpaceOnUse" ${text}</linearGradient>`,
+    ([id, gradientSvg]) =>
+      `<linearGradient id="${id}" gradientUnits="userSpaceOnUse" ${gradientSvg}</linearGradient>`,
   )
   return (
     (definitions.length > 0 ? `<defs>${definitions.join('')}</defs>` : '') +
@@ -64,29 +65,32 @@ export function roundTo2(value: number): string {
 }
 
 /** At least 1 high, so that the smallest flow is still seen. */
-function bandPath({ source, target, thickness, ways }: Flow, nodeWidth: number): string {
-  const half = Math.max(thickness, 1) / 2
+function bandPath({ source, target, thickness, waypoints }: SankeyFlow, nodeWidth: number): string {
+  const halfThickness = Math.max(thickness, 1) / 2
   /** Where it runs level: from x to x, at a height. */
-  const levels = [
+  const horizontalSections = [
     [source.node.x, source.node.x + nodeWidth, source.node.y + source.offset],
-    ...ways.map(({ x, y, height }) => [x, x + nodeWidth, y + height / 2]),
+    ...waypoints.map(({ x, y, height }) => [x, x + nodeWidth, y + height / 2]),
     [target.node.x, target.node.x, target.node.y + target.offset],
   ] as [left: number, right: number, y: number][]
-  let [there, back] = ['', '']
-  for (const [at, [left, right, y]] of levels.entries()) {
-    const [top, bottom] = [formatNumber(y - half), formatNumber(y + half)]
-    if (at === 0) {
-      there = `M${formatNumber(right)},${top}`
-      back = `${formatNumber(right)},${bottom}Z`
+  let [topEdge, bottomEdge] = ['', '']
+  for (const [index, [left, right, y]] of horizontalSections.entries()) {
+    const [top, bottom] = [formatNumber(y - halfThickness), formatNumber(y + halfThickness)]
+    if (index === 0) {
+      topEdge = `M${formatNumber(right)},${top}`
+      bottomEdge = `${formatNumber(right)},${bottom}Z`
       continue
     }
-    const [, beforeRight, beforeY] = levels[at - 1]!
-    const [beforeTop, beforeBottom] = [formatNumber(beforeY - half), formatNumber(beforeY + half)]
+    const [, beforeRight, beforeY] = horizontalSections[index - 1]!
+    const [beforeTop, beforeBottom] = [
+      formatNumber(beforeY - halfThickness),
+      formatNumber(beforeY + halfThickness),
+    ]
     const [middle, x] = [formatNumber((beforeRight + left) / 2), formatNumber(left)]
-    const isLast = at === levels.length - 1
-    there += `C${middle},${beforeTop} ${middle},${top} ${x},${top}${isLast ? '' : `H${formatNumber(right)}`}`
+    const isLast = index === horizontalSections.length - 1
+    topEdge += `C${middle},${beforeTop} ${middle},${top} ${x},${top}${isLast ? '' : `H${formatNumber(right)}`}`
     const start = isLast ? `L${x},${bottom}` : `${formatNumber(right)},${bottom}H${x}`
-    back = `${start}C${middle},${bottom} ${middle},${beforeBottom} ${back}`
+    bottomEdge = `${start}C${middle},${bottom} ${middle},${beforeBottom} ${bottomEdge}`
   }
-  return there + back
+  return topEdge + bottomEdge
 }

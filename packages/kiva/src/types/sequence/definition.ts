@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/definition.ts'
-import { renderSequence } from './drawSequence.ts'
 import type { SequenceModel } from './model.ts'
 import { parseSequence } from './reading/parseSequence.ts'
+import { renderSequence } from './renderSequence.ts'
 
 export const sequenceDiagram: DiagramDefinition<SequenceModel> = {
   type: 'sequence',

@@ -28,7 +28,7 @@ export const MessageType = {
 } as const
 
 /** `centralConnection` of a message with a mark at both of its ends. */
-export const BOTH_CENTRAL = 61
+export const CENTRAL_CONNECTION_AT_BOTH_ENDS = 61
 
 export const HeadKind = { none: 0, arrow: 1, cross: 2, chevron: 3, half: 4, stick: 5 } as const
 export type HeadKind = (typeof HeadKind)[keyof typeof HeadKind]
@@ -53,24 +53,24 @@ const FULL_ARROWS: readonly (readonly [solid: number, dotted: number, head: Head
   ]
 
 const FIRST_HALF_ARROW = 41
-const HALF_ARROWS = 8
+const HALF_ARROW_COUNT = 8
 
-function arrowStyles(): Map<number, ArrowStyle> {
+function createArrowStyles(): Map<number, ArrowStyle> {
   const styles = new Map<number, ArrowStyle>()
   for (const [solid, dotted, head, atStart = false] of FULL_ARROWS)
     for (const type of [solid, dotted])
       styles.set(type, { dotted: type === dotted, head, atStart, atEnd: true, bottom: false })
-  for (let at = 0; at < HALF_ARROWS; at++) {
-    const head = at & 2 ? HeadKind.stick : HeadKind.half
-    const reverse = at >= HALF_ARROWS / 2
-    const style = { head, atStart: reverse, atEnd: !reverse, bottom: at % 2 === 1 }
-    styles.set(FIRST_HALF_ARROW + at, { ...style, dotted: false })
-    styles.set(FIRST_HALF_ARROW + 10 + at, { ...style, dotted: true })
+  for (let index = 0; index < HALF_ARROW_COUNT; index++) {
+    const head = index & 2 ? HeadKind.stick : HeadKind.half
+    const isReversed = index >= HALF_ARROW_COUNT / 2
+    const style = { head, atStart: isReversed, atEnd: !isReversed, bottom: index % 2 === 1 }
+    styles.set(FIRST_HALF_ARROW + index, { ...style, dotted: false })
+    styles.set(FIRST_HALF_ARROW + 10 + index, { ...style, dotted: true })
   }
   return styles
 }
 
-export const ARROW_STYLES: ReadonlyMap<number, ArrowStyle> = arrowStyles()
+export const ARROW_STYLES: ReadonlyMap<number, ArrowStyle> = createArrowStyles()
 
 export function isArrowMessage(type: number | undefined): boolean {
   return type !== undefined && ARROW_STYLES.has(type)
@@ -89,13 +89,13 @@ export const BLOCK_KINDS: ReadonlyMap<number, string> = new Map([
 ])
 
 /** They open a further section of the block around them. */
-export const SECTION_TYPES: ReadonlySet<number> = new Set([
+export const BLOCK_SECTION_START_MESSAGE_TYPES: ReadonlySet<number> = new Set([
   MessageType.altElse,
   MessageType.parAnd,
   MessageType.criticalOption,
 ])
 
-export const BLOCK_END_TYPES: ReadonlySet<number> = new Set([
+export const BLOCK_END_MESSAGE_TYPES: ReadonlySet<number> = new Set([
   MessageType.loopEnd,
   MessageType.altEnd,
   MessageType.optEnd,

@@ -1,7 +1,7 @@
 // What a sequence diagram says: its participants, and everything that happens in one flat list. Callers of `parse` get
 // this model.
 import { KivaError } from '../../contract/error.ts'
-import { configValue, isPlainObject, textOf } from '../../reading/config.ts'
+import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 import { sequenceSemanticError } from './errors.ts'
 import { MessageType } from './messageTypes.ts'
@@ -16,7 +16,7 @@ import type {
   SequenceStatement,
 } from './records.ts'
 
-type Ends = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
+type SignalOptions = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
 type Declaration = Extract<SequenceStatement, { draw?: unknown }>
 
 interface WrapSettings {
@@ -73,18 +73,18 @@ export class SequenceModel {
         this.addActor(statement)
         break
       case 'createParticipant':
-        this.createActor(statement)
+        this.addCreatedParticipant(statement)
         break
       case 'destroyParticipant':
         this.lastDestroyed = statement.actor
         this.destroyedActors.set(statement.actor, this.messages.length)
         break
       case 'addMessage':
-        this.checkLifeOf(statement.from, statement.to)
+        this.checkCreatedOrDestroyedParticipant(statement.from, statement.to)
         this.addSignal(statement.signalType, statement.msg, statement)
         break
       case 'markParticipant':
-        this.markParticipant(statement.actor, statement.signalType)
+        this.addActivationChange(statement.actor, statement.signalType)
         break
       case 'blockBorder':
         this.addSignal(statement.signalType, statement.text)
@@ -93,7 +93,7 @@ export class SequenceModel {
         this.addNote(statement.actor, statement.placement, statement.text)
         break
       case 'sequenceIndex':
-        this.addEntry({ message: statement.numbering, wrap: false, type: MessageType.autonumber })
+        this.appendMessage({ message: statement.numbering, wrap: false, type: MessageType.autonumber })
         break
       case 'boxStart':
         this.addBox(statement.boxData)
@@ -102,50 +102,50 @@ export class SequenceModel {
         this.currentBox = undefined
         break
       default:
-        describeActor(this.actors.get(statement.actor)!, statement.type, statement.text.text)
+        addActorInfo(this.actors.get(statement.actor)!, statement.type, statement.text.text)
     }
   }
 
   // ---- Participants
 
   private addActor({ actor: id, draw, description, config }: Declaration): void {
-    const settings = config === undefined ? {} : readSettings(id, config)
-    const kind = configValue(settings, 'type')
-    const alias = configValue(settings, 'alias')
-    const type = kind == null ? draw : textOf(kind)
+    const settings = config === undefined ? {} : parseParticipantConfig(id, config)
+    const kind = readConfigValue(settings, 'type')
+    const alias = readConfigValue(settings, 'alias')
+    const type = kind == null ? draw : configValueToText(kind)
     const isNamed = description !== undefined && description.text !== id
-    const label = alias && !isNamed ? { ...description, text: textOf(alias) } : description
+    const label = alias && !isNamed ? { ...description, text: configValueToText(alias) } : description
 
-    const held = this.actors.get(id)
-    const box = held?.box ?? this.currentBox
-    if (held) {
+    const existing = this.actors.get(id)
+    const box = existing?.box ?? this.currentBox
+    if (existing) {
       if (this.currentBox && box !== this.currentBox) {
-        const [own, open] = [box?.name ?? '', this.currentBox.name ?? '']
+        const [boxName, currentBoxName] = [box?.name ?? '', this.currentBox.name ?? '']
         sequenceSemanticError(
-          `A same participant should only be defined in one Box: ${held.name} can't be in '${own}' and in '${open}' at the same time.`,
+          `A same participant should only be defined in one Box: ${existing.name} can't be in '${boxName}' and in '${currentBoxName}' at the same time.`,
         )
       }
-      if (box) held.box = box
+      if (box) existing.box = box
       if (label === undefined) return
     }
-    const shown = label === undefined || type === undefined ? { text: id } : label
+    const shownLabel = label === undefined || type === undefined ? { text: id } : label
     this.actors.set(id, {
       ...(box && { box }),
       name: id,
-      description: shown.text,
-      wrap: shown.wrap ?? this.autoWrap(),
+      description: shownLabel.text,
+      wrap: shownLabel.wrap ?? this.autoWrap(),
       ...(this.prevActor !== undefined && { prevActor: this.prevActor }),
       links: new Map(),
       properties: new Map(),
       type: type ?? 'participant',
     })
-    const before = this.prevActor === undefined ? undefined : this.actors.get(this.prevActor)
-    if (before) before.nextActor = id
+    const previousActor = this.prevActor === undefined ? undefined : this.actors.get(this.prevActor)
+    if (previousActor) previousActor.nextActor = id
     this.currentBox?.actorKeys.push(id)
     this.prevActor = id
   }
 
-  private createActor(statement: Declaration): void {
+  private addCreatedParticipant(statement: Declaration): void {
     const { actor } = statement
     if (this.actors.has(actor))
       sequenceSemanticError(
@@ -167,16 +167,16 @@ export class SequenceModel {
   }
 
   /** The message after a create or destroy statement is the one that creates or destroys. */
-  private checkLifeOf(from: string, to: string): void {
+  private checkCreatedOrDestroyedParticipant(senderId: string, receiverId: string): void {
     const [created, destroyed] = [this.lastCreated, this.lastDestroyed]
     if (created !== undefined) {
-      if (to !== created)
+      if (receiverId !== created)
         sequenceSemanticError(
           `The created participant ${created} does not have an associated creating message after its declaration. Please check the sequence diagram.`,
         )
       this.lastCreated = undefined
     } else if (destroyed !== undefined) {
-      if (to !== destroyed && from !== destroyed)
+      if (receiverId !== destroyed && senderId !== destroyed)
         sequenceSemanticError(
           `The destroyed participant ${destroyed} does not have an associated destroying message after its declaration. Please check the sequence diagram.`,
         )
@@ -186,22 +186,23 @@ export class SequenceModel {
 
   // ---- What happens
 
-  private markParticipant(actor: string, type: number): void {
-    const open = this.active.get(actor) ?? 0
-    if (type === MessageType.activeStart) this.active.set(actor, open + 1)
-    if (type === MessageType.activeEnd) {
-      if (open < 1) sequenceSemanticError(`Trying to inactivate an inactive participant (${actor})`)
-      this.active.set(actor, open - 1)
+  private addActivationChange(participantId: string, messageType: number): void {
+    const openActivations = this.active.get(participantId) ?? 0
+    if (messageType === MessageType.activeStart) this.active.set(participantId, openActivations + 1)
+    if (messageType === MessageType.activeEnd) {
+      if (openActivations < 1)
+        sequenceSemanticError(`Trying to inactivate an inactive participant (${participantId})`)
+      this.active.set(participantId, openActivations - 1)
     }
-    this.addSignal(type, undefined, { from: actor })
+    this.addSignal(messageType, undefined, { from: participantId })
   }
 
   private addSignal(
     type: number,
     text?: MessageText,
-    { from, to, activate = false, centralConnection = 0 }: Ends = {},
+    { from, to, activate = false, centralConnection = 0 }: SignalOptions = {},
   ): void {
-    this.addEntry({
+    this.appendMessage({
       ...(from !== undefined && { from }),
       ...(to !== undefined && { to }),
       message: text?.text ?? '',
@@ -216,48 +217,48 @@ export class SequenceModel {
     const [from, to] = typeof actor === 'string' ? [actor, actor] : actor
     const { text: message, wrap = this.autoWrap() } = text
     this.notes.push({ actor, placement, message, wrap })
-    this.addEntry({ from, to, message, wrap, type: MessageType.note, placement })
+    this.appendMessage({ from, to, message, wrap, type: MessageType.note, placement })
   }
 
-  private addEntry(entry: Omit<SequenceMessage, 'id'>): void {
+  private appendMessage(entry: Omit<SequenceMessage, 'id'>): void {
     this.messages.push({ id: String(this.messages.length), ...entry })
   }
 }
 
 /** Over several lines it is YAML, or JSON without its braces. */
-function readSettings(id: string, config: string): Record<string, unknown> {
-  const inBraces = () => parseYaml(`{\n${config}\n}`)
+function parseParticipantConfig(id: string, config: string): Record<string, unknown> {
+  const parseInBraces = () => parseYaml(`{\n${config}\n}`)
   try {
-    const value = config.includes('\n') ? readLines(config, inBraces) : inBraces()
+    const value = config.includes('\n') ? parseMultilineConfig(config, parseInBraces) : parseInBraces()
     return isPlainObject(value) ? value : {}
   } catch (error) {
-    const reason = error instanceof Error ? error.message : textOf(error)
+    const reason = error instanceof Error ? error.message : configValueToText(error)
     throw new KivaError(`Config of participant "${id}" is not valid YAML. ${reason}`, 'syntax', {
       type: 'sequence',
     })
   }
 }
 
-function readLines(config: string, inBraces: () => unknown): unknown {
+function parseMultilineConfig(config: string, parseInBraces: () => unknown): unknown {
   try {
     return parseYaml(`${config}\n`)
   } catch (error) {
     try {
-      return inBraces()
+      return parseInBraces()
     } catch {
       throw error
     }
   }
 }
 
-function describeActor(
+function addActorInfo(
   actor: SequenceActor,
-  what: 'addLinks' | 'addALink' | 'addProperties' | 'addDetails',
+  statementType: 'addLinks' | 'addALink' | 'addProperties' | 'addDetails',
   text: string,
 ): void {
-  if (what === 'addDetails') actor.details = text
-  else if (what === 'addALink') addLink(actor.links, text)
-  else addJsonEntries(what === 'addLinks' ? actor.links : actor.properties, text)
+  if (statementType === 'addDetails') actor.details = text
+  else if (statementType === 'addALink') addLink(actor.links, text)
+  else addJsonEntries(statementType === 'addLinks' ? actor.links : actor.properties, text)
 }
 
 /** A label, "@" and an address. What lacks one of them is no link. */

@@ -42,7 +42,7 @@ export interface SequenceActor {
   details?: string
 }
 
-export interface Numbering {
+export interface MessageNumbering {
   start?: number
   step?: number
   visible: boolean
@@ -54,12 +54,12 @@ export interface SequenceMessage {
   id: string
   from?: string
   to?: string
-  message: string | Numbering
+  message: string | MessageNumbering
   wrap: boolean
   /** See `MessageType`; arrows are the keys of `ARROW_STYLES`. */
   type: number
   activate?: boolean
-  /** 0 for none, else the type of the entry for the mark, or `BOTH_CENTRAL`. */
+  /** 0 for none, else the type of the entry for the mark, or `CENTRAL_CONNECTION_AT_BOTH_ENDS`. */
   centralConnection?: number
   placement?: NotePlacement
 }
@@ -100,7 +100,7 @@ export type SequenceStatement =
       text: MessageText
     }
   | { type: 'addLinks' | 'addALink' | 'addProperties' | 'addDetails'; actor: string; text: MessageText }
-  | { type: 'sequenceIndex'; numbering: Numbering }
+  | { type: 'sequenceIndex'; numbering: MessageNumbering }
   | { type: 'boxStart'; boxData: BoxData }
   | { type: 'boxEnd' }
   /** A block begins, ends, or goes on with its next section. */

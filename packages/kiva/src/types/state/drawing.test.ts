@@ -7,28 +7,28 @@ import { newLayoutNode } from '../../layout/cluster/records.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
-import { type LineEnd, looseEnds, overlapsOf } from '../../testing/placement.ts'
+import { findLooseEnds, findOverlaps, type LineEnd } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { createTransitionPathBuilder } from './createTransitionPathBuilder.ts'
 import { layoutStateDiagram } from './layoutStateDiagram.ts'
-import { newItem } from './measureStates.ts'
+import { createStateBox } from './measureStates.ts'
 import { parseStateDiagram } from './parseStateDiagram.ts'
-import { transitionPaths } from './transitionPaths.ts'
 import { drawRegionDividers, placeStateTitleX } from './writeComposites.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }
-const drawn = (lines: string[], options: RenderOptions = {}) =>
+const renderLines = (lines: string[], options: RenderOptions = {}) =>
   render(`stateDiagram-v2\n${lines.join('\n')}`, { ...OPTIONS, ...options })
-const draw = (...lines: string[]) => drawn(lines).svg
+const svgOf = (...lines: string[]) => renderLines(lines).svg
 const layoutOf = (...lines: string[]) => {
   const model = parseStateDiagram(`stateDiagram\n${lines.join('\n')}\n`, {}, undefined)
   return layoutStateDiagram(model, {}, OPTIONS, false)
 }
-const itemOf = (scene: ReturnType<typeof layoutOf>, id: string) =>
+const findItem = (scene: ReturnType<typeof layoutOf>, id: string) =>
   scene.items.find(({ node }) => node?.id === id)!
 
 it('nothing but a start is a dot', () => {
-  expect(drawn([])).toMatchObject({ width: 16, height: 16 })
-  const { svg, width, height } = drawn(['[*]'])
+  expect(renderLines([])).toMatchObject({ width: 16, height: 16 })
+  const { svg, width, height } = renderLines(['[*]'])
   expect([width, height]).toEqual([30, 30])
   expect(svg).toContain(
     '<g class="kiva-node kiva-state-start" data-id="root_start" transform="translate(15,15)"><circle r="7" fill="var(--_l)"/></g>',
@@ -36,12 +36,12 @@ it('nothing but a start is a dot', () => {
 })
 
 it('a state is as wide as what it says in the size that the user wants', () => {
-  const { w } = itemOf(layoutOf('A : a', 'A : second', 'classDef big font-size:28px', 'class A big'), 'A')
+  const { w } = findItem(layoutOf('A : a', 'A : second', 'classDef big font-size:28px', 'class A big'), 'A')
   expect(w).toBeCloseTo(fallbackMeasurer.width('second', 28, 0) + 32)
 })
 
 it('a start and a fork are seen in a composite state that is filled', () => {
-  const svg = draw('state G {', '[*] --> F', 'state F <<fork>>', '}', 'style G fill:#111')
+  const svg = svgOf('state G {', '[*] --> F', 'state F <<fork>>', '}', 'style G fill:#111')
   expect(
     svg.match(/<circle r="7" fill="var\(--kiva-fg-on-dark|rx="2" fill="var\(--kiva-fg-on-dark/g),
   ).toHaveLength(2)
@@ -49,7 +49,7 @@ it('a start and a fork are seen in a composite state that is filled', () => {
 
 it('what has no fill can be read on the composite state behind it', () => {
   const lines = ['state G {', 'state "Inner" as I {', 'A --> B : next', '}', '}', 'style G fill:#111']
-  const svg = draw(...lines, 'classDef clear fill:none', 'class I clear')
+  const svg = svgOf(...lines, 'classDef clear fill:none', 'class I clear')
   expect(svg).toMatch(/kiva-cluster-label" fill="var\(--kiva-fg-on-dark[^>]*>Inner/)
   expect(svg).toMatch(/fill="var\(--kiva-fg-on-dark[^>]*>next/)
 })
@@ -61,18 +61,18 @@ describe('the size of', () => {
     [8, 320],
   ])('a fork with %i ways out', (count, length) => {
     const lines = ['state F <<fork>>', ...Array.from({ length: count }, (_, at) => `F --> S${at}`)]
-    expect(itemOf(layoutOf(...lines), 'F')).toMatchObject({ w: length, h: 8 })
-    expect(itemOf(layoutOf('direction LR', ...lines), 'F')).toMatchObject({ w: 8, h: length })
+    expect(findItem(layoutOf(...lines), 'F')).toMatchObject({ w: length, h: 8 })
+    expect(findItem(layoutOf('direction LR', ...lines), 'F')).toMatchObject({ w: 8, h: length })
   })
 
   it('a state doesn’t grow with its loops, but its room does', () => {
-    const one = itemOf(layoutOf('A --> A'), 'A')
+    const one = findItem(layoutOf('A --> A'), 'A')
     expect([one.w, one.box.w - one.w]).toEqual([56, 2 * 26])
-    expect(itemOf(layoutOf('A --> A', 'A --> A'), 'A').box.w - one.w).toBe(2 * 34)
+    expect(findItem(layoutOf('A --> A', 'A --> A'), 'A').box.w - one.w).toBe(2 * 34)
   })
 
   it('an empty composite state is that of its title', () => {
-    const { box, label, titleH } = itemOf(layoutOf('state Empty {', '}'), 'Empty')
+    const { box, label, titleH } = findItem(layoutOf('state Empty {', '}'), 'Empty')
     expect([box.w, box.h]).toEqual([label.width + 32, titleH + 32])
   })
 })
@@ -89,7 +89,7 @@ describe('a title of a composite state', () => {
   })
 
   it('that is crossed everywhere has a halo', () => {
-    const svg = draw('state S {', 'A', '}', ...'BCDEFGHIJKLMN'.split('').map(from => `${from} --> A`))
+    const svg = svgOf('state S {', 'A', '}', ...'BCDEFGHIJKLMN'.split('').map(from => `${from} --> A`))
     expect(svg).toMatch(/<g class="kiva-cluster-title" data-id="S"><text fill="none" stroke=/)
   })
 })
@@ -121,7 +121,7 @@ it.each([
   ],
   ['alone', [[50, 50]], ''],
 ])('regions %s', (_, places, svg) => {
-  const regions = places.map(([x, y]) => newItem('region', { ...newLayoutNode(80, 80), x: x!, y: y! }))
+  const regions = places.map(([x, y]) => createStateBox('region', { ...newLayoutNode(80, 80), x: x!, y: y! }))
   expect(drawRegionDividers(regions, [0, 10, 200, 90])).toBe(svg)
 })
 
@@ -135,7 +135,7 @@ describe('a transition', () => {
     new RegExp(`data-id="${id}"[^>]*><path d="([^"]*)"`).exec(svg)![1]!
 
   it('from a composite state to what it holds begins under its title, one back ends at its border', () => {
-    const svg = draw('state P {', 'A --> B', 'P --> A', 'B --> P', '}')
+    const svg = svgOf('state P {', 'A --> B', 'P --> A', 'B --> P', '}')
     const [, top, , height] = rectOf(svg, 'P')
     const title = Number(/M\S+,(\S+)H/.exec(svg.slice(svg.indexOf('data-id="P"')))![1])
     expect(pathOf(svg, 'edge1')).toMatch(new RegExp(`^M\\S+,${title}L`))
@@ -143,7 +143,7 @@ describe('a transition', () => {
   })
 
   it('to a note is dashed and has no head', () => {
-    expect(draw('note left of A : x')).toMatch(
+    expect(svgOf('note left of A : x')).toMatch(
       /<g class="kiva-edge kiva-note-edge" data-id="A----note-0-A" stroke="var\(--_b\)"><path d="[^"]*" stroke-dasharray="3 4"\/><\/g>/,
     )
   })
@@ -154,7 +154,7 @@ describe('a transition', () => {
     ['at a choice', ['state A <<choice>>', 'A --> B', 'B --> A']],
   ])('doesn’t leave a state where another one enters it: %s', (_, lines) => {
     const scene = layoutOf(...lines)
-    const pathOf = transitionPaths(scene)
+    const pathOf = createTransitionPathBuilder(scene)
     const [leaving, entering] = scene.transitions.map(each => pathOf(each)!)
     expect(Math.abs(leaving!.sx - entering!.ex)).toBeGreaterThan(10)
   })
@@ -163,9 +163,9 @@ describe('a transition', () => {
     const { items, transitions } = layoutOf('direction LR', 'A --> A : tick')
     const { box, h } = items[0]!
     const scene = layoutOf('direction LR', 'A --> A : tick')
-    const path = transitionPaths(scene)(scene.transitions[0]!)!
+    const path = createTransitionPathBuilder(scene)(scene.transitions[0]!)!
     expect([path.sx, path.sy, path.ex]).toEqual([box.x + 8, box.y + h / 2, box.x - 8])
-    expect(transitions[0]!.loop).toBe(0)
+    expect(transitions[0]!.loopIndex).toBe(0)
     expect(scene.transitions[0]!.link.labelY).toBeGreaterThan(box.y + h / 2 + 19)
   })
 
@@ -177,9 +177,9 @@ describe('a transition', () => {
       for (const direction of ['TB', 'LR']) {
         const notes = sides.map(side => `note ${side} of A : why`)
         const scene = layoutOf(`direction ${direction}`, ...lines, 'A --> A : on', ...notes)
-        const pathOf = transitionPaths(scene)
+        const pathOf = createTransitionPathBuilder(scene)
         const lineOf = (each: (typeof scene.transitions)[number]) => parsePathData(pathOf(each)!.d)
-        const loop = scene.transitions.find(each => each.loop === 0)!
+        const loop = scene.transitions.find(each => each.loopIndex === 0)!
         const at = lineOf(loop)
         const { labelX, labelY } = loop.link
         const xs = [...at.filter((_, index) => index % 2 === 0), labelX]
@@ -195,19 +195,19 @@ describe('a transition', () => {
 
 it('a state may be a link, and shows the classes that the user gave it', () => {
   const lines = ['A:::hot --> B', 'classDef hot fill:#f00', 'click A "https://example.com" "Read <it>"']
-  const { svg, links } = drawn(lines)
+  const { svg, links } = renderLines(lines)
   expect(links).toEqual([{ id: 'A', href: 'https://example.com', internal: false }])
   expect(svg).toMatch(
     /<g class="kiva-node kiva-state hot" data-id="A"[^>]*><a href="https:\/\/example.com" target="_blank" rel="noopener"><title>Read &lt;it&gt;<\/title><rect /,
   )
-  expect(drawn(lines, { links: false }).links).toEqual([])
-  expect(draw('A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
+  expect(renderLines(lines, { links: false }).links).toEqual([])
+  expect(svgOf('A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
 })
 
 it('what leaves a state beside its note leaves the state, and not the empty place below it', () => {
   const out = ['Report --> c', 'Report --> d', 'Report --> Report']
   const inner = ['state G {', 'a --> Report', '}', ...out, 'note right of Report : noted']
-  expect(lineFaults(draw('direction LR', ...inner), fallbackMeasurer)).toEqual([])
+  expect(lineFaults(svgOf('direction LR', ...inner), fallbackMeasurer)).toEqual([])
 })
 
 it('transitions between a composite state and what it holds run behind no state', () => {
@@ -217,27 +217,27 @@ it('transitions between a composite state and what it holds run behind no state'
 
 it('regions stay apart in a composite state without a border', () => {
   const lines = ['state C {', 'a', '--', 'b', '}', 'classDef dark fill:#123,stroke:none', 'class C dark']
-  expect(draw(...lines)).toMatch(/<g stroke="var\(--kiva-fg-on-dark[^>]*><path class="kiva-divider"/)
+  expect(svgOf(...lines)).toMatch(/<g stroke="var\(--kiva-fg-on-dark[^>]*><path class="kiva-divider"/)
 })
 
 it('an arrowhead is seen on the colour of the composite state that it enters', () => {
-  const svg = draw('state C {', 'a', '}', 'Z --> a', 'classDef dark fill:#123', 'class C dark')
+  const svg = svgOf('state C {', 'a', '}', 'Z --> a', 'classDef dark fill:#123', 'class C dark')
   expect(svg).toMatch(/kiva-casings.*?<path d="M[^"]*Z" fill="var\(--_bg\)" stroke="var\(--_bg\)"/)
 })
 
 it('a loop has a side to itself where transitions leave a composite state beside its flow', () => {
   const out = ['x --> a', 'a --> y', 'y --> a']
-  const svg = draw('direction LR', 'state C {', 'a --> a : itself', '}', ...out)
+  const svg = svgOf('direction LR', 'state C {', 'a --> a : itself', '}', ...out)
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
 it('a transition back to a fork meets it beside those that leave there', () => {
   const out = ['f --> A : one', 'f --> B : two', 'f --> C : three', 'f --> C']
-  const svg = draw('state f <<fork>>', '[*] --> f', ...out, 'C --> f : retry')
+  const svg = svgOf('state f <<fork>>', '[*] --> f', ...out, 'C --> f : retry')
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
   const parts = ['Download', 'Parse', 'Index'].flatMap(part => [`f --> ${part}`, `${part} --> j`])
   const back = ['Download --> Download : retry', 'Index --> f : reindex all', 'j --> f : next batch']
-  const again = draw('state f <<fork>>', 'state j <<join>>', ...parts, ...back, 'note right of j : noted')
+  const again = svgOf('state f <<fork>>', 'state j <<join>>', ...parts, ...back, 'note right of j : noted')
   expect(lineFaults(again, fallbackMeasurer)).toEqual([])
 })
 
@@ -246,7 +246,7 @@ it.each([
   { tasks: ['Build', 'Test'], back: ['j --> Build', 'Build --> f : again'] },
 ])('transitions that enter a bar of $tasks stand apart from those that leave it', ({ tasks, back }) => {
   const lines = tasks.flatMap(task => [`f --> ${task}`, `${task} --> j`])
-  const svg = draw('state f <<fork>>', 'state j <<join>>', '[*] --> f', ...lines, 'j --> [*]', ...back)
+  const svg = svgOf('state f <<fork>>', 'state j <<join>>', '[*] --> f', ...lines, 'j --> [*]', ...back)
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
@@ -269,11 +269,11 @@ it('a transition past what others lead to leaves a bar beside them', () => {
 
 it('turns where it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
-  const wide = drawn(lines).width
+  const wide = renderLines(lines).width
   expect(wide).toBeGreaterThan(640)
-  expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
-  expect(drawn(lines, { maxWidth: 700 }).width).toBe(wide)
-  expect(drawn(lines, { maxWidth: 500, autoDirection: false }).width).toBe(wide)
+  expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+  expect(renderLines(lines, { maxWidth: 700 }).width).toBe(wide)
+  expect(renderLines(lines, { maxWidth: 500, autoDirection: false }).width).toBe(wide)
 })
 
 it.each([
@@ -282,7 +282,7 @@ it.each([
 ])(
   'a composite state turns along with what is around it when a transition through it %s',
   (_, lines, columns) => {
-    const svg = draw('direction LR', 'state S {', 'A', 'B', '}', ...lines)
+    const svg = svgOf('direction LR', 'state S {', 'A', 'B', '}', ...lines)
     const places = ['A', 'B'].map(
       id => new RegExp(`data-id="${id}" transform="translate\\(([^,]*),`).exec(svg)![1],
     )
@@ -291,35 +291,35 @@ it.each([
 )
 
 /** States, some within others, with transitions between any two, and notes. */
-function randomText(random: () => number): string[] {
-  const below = (most: number) => Math.floor(random() * most)
-  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
-  const count = 2 + below(8)
+function randomStateDiagram(random: () => number): string[] {
+  const randomBelow = (max: number) => Math.floor(random() * max)
+  const pick = <T>(list: readonly T[]) => list[randomBelow(list.length)]!
+  const count = 2 + randomBelow(8)
   const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
   for (let at = 0; at < count; at++) {
-    const inner = `state C${at} {\ndirection ${pick(['TB', 'LR'])}\n[*] --> I${at}\n${random() < 0.4 ? '--\n' : ''}J${at}\n}`
-    lines.push(random() < 0.3 ? inner : `C${at} : ${'word '.repeat(1 + below(8))}`)
+    const composite = `state C${at} {\ndirection ${pick(['TB', 'LR'])}\n[*] --> I${at}\n${random() < 0.4 ? '--\n' : ''}J${at}\n}`
+    lines.push(random() < 0.3 ? composite : `C${at} : ${'word '.repeat(1 + randomBelow(8))}`)
   }
-  for (let at = below(3 * count); at > 0; at--) {
-    const ends = [0, 0].map(() => `${pick(['C', 'C', 'I', 'J'])}${below(count)}`)
-    lines.push(`${ends.join(' --> ')}${random() < 0.3 ? ` : ${'label '.repeat(1 + below(5))}` : ''}`)
+  for (let at = randomBelow(3 * count); at > 0; at--) {
+    const ends = [0, 0].map(() => `${pick(['C', 'C', 'I', 'J'])}${randomBelow(count)}`)
+    lines.push(`${ends.join(' --> ')}${random() < 0.3 ? ` : ${'label '.repeat(1 + randomBelow(5))}` : ''}`)
   }
-  for (let at = below(3); at > 0; at--)
-    lines.push(`note ${pick(['left', 'right'])} of C${below(count)} : a note`)
+  for (let at = randomBelow(3); at > 0; at--)
+    lines.push(`note ${pick(['left', 'right'])} of C${randomBelow(count)} : a note`)
   return lines
 }
 
 it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
-  const scene = layoutOf(...randomText(randomFrom(seed)))
+  const scene = layoutOf(...randomStateDiagram(randomFrom(seed)))
   const { items, transitions } = scene
-  expect(overlapsOf(items.filter(({ kind }) => kind !== 'hidden'))).toEqual([])
-  const pathOf = transitionPaths(scene)
+  expect(findOverlaps(items.filter(({ kind }) => kind !== 'hidden'))).toEqual([])
+  const pathOf = createTransitionPathBuilder(scene)
   const ends = transitions.flatMap((transition): LineEnd[] => {
-    const { link, within } = transition
+    const { link, containingEnd } = transition
     const { sx, sy, ex, ey } = pathOf(transition)!
-    const [src, dst] = within?.atStart
-      ? [within.composite, link.dst]
-      : [link.src, within?.composite ?? link.dst]
+    const [src, dst] = containingEnd?.isStart
+      ? [containingEnd.composite, link.dst]
+      : [link.src, containingEnd?.composite ?? link.dst]
     return [
       [items[src]!, sx, sy],
       [items[dst]!, ex, ey],
@@ -330,7 +330,7 @@ it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)
     items.some(
       ({ box, titleH }) => box === at.box && titleH > 0 && Math.abs(y - (box.y - box.h / 2 + titleH)) < 0.5,
     )
-  expect(looseEnds(ends.filter(end => !isUnderTitle(end)))).toEqual([])
+  expect(findLooseEnds(ends.filter(end => !isUnderTitle(end)))).toEqual([])
 })
 
 it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
@@ -359,7 +359,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
     const parts = Array.from({ length: random() * 25 }, () => pieces[Math.floor(random() * pieces.length)]!)
     const text = parts.join(random() < 0.5 ? '' : '\n')
     try {
-      drawn([text])
+      renderLines([text])
     } catch (error) {
       if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
     }

@@ -3,112 +3,121 @@ import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection, translateLayout } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { newLayoutLink } from '../../layout/cluster/records.ts'
-import { configSection, configSize, configValue } from '../../reading/config.ts'
-import { crossedGroups, roomBesideTitle } from '../../scene/groups.ts'
-import { LOOP_REACH, type SceneLink } from '../../scene/scene.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import { readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
+import { crossedGroups, extraWidthForGroupTitle } from '../../scene/groups.ts'
+import { type GraphSceneLink, SELF_LOOP_REACH } from '../../scene/scene.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { styleReader } from '../../svg/style.ts'
+import { createStyleResolver } from '../../svg/style.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import {
-  CORNERS,
+  createStateBox,
   measureState,
   newGroupLayoutNode,
-  newItem,
-  type StateItem,
-  type TextRoom,
+  type StateBox,
+  type StateDiagramTextSettings,
+  TOTAL_STATE_CORNER_MARGIN,
 } from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
-import { partEnds } from './partEnds.ts'
-import { encloses, type NoteSides, planStates, type StatePlan } from './planStates.ts'
+import {
+  containsState,
+  planStateLayout,
+  type StateLayoutPlan,
+  type StateNoteSides,
+} from './planStateLayout.ts'
+import { separateTransitionEnds } from './separateTransitionEnds.ts'
 import type { StateGraphEdge } from './stateGraph.ts'
 
-export interface Transition extends SceneLink {
+export interface SceneTransition extends GraphSceneLink {
   edge: StateGraphEdge
   /** The composite state that it leaves or enters from within, and at which end of it that happens. */
-  within?: { composite: number; atStart: boolean }
+  containingEnd?: { composite: number; isStart: boolean }
 }
 
 export interface StateScene {
-  items: StateItem[]
-  transitions: Transition[]
+  items: StateBox[]
+  transitions: SceneTransition[]
   /** By item: whether transitions run past it from top to bottom, or back. */
-  isUpright: boolean[]
-  notes: NoteSides[]
-  isCrossedSideways: boolean
+  hasVerticalFlow: boolean[]
+  noteSides: StateNoteSides[]
+  hasPerpendicularCrossing: boolean
   curve: string | undefined
   /** Of the drawing, with its padding. */
   width: number
   height: number
 }
 
-const NEXT_LOOP = 8
+const LOOP_DISTANCE = 8
 
 export function layoutStateDiagram(
   model: StateDiagramModel,
   config: DiagramConfig,
   options: RenderOptions,
   topDown: boolean,
-  alongFlow = false,
+  alignCrossedComposites = false,
 ): StateScene {
-  const section = configSection(config, 'state')
-  const { measurer, fontSize, smallSize, padding } = drawingBasics(options)
-  const wrappingWidth = configSize(section, 'wrappingWidth', 200)
-  const room = { measurer, fontSize, smallSize, wrappingWidth }
+  const section = readConfigSection(config, 'state')
+  const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
+  const wrappingWidth = readConfigSize(section, 'wrappingWidth', 200)
+  const textSettings = { measurer, fontSize, smallSize, wrappingWidth }
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
 
-  const plan = planStates(model.graph, direction, alongFlow)
-  const { isUpright, notes, isCrossedSideways } = plan
-  const styleOf = styleReader()
+  const plan = planStateLayout(model.graph, direction, alignCrossedComposites)
+  const { hasVerticalFlow, noteSides, hasPerpendicularCrossing } = plan
+  const resolveStyle = createStyleResolver()
   const items = plan.nodes.map((node, index) => {
-    const style = styleOf(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
-    const item = measureState(node, style, isUpright[index]!, plan.degree[index]!, room)
+    const style = resolveStyle(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
+    const item = measureState(node, style, hasVerticalFlow[index]!, plan.maxEndsPerSide[index]!, textSettings)
     if (item.box.isGroup) item.box.dir = plan.directions[index]
     return { ...item, order: plan.order[index]! }
   })
-  const joined = plan.edges.map(({ start, end }) => [start, end] as const)
-  for (const group of crossedGroups(plan.parents, joined)) {
+  const endPairs = plan.edges.map(({ start, end }) => [start, end] as const)
+  for (const group of crossedGroups(plan.parents, endPairs)) {
     const { box, label } = items[group]!
-    if (label.width > 0) box.minW += roomBesideTitle(label.width)
+    if (label.width > 0) box.minW += extraWidthForGroupTitle(label.width)
   }
-  const transitions = joinStates(plan, items, room)
-  placeInGroups(plan, items, transitions)
-  numberSiblings(items)
+  const transitions = createTransitions(plan, items, textSettings)
+  reserveSpaceBesideStates(plan, items, transitions)
+  assignLayoutOrder(items)
 
-  const written = configValue(configSection(config, 'flowchart'), 'curve')
-  const curve = typeof written === 'string' ? written : undefined
+  const configuredCurve = readConfigValue(readConfigSection(config, 'flowchart'), 'curve')
+  const curve = typeof configuredCurve === 'string' ? configuredCurve : undefined
   const boxes = items.map(({ box }) => box)
   const links = transitions.map(({ link }) => link)
   const size = layoutClusters(boxes, links, direction, {
-    nodeSep: configSize(section, 'nodeSpacing', 40),
+    nodeSep: readConfigSize(section, 'nodeSpacing', 40),
     edgeSep: 16,
-    rankSep: configSize(section, 'rankSpacing', 44),
+    rankSep: readConfigSize(section, 'rankSpacing', 44),
     portSep: 20,
     tracks: curve === 'step' || curve === 'stepBefore' || curve === 'stepAfter',
     straight: curve === 'linear',
     headRoom: markerLength('arrow_point'),
   })
   translateLayout(boxes, links, padding, padding)
-  partEnds(items, transitions)
+  separateTransitionEnds(items, transitions)
   const width = Math.ceil(size.width + 2 * padding)
   const height = Math.ceil(size.height + 2 * padding)
-  return { items, transitions, isUpright, notes, isCrossedSideways, curve, width, height }
+  return { items, transitions, hasVerticalFlow, noteSides, hasPerpendicularCrossing, curve, width, height }
 }
 
-function joinStates(plan: StatePlan, items: StateItem[], room: TextRoom): Transition[] {
-  const { measurer, smallSize, wrappingWidth } = room
+function createTransitions(
+  plan: StateLayoutPlan,
+  items: StateBox[],
+  textSettings: StateDiagramTextSettings,
+): SceneTransition[] {
+  const { measurer, smallSize, wrappingWidth } = textSettings
   return plan.edges.map(({ edge, start, end }) => {
     const label = layoutLabel(edge.label, true, measurer, smallSize, wrappingWidth)
     const link = newLayoutLink(start, end)
     if (label.width > 0) Object.assign(link, { labelW: label.width + 12, labelH: label.height + 4 })
-    const transition: Transition = { edge, label, link, loop: -1, labelsBefore: 0 }
+    const transition: SceneTransition = { edge, label, link, loopIndex: -1, loopLabelOffset: 0 }
     if (start === end) {
       const item = items[start]!
-      transition.loop = item.loops++
-      transition.labelsBefore = item.loopLabels
-      item.loopLabels += label.height
-    } else if (encloses(plan, start, end)) transition.within = { composite: start, atStart: true }
-    else if (encloses(plan, end, start)) transition.within = { composite: end, atStart: false }
+      transition.loopIndex = item.loops++
+      transition.loopLabelOffset = item.loopLabelsLength
+      item.loopLabelsLength += label.height
+    } else if (containsState(plan, start, end)) transition.containingEnd = { composite: start, isStart: true }
+    else if (containsState(plan, end, start)) transition.containingEnd = { composite: end, isStart: false }
     return transition
   })
 }
@@ -117,57 +126,61 @@ function joinStates(plan: StatePlan, items: StateItem[], room: TextRoom): Transi
  * Gives loops their room beside their state. Notes stand beside theirs in a group that isn't drawn, and so do loops of
  * composite states, whose own size isn't known yet.
  */
-function placeInGroups(plan: StatePlan, items: StateItem[], transitions: readonly Transition[]): void {
-  const { parents, noteTargets, notes, isUpright } = plan
-  const widestLabels = new Map<number, number>()
-  for (const { link, loop } of transitions)
-    if (loop >= 0) widestLabels.set(link.src, Math.max(widestLabels.get(link.src) ?? 0, link.labelW))
+function reserveSpaceBesideStates(
+  plan: StateLayoutPlan,
+  items: StateBox[],
+  transitions: readonly SceneTransition[],
+): void {
+  const { parents, noteTargets, noteSides, hasVerticalFlow } = plan
+  const maxLabelWidths = new Map<number, number>()
+  for (const { link, loopIndex } of transitions)
+    if (loopIndex >= 0) maxLabelWidths.set(link.src, Math.max(maxLabelWidths.get(link.src) ?? 0, link.labelW))
 
-  const noteGroups = parents.slice()
+  const noteParents = parents.slice()
   parents.forEach((parent, index) => {
     if (noteTargets[index]! >= 0) return
     const item = items[index]!
-    const { box, loops, loopLabels } = item
+    const { box, loops, loopLabelsLength } = item
     box.parent = parent
-    let room = 0
+    let loopSpace = 0
     if (loops > 0) {
-      const reach = loopReach(loops - 1)
-      const widest = widestLabels.get(index)!
-      room = isUpright[index] ? reach + widest : 0.75 * reach + 4 + loopLabels
+      const reach = selfLoopReach(loops - 1)
+      const maxLabelWidth = maxLabelWidths.get(index)!
+      loopSpace = hasVerticalFlow[index] ? reach + maxLabelWidth : 0.75 * reach + 4 + loopLabelsLength
       if (!box.isGroup) {
-        const across = isUpright[index] ? 2 * room : 0
-        box.w = Math.max(box.w + across, isUpright[index] ? 0 : widest)
-        box.h = Math.max(box.h + 2 * room - across, isUpright[index] ? loopLabels : 0)
-        room = 0
+        const extraWidth = hasVerticalFlow[index] ? 2 * loopSpace : 0
+        box.w = Math.max(box.w + extraWidth, hasVerticalFlow[index] ? 0 : maxLabelWidth)
+        box.h = Math.max(box.h + 2 * loopSpace - extraWidth, hasVerticalFlow[index] ? loopLabelsLength : 0)
+        loopSpace = 0
       }
     }
-    const enclose = (padding: number) => {
-      const group = isUpright[index]
+    const wrapInHiddenGroup = (padding: number) => {
+      const group = hasVerticalFlow[index]
         ? newGroupLayoutNode(padding, 0, 0)
         : newGroupLayoutNode(0, padding, padding)
-      group.dir = isUpright[index] ? 'LR' : 'TB'
+      group.dir = hasVerticalFlow[index] ? 'LR' : 'TB'
       group.parent = box.parent
-      box.parent = items.push({ ...newItem('hidden', group), order: item.order }) - 1
+      box.parent = items.push({ ...createStateBox('hidden', group), order: item.order }) - 1
     }
     // Between notes on both sides the loops need their room within the notes' group.
-    const isBetween = notes[index] === 3 && room > 0
-    if (isBetween) enclose(0)
-    const outer = box.parent
-    if (notes[index] || room > 0) enclose(room)
+    const isBetweenNotes = noteSides[index] === 3 && loopSpace > 0
+    if (isBetweenNotes) wrapInHiddenGroup(0)
+    const outerGroup = box.parent
+    if (noteSides[index] || loopSpace > 0) wrapInHiddenGroup(loopSpace)
     // Beside its notes, transitions meet its other sides.
-    if (notes[index] && box.span > 0 && !box.isGroup)
-      box.span = Math.max(1, (isUpright[index] ? item.h : item.w) - CORNERS)
-    noteGroups[index] = isBetween ? outer : box.parent
+    if (noteSides[index] && box.span > 0 && !box.isGroup)
+      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - TOTAL_STATE_CORNER_MARGIN)
+    noteParents[index] = isBetweenNotes ? outerGroup : box.parent
   })
   noteTargets.forEach((target, index) => {
-    if (target >= 0) items[index]!.box.parent = noteGroups[target]!
+    if (target >= 0) items[index]!.box.parent = noteParents[target]!
   })
 }
 
-export const loopReach = (loop: number) => LOOP_REACH + NEXT_LOOP * loop
+export const selfLoopReach = (loopIndex: number) => SELF_LOOP_REACH + LOOP_DISTANCE * loopIndex
 
 /** Starts come first, then what transitions name first. */
-function numberSiblings(items: readonly StateItem[]): void {
+function assignLayoutOrder(items: readonly StateBox[]): void {
   const children = new Map<number, number[]>()
   items.forEach(({ box }, index) => {
     const siblings = children.get(box.parent)
@@ -175,17 +188,17 @@ function numberSiblings(items: readonly StateItem[]): void {
     else children.set(box.parent, [index])
   })
   const rankOf = (index: number) => (items[index]!.kind === 'start' ? -2 : items[index]!.order)
-  const waiting: number[] = []
-  const enter = (group: number) => {
+  const stack: number[] = []
+  const pushChildren = (group: number) => {
     const siblings = children.get(group) ?? []
     siblings.sort((a, b) => compareRanks(rankOf(b), rankOf(a)) || b - a)
-    for (const index of siblings) waiting.push(index)
+    for (const index of siblings) stack.push(index)
   }
-  enter(-1)
+  pushChildren(-1)
   let seq = 0
-  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+  for (let next = stack.pop(); next !== undefined; next = stack.pop()) {
     items[next]!.box.seq = seq++
-    enter(next)
+    pushChildren(next)
   }
 }
 

@@ -1,16 +1,16 @@
 // A state diagram, as its text describes it: the tree of its statements, and what its top level says.
-import { DescribedModel } from '../../reading/describedModel.ts'
+import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { type StateGraph, stateToGraph } from './stateGraph.ts'
 import {
   docDirection,
-  isDirection,
-  nameScopes,
+  isDirectionStatement,
+  resolveStartAndEndStates,
+  type StateDiagramStatement,
   type StateDocument,
-  type StatementRecord,
   type StateNote,
   type StateStatement,
   type StateType,
-} from './tree.ts'
+} from './stateStatements.ts'
 
 export interface StateRecord {
   stmt: 'state'
@@ -43,7 +43,7 @@ export interface StateLink {
   tooltip: string
 }
 
-export class StateDiagramModel extends DescribedModel {
+export class StateDiagramModel extends BaseDiagramModel {
   readonly type = 'state'
   rootDoc: StateDocument = []
   /** What composite states hold isn't in these tables, but in the tree and in the graph. */
@@ -61,22 +61,22 @@ export class StateDiagramModel extends DescribedModel {
   }
 
   translate(): void {
-    nameScopes(this.rootDoc, () => this.getDividerId())
+    resolveStartAndEndStates(this.rootDoc, () => this.getDividerId())
   }
 
-  extract(from: StateDocument | StateStatement): void {
-    const document = Array.isArray(from) ? from : (from.doc ?? [])
+  extract(documentOrState: StateDocument | StateStatement): void {
+    const document = Array.isArray(documentOrState) ? documentOrState : (documentOrState.doc ?? [])
     this.states = new Map()
     this.relations = []
     this.classes = new Map()
-    for (const statement of document) if (typeof statement !== 'string') this.read(statement)
+    for (const statement of document) if (typeof statement !== 'string') this.applyStatement(statement)
     this.graph = stateToGraph(document, this.states, this.classes)
   }
 
-  private read(statement: StatementRecord): void {
+  private applyStatement(statement: StateDiagramStatement): void {
     switch (statement.stmt) {
       case 'state':
-        this.addStatement(statement)
+        this.addStateStatement(statement)
         break
       case 'relation':
         this.addRelation(statement.state1, statement.state2, statement.description)
@@ -100,14 +100,14 @@ export class StateDiagramModel extends DescribedModel {
   // ---- States
 
   addState(
-    written: string,
+    untrimmedId: string,
     type: StateType = 'default',
     doc?: StateDocument,
     descriptions?: string | readonly string[],
     note?: StateNote,
     classes: readonly string[] = [],
   ): void {
-    const id = written.trim()
+    const id = untrimmedId.trim()
     let record = this.states.get(id)
     if (!record) {
       record = { stmt: 'state', id, descriptions: [], type, classes: [], styles: [], textStyles: [] }
@@ -119,7 +119,7 @@ export class StateDiagramModel extends DescribedModel {
     for (const name of classes) this.setCssClass(id, name.trim())
   }
 
-  private addStatement({ id, type, doc, description, note, classes }: StateStatement): void {
+  private addStateStatement({ id, type, doc, description, note, classes }: StateStatement): void {
     this.addState(id, type, doc, description, note, classes)
   }
 
@@ -132,24 +132,24 @@ export class StateDiagramModel extends DescribedModel {
   }
 
   addRelation(first: StateStatement, second: StateStatement, relationTitle = ''): void {
-    this.addStatement(first)
-    this.addStatement(second)
+    this.addStateStatement(first)
+    this.addStateStatement(second)
     this.relations.push({ id1: first.id.trim(), id2: second.id.trim(), relationTitle })
   }
 
   // ---- Styles and links. Lists of states are separated by commas.
 
   /** Creates the states that don't exist yet. */
-  named(ids: string): StateRecord[] {
-    return ids.split(',').map(id => {
+  named(stateIds: string): StateRecord[] {
+    return stateIds.split(',').map(id => {
       if (!this.states.has(id)) this.addState(id)
       return (this.states.get(id) ?? this.states.get(id.trim()))!
     })
   }
 
-  addStyleClass(name: string, styles = ''): void {
-    const styleClass = this.classes.get(name) ?? { id: name, styles: [], textStyles: [] }
-    this.classes.set(name, styleClass)
+  addStyleClass(className: string, styles = ''): void {
+    const styleClass = this.classes.get(className) ?? { id: className, styles: [], textStyles: [] }
+    this.classes.set(className, styleClass)
     if (!styles) return
     for (const piece of styles.split(',')) {
       const style = piece.replace(';', '').trim()
@@ -159,8 +159,8 @@ export class StateDiagramModel extends DescribedModel {
     }
   }
 
-  setCssClass(ids: string, name: string): void {
-    for (const record of this.named(ids)) record.classes.push(name)
+  setCssClass(ids: string, className: string): void {
+    for (const record of this.named(ids)) record.classes.push(className)
   }
 
   addLink(id: string, url: string, tooltip: string): void {
@@ -181,11 +181,11 @@ export class StateDiagramModel extends DescribedModel {
 
   /** The first one that a statement gives, which `setDirection` changes. */
   getDirection(): string {
-    return this.rootDoc.find(isDirection)?.value ?? 'TB'
+    return this.rootDoc.find(isDirectionStatement)?.value ?? 'TB'
   }
 
   setDirection(value: string): void {
-    const first = this.rootDoc.find(isDirection)
+    const first = this.rootDoc.find(isDirectionStatement)
     if (first) first.value = value
     else this.rootDoc.unshift({ stmt: 'dir', value })
   }

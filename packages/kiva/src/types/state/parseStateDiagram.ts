@@ -1,9 +1,9 @@
 // From the text of a state diagram to its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { lexStateDiagram, type StateToken } from './lexState.ts'
+import { lexStateDiagram, type StateToken } from './lexStateDiagram.ts'
 import { StateDiagramModel } from './model.ts'
-import type { StateDocument, StateStatement } from './tree.ts'
+import type { StateDocument, StateStatement } from './stateStatements.ts'
 
 const EXPECTED_STATEMENT =
   "'NL', 'ID', 'HIDE_EMPTY', 'scale', 'COMPOSIT_STATE', 'STATE_DESCR', 'FORK', 'JOIN', 'CHOICE', 'CONCURRENT', 'note', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'CLICK', 'classDef', 'style', 'class', 'direction_tb', 'direction_bt', 'direction_rl', 'direction_lr', 'EDGE_STATE'"
@@ -15,7 +15,7 @@ export function parseStateDiagram(
 ): StateDiagramModel {
   const model = new StateDiagramModel()
   if (title) model.title = title
-  new StateParser(text, model).document()
+  new StateParser(text, model).parseDocument()
   return model
 }
 
@@ -23,7 +23,7 @@ class StateParser {
   private readonly cursor: TokenCursor<StateToken>
   private readonly model: StateDiagramModel
   /** What is open: the diagram's own statements, and those of the composite states around the current one. */
-  private readonly open: StateDocument[] = [[]]
+  private readonly openDocuments: StateDocument[] = [[]]
 
   constructor(source: string, model: StateDiagramModel) {
     this.cursor = new TokenCursor('state', source, lexStateDiagram(source), {
@@ -32,111 +32,111 @@ class StateParser {
     this.model = model
   }
 
-  document(): void {
-    const { cursor, open } = this
+  parseDocument(): void {
+    const { cursor, openDocuments } = this
     while (cursor.accept('NL'));
     cursor.expect('SD', "'NL', 'SD'")
-    while (cursor.kind !== '$end' || open.length > 1) this.statement()
-    this.model.setRootDoc(open[0]!)
+    while (cursor.kind !== '$end' || openDocuments.length > 1) this.parseStatement()
+    this.model.setRootDoc(openDocuments[0]!)
   }
 
-  private statement(): void {
-    const read = this.statements[this.cursor.kind as keyof typeof this.statements]
-    if (!read || (this.cursor.kind === 'STRUCT_STOP' && this.open.length === 1))
-      this.cursor.fail(`${this.open.length > 1 ? "'STRUCT_STOP'" : "'$end'"}, ${EXPECTED_STATEMENT}`)
-    read()
+  private parseStatement(): void {
+    const parseNext = this.statementParsers[this.cursor.kind as keyof typeof this.statementParsers]
+    if (!parseNext || (this.cursor.kind === 'STRUCT_STOP' && this.openDocuments.length === 1))
+      this.cursor.fail(`${this.openDocuments.length > 1 ? "'STRUCT_STOP'" : "'$end'"}, ${EXPECTED_STATEMENT}`)
+    parseNext()
   }
 
-  private add(entry: StateDocument[number]): void {
-    if (entry !== 'nl') this.open.at(-1)!.push(entry)
+  private addToDocument(entry: StateDocument[number]): void {
+    if (entry !== 'nl') this.openDocuments.at(-1)!.push(entry)
   }
 
   /** What follows up to the closing brace stands in it. */
-  private enter(id: string, description: string): void {
+  private openComposite(id: string, description: string): void {
     this.cursor.take()
     const doc: StateDocument = []
-    this.add({ stmt: 'state', id, type: 'default', description, doc })
-    this.open.push(doc)
+    this.addToDocument({ stmt: 'state', id, type: 'default', description, doc })
+    this.openDocuments.push(doc)
   }
 
   /** Two tokens: a keyword, and a value that can be of one kind only. */
-  private valueOf(kind: StateToken): string {
+  private takeKeywordValue(kind: StateToken): string {
     this.cursor.take()
     return this.cursor.expect(kind).trim()
   }
 
-  private readonly statements = {
+  private readonly statementParsers = {
     NL: () => void this.cursor.take(),
-    ID: () => this.stateOrRelation(),
-    EDGE_STATE: () => this.stateOrRelation(),
-    STATE_DESCR: () => this.describedState(),
+    ID: () => this.parseStateOrRelation(),
+    EDGE_STATE: () => this.parseStateOrRelation(),
+    STATE_DESCR: () => this.parseDescribedState(),
     COMPOSIT_STATE: () => {
       const name = this.cursor.take()
-      if (this.cursor.kind === 'STRUCT_START') this.enter(name, '')
-      else this.add(name)
+      if (this.cursor.kind === 'STRUCT_START') this.openComposite(name, '')
+      else this.addToDocument(name)
     },
     STRUCT_STOP: () => {
       this.cursor.take()
-      this.open.pop()
+      this.openDocuments.pop()
     },
-    FORK: () => this.add({ stmt: 'state', id: this.cursor.take(), type: 'fork' }),
-    JOIN: () => this.add({ stmt: 'state', id: this.cursor.take(), type: 'join' }),
-    CHOICE: () => this.add({ stmt: 'state', id: this.cursor.take(), type: 'choice' }),
+    FORK: () => this.addToDocument({ stmt: 'state', id: this.cursor.take(), type: 'fork' }),
+    JOIN: () => this.addToDocument({ stmt: 'state', id: this.cursor.take(), type: 'join' }),
+    CHOICE: () => this.addToDocument({ stmt: 'state', id: this.cursor.take(), type: 'choice' }),
     CONCURRENT: () => {
       this.cursor.take()
-      this.add({ stmt: 'state', id: this.model.getDividerId(), type: 'divider' })
+      this.addToDocument({ stmt: 'state', id: this.model.getDividerId(), type: 'divider' })
     },
-    note: () => this.note(),
+    note: () => this.parseNote(),
     classDef: () =>
-      this.add({
+      this.addToDocument({
         stmt: 'classDef',
-        id: this.valueOf('CLASSDEF_ID'),
+        id: this.takeKeywordValue('CLASSDEF_ID'),
         classes: this.cursor.expect('CLASSDEF_STYLEOPTS').trim(),
       }),
     style: () =>
-      this.add({
+      this.addToDocument({
         stmt: 'style',
-        id: this.valueOf('STYLE_IDS'),
+        id: this.takeKeywordValue('STYLE_IDS'),
         styleClass: this.cursor.expect('STYLEDEF_STYLEOPTS').trim(),
       }),
     class: () =>
-      this.add({
+      this.addToDocument({
         stmt: 'applyClass',
-        id: this.valueOf('CLASSENTITY_IDS'),
+        id: this.takeKeywordValue('CLASSENTITY_IDS'),
         styleClass: this.cursor.expect('STYLECLASS').trim(),
       }),
-    CLICK: () => this.click(),
+    CLICK: () => this.parseClick(),
     acc_title: () => {
-      const text = this.valueOf('acc_title_value')
+      const text = this.takeKeywordValue('acc_title_value')
       this.model.setAccTitle(text)
-      this.add(text)
+      this.addToDocument(text)
     },
-    acc_descr: () => this.accDescription(this.valueOf('acc_descr_value')),
+    acc_descr: () => this.addAccDescription(this.takeKeywordValue('acc_descr_value')),
     acc_descr_multiline_value: () => {
       // An empty one follows where the text ends without a closing brace.
       const text = this.cursor.take().trim()
-      if (text) this.accDescription(text)
+      if (text) this.addAccDescription(text)
     },
     scale: () => {
-      this.add(this.cursor.take())
+      this.addToDocument(this.cursor.take())
       this.cursor.expect('WIDTH')
     },
-    HIDE_EMPTY: () => this.add(this.cursor.take()),
-    direction_tb: () => this.direction(),
-    direction_bt: () => this.direction(),
-    direction_rl: () => this.direction(),
-    direction_lr: () => this.direction(),
+    HIDE_EMPTY: () => this.addToDocument(this.cursor.take()),
+    direction_tb: () => this.parseDirection(),
+    direction_bt: () => this.parseDirection(),
+    direction_rl: () => this.parseDirection(),
+    direction_lr: () => this.parseDirection(),
   }
 
-  private accDescription(text: string): void {
+  private addAccDescription(text: string): void {
     this.model.setAccDescription(text)
-    this.add(text)
+    this.addToDocument(text)
   }
 
-  private direction(): void {
+  private parseDirection(): void {
     const value = this.cursor.kind.slice(-2).toUpperCase()
     this.cursor.take()
-    this.add({ stmt: 'dir', value })
+    this.addToDocument({ stmt: 'dir', value })
   }
 
   // ---- States and transitions
@@ -154,12 +154,12 @@ class StateParser {
     }
   }
 
-  private stateOrRelation(): void {
+  private parseStateOrRelation(): void {
     const { cursor, model } = this
     const first = this.parseStateRef()
     const second = cursor.accept('-->') ? this.parseStateRef() : undefined
     const description = cursor.kind === 'DESCR' ? { description: model.trimColon(cursor.take()) } : {}
-    this.add(
+    this.addToDocument(
       second
         ? { stmt: 'relation', state1: first, state2: second, ...description }
         : { ...first, ...description },
@@ -167,41 +167,41 @@ class StateParser {
   }
 
   /** `state "A description" as A` */
-  private describedState(): void {
+  private parseDescribedState(): void {
     const { cursor } = this
-    const written = cursor.take()
+    const quotedText = cursor.take()
     cursor.expect('AS')
     const name = cursor.expect('ID')
     if (cursor.kind === 'STRUCT_START') {
-      this.enter(name, written)
+      this.openComposite(name, quotedText)
       return
     }
-    const [id = '', more] = name.split(':', 2)
-    const description = written.trim()
-    this.add({
+    const [id = '', secondDescription] = name.split(':', 2)
+    const description = quotedText.trim()
+    this.addToDocument({
       stmt: 'state',
       id,
       type: 'default',
-      description: more === undefined ? description : [description, more],
+      description: secondDescription === undefined ? description : [description, secondDescription],
     })
   }
 
-  private note(): void {
+  private parseNote(): void {
     const { cursor } = this
     const keyword = cursor.take()
     if (cursor.kind === 'left_of' || cursor.kind === 'right_of') {
       const position = cursor.take()
       const id = cursor.expect('ID').trim()
-      this.add({ stmt: 'state', id, note: { position, text: cursor.expect('NOTE_TEXT').trim() } })
+      this.addToDocument({ stmt: 'state', id, note: { position, text: cursor.expect('NOTE_TEXT').trim() } })
       return
     }
     cursor.expect('NOTE_TEXT', "'NOTE_TEXT', 'left_of', 'right_of'")
     cursor.expect('AS')
     cursor.expect('ID')
-    this.add(keyword)
+    this.addToDocument(keyword)
   }
 
-  private click(): void {
+  private parseClick(): void {
     const { cursor } = this
     cursor.take()
     const id = this.parseStateRef()
@@ -209,7 +209,7 @@ class StateParser {
     const url = cursor.expect('STRING', isHref ? undefined : "'STRING', 'HREF'")
     const tooltip = isHref ? '' : cursor.expect('STRING')
     // Blanks swallow the line end behind them.
-    if (!cursor.followsLineFeed) cursor.expect('NL')
-    this.add({ stmt: 'click', id, url, tooltip })
+    if (!cursor.isOnNewLine) cursor.expect('NL')
+    this.addToDocument({ stmt: 'click', id, url, tooltip })
   }
 }

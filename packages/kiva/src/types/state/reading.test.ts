@@ -2,15 +2,15 @@ import { describe, expect, it } from 'vitest'
 import { KivaError } from '../../contract/error.ts'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
-import { lexStateDiagram } from './lexState.ts'
+import { lexStateDiagram } from './lexStateDiagram.ts'
 import { StateDiagramModel } from './model.ts'
 
-const read = (...lines: string[]) =>
+const modelOf = (...lines: string[]) =>
   parse(['stateDiagram-v2', ...lines].join('\n')) as unknown as StateDiagramModel
 
 function errorOf(...lines: string[]): string {
   try {
-    read(...lines)
+    modelOf(...lines)
   } catch (error) {
     if (error instanceof KivaError) return error.message.replace(/\n.*\n.*\n/, ' … ')
   }
@@ -76,11 +76,11 @@ it.each([
 
 describe('a state diagram', () => {
   it('may be empty', () => {
-    expect(read('', '')).toMatchObject({ rootDoc: [], graph: { nodes: [], edges: [] }, direction: 'TB' })
+    expect(modelOf('', '')).toMatchObject({ rootDoc: [], graph: { nodes: [], edges: [] }, direction: 'TB' })
   })
 
   it('names starts and ends after their scopes', () => {
-    const { states, relations, graph } = read('[*] --> A', 'A --> [*]', 'state X {', '[*] --> B', '}')
+    const { states, relations, graph } = modelOf('[*] --> A', 'A --> [*]', 'state X {', '[*] --> B', '}')
     expect([...states.keys()]).toEqual(['root_start', 'A', 'root_end', 'X'])
     expect(relations.map(({ id1, id2 }) => [id1, id2])).toEqual([
       ['root_start', 'A'],
@@ -98,7 +98,7 @@ describe('a state diagram', () => {
   })
 
   it('numbers regions by their dividers, and the last ones after all of these', () => {
-    const { graph } = read(
+    const { graph } = modelOf(
       'state X {',
       'A',
       '--',
@@ -156,7 +156,7 @@ describe('a state diagram', () => {
     [['state A <<choice>>', '[*] --> A'], 'choice', 'A', []],
     [['[*] --> A', 'state A <<choice>>'], 'choice', 'A', []],
   ])('%j is shown as %s', (lines, shape, label, description) => {
-    expect(read(...lines).graph.nodes.find(({ id }) => id === 'A')).toMatchObject({
+    expect(modelOf(...lines).graph.nodes.find(({ id }) => id === 'A')).toMatchObject({
       shape,
       label,
       description,
@@ -164,7 +164,7 @@ describe('a state diagram', () => {
   })
 
   it('ties notes to their states', () => {
-    const { graph } = read(
+    const { graph } = modelOf(
       'note left of A : hello',
       'A --> B',
       'note right of A : again',
@@ -189,7 +189,7 @@ describe('a state diagram', () => {
   })
 
   it('styles states, which a style class may name before they are there', () => {
-    const model = read(
+    const model = modelOf(
       'classDef hot fill:red,color:white',
       'class A,B hot',
       'style A stroke:blue;, stroke-width:2px',
@@ -213,7 +213,7 @@ describe('a state diagram', () => {
   })
 
   it('reads links, also where blanks stand behind them', () => {
-    const { links, states } = read('click A "https://a.b" "Read"  ', 'B --> C', 'click B href "x"')
+    const { links, states } = modelOf('click A "https://a.b" "Read"  ', 'B --> C', 'click B href "x"')
     expect([...links]).toEqual([
       ['A', { url: '"https://a.b"', tooltip: '"Read"' }],
       ['B', { url: '"x"', tooltip: '' }],
@@ -222,18 +222,18 @@ describe('a state diagram', () => {
   })
 
   it('describes itself, even where a brace is missing', () => {
-    expect(read('accTitle: Orders', 'accDescr: short', 'A')).toMatchObject({
+    expect(modelOf('accTitle: Orders', 'accDescr: short', 'A')).toMatchObject({
       accTitle: 'Orders',
       accDescr: 'short',
     })
-    expect(read('A', 'accDescr {', ' two', '  lines').accDescr).toBe('two\nlines')
+    expect(modelOf('A', 'accDescr {', ' two', '  lines').accDescr).toBe('two\nlines')
   })
 
   it('has the direction that its last statement gives', () => {
-    const model = read('direction LR', 'state A {', 'direction BT', 'B', '}', 'direction RL')
+    const model = modelOf('direction LR', 'state A {', 'direction BT', 'B', '}', 'direction RL')
     expect([model.direction, model.getDirection()]).toEqual(['RL', 'LR'])
     expect(model.graph.nodes[0]!.dir).toBe('BT')
-    expect(read('A', 'hide empty description', 'scale 350 width', 'state B').graph.nodes).toHaveLength(1)
+    expect(modelOf('A', 'hide empty description', 'scale 350 width', 'state B').graph.nodes).toHaveLength(1)
   })
 })
 

@@ -2,36 +2,36 @@
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/links.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import {
-  addGround,
-  boxEdges,
-  type Grounds,
-  groundAt,
-  groupStyleOnGround,
-  noGrounds,
-  styleOnGround,
-} from '../../scene/grounds.ts'
-import { hidingBoxes } from '../../scene/hidden.ts'
-import { type Layers, writeLayer, writeLayers } from '../../scene/layers.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import type { EdgeEnds } from '../../svg/edgePath.ts'
+  addBackground,
+  backgroundAt,
+  boxToRect,
+  createGroupBackgrounds,
+  type GroupBackgrounds,
+  groupStyleOnBackground,
+  styleOnBackground,
+} from '../../scene/backgrounds.ts'
+import { createHidingBoxFinder } from '../../scene/createHidingBoxFinder.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
+import { type DrawingLayers, layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import type { EdgePath } from '../../svg/edgePath.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
-import { contrastInk, isClear, strokeOn } from '../../svg/style.ts'
-import { layoutStateDiagram, type StateScene, type Transition } from './layoutStateDiagram.ts'
-import type { StateItem, StateKind } from './measureStates.ts'
+import { contrastInk, faintStrokeAttrs, isFillTransparent } from '../../svg/style.ts'
+import { createTransitionPathBuilder, transitionMarkerType } from './createTransitionPathBuilder.ts'
+import { layoutStateDiagram, type SceneTransition, type StateScene } from './layoutStateDiagram.ts'
+import type { StateBox, StateBoxKind } from './measureStates.ts'
 import type { StateDiagramModel } from './model.ts'
-import { markerOf, transitionPaths } from './transitionPaths.ts'
-import { crossingsByRow, drawRegionDividers, writeComposite } from './writeComposites.ts'
-import { writeState } from './writeStates.ts'
+import { borderCrossingXsByY, drawRegionDividers, writeComposite } from './writeComposites.ts'
+import { writeStateSvg } from './writeStates.ts'
 
 /** They have no fill of their own. */
-const DRAWN_IN_INK = new Set<StateKind>(['start', 'fork', 'join'])
+const KINDS_FILLED_WITH_INK = new Set<StateBoxKind>(['start', 'fork', 'join'])
 
-const STATE_KIND_CLASSES: Partial<Record<StateKind, string>> = {
+const STATE_KIND_CLASSES: Partial<Record<StateBoxKind, string>> = {
   state: 'kiva-node kiva-state',
   described: 'kiva-node kiva-state',
   start: 'kiva-node kiva-state-start',
@@ -51,25 +51,25 @@ export function renderStateDiagram(
   config: DiagramConfig,
   options: RenderOptions,
 ): Drawing {
-  const isLevel = model.direction === 'LR' || model.direction === 'RL'
+  const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   const draw = ({ topDown }: { topDown: boolean }) => drawStateDiagram(model, config, options, topDown)
-  return narrowestDrawing(options, isLevel, draw, { mayCompact: false })
+  return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
 }
 
 /** Where transitions leave a composite state beside its flow, a state's loop may have no side to itself. */
 function hasCrossedLoop(
-  { transitions, isUpright }: StateScene,
-  pathOf: (transition: Transition) => EdgeEnds | undefined,
+  { transitions, hasVerticalFlow }: StateScene,
+  pathOf: (transition: SceneTransition) => EdgePath | undefined,
 ): boolean {
-  const loops = new Map<number, EdgeEnds>()
-  for (const each of transitions) if (each.loop >= 0) loops.set(each.link.src, pathOf(each)!)
+  const loops = new Map<number, EdgePath>()
+  for (const each of transitions) if (each.loopIndex >= 0) loops.set(each.link.src, pathOf(each)!)
   const meetsLoop = (item: number, x: number, y: number) => {
     const loop = loops.get(item)
-    return loop !== undefined && Math.abs(isUpright[item] ? loop.sx - x : loop.sy - y) < 0.5
+    return loop !== undefined && Math.abs(hasVerticalFlow[item] ? loop.sx - x : loop.sy - y) < 0.5
   }
   if (loops.size === 0) return false
   return transitions.some(each => {
-    const path = each.loop < 0 ? pathOf(each) : undefined
+    const path = each.loopIndex < 0 ? pathOf(each) : undefined
     const { src, dst } = each.link
     return path && (meetsLoop(src, path.sx, path.sy) || meetsLoop(dst, path.ex, path.ey))
   })
@@ -78,9 +78,9 @@ function hasCrossedLoop(
 /** A transition that leaves a composite state beside its flow may have other states in its way. */
 function hasHiddenTransition(
   { items, transitions }: StateScene,
-  pathOf: (transition: Transition) => EdgeEnds | undefined,
+  pathOf: (transition: SceneTransition) => EdgePath | undefined,
 ): boolean {
-  const findHiding = hidingBoxes(items, ({ kind }) => kind !== 'hidden')
+  const findHiding = createHidingBoxFinder(items, ({ kind }) => kind !== 'hidden')
   return transitions.some(transition => {
     const path = pathOf(transition)
     const { src, dst } = transition.link
@@ -94,20 +94,23 @@ function drawStateDiagram(
   options: RenderOptions,
   topDown: boolean,
 ): Drawing {
-  const { measurer, fontSize, smallSize, padding } = drawingBasics(options)
+  const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   let scene = layoutStateDiagram(model, config, options, topDown)
-  let pathOf = transitionPaths(scene)
-  if (scene.isCrossedSideways && (hasHiddenTransition(scene, pathOf) || hasCrossedLoop(scene, pathOf))) {
+  let pathOf = createTransitionPathBuilder(scene)
+  if (
+    scene.hasPerpendicularCrossing &&
+    (hasHiddenTransition(scene, pathOf) || hasCrossedLoop(scene, pathOf))
+  ) {
     scene = layoutStateDiagram(model, config, options, topDown, true)
-    pathOf = transitionPaths(scene)
+    pathOf = createTransitionPathBuilder(scene)
   }
   const links: DiagramLink[] = []
-  const grounds = noGrounds()
+  const backgrounds = createGroupBackgrounds()
   const layers = {
-    ...writeItems(scene, model, links, grounds, options),
-    ...writeEdges(scene.transitions, each => lookOf(each, pathOf(each)), grounds, options.icons),
+    ...writeStatesAndNotes(scene, model, links, backgrounds, options),
+    ...writeEdges(scene.transitions, each => edgeStyleOf(each, pathOf(each)), backgrounds, options.icons),
   }
-  const drawn = writeLayers(layers, smallSize)
+  const drawn = layersToSvg(layers, smallSize)
   const page = addTitleBlock(model.title, measurer, fontSize, padding, scene.width, scene.height, drawn)
   const { width, height, content } = page
   return {
@@ -119,69 +122,83 @@ function drawStateDiagram(
 }
 
 /** All but the transitions. Notes lie over the states. */
-function writeItems(
+function writeStatesAndNotes(
   scene: StateScene,
   model: StateDiagramModel,
   links: DiagramLink[],
-  grounds: Grounds,
+  backgrounds: GroupBackgrounds,
   options: RenderOptions,
-): Layers {
-  const { smallSize, padding } = drawingBasics(options)
+): DrawingLayers {
+  const { smallSize, padding } = resolveDrawingSettings(options)
   const { icons } = options
   const { items, width, height } = scene
   const boxes = items.map(({ box }) => box)
-  const crossings = crossingsByRow(scene)
-  const { outermost, within } = byGroup(items)
-  const edge = padding / 2
-  let dividers = drawRegionDividers(outermost, [edge, edge, width - edge, height - edge])
+  const crossings = borderCrossingXsByY(scene)
+  const { outermost, within: childrenOf } = groupByParent(items)
+  const inset = padding / 2
+  let dividers = drawRegionDividers(outermost, [inset, inset, width - inset, height - inset])
   let [clusters, titles, states, notes] = ['', '', '', '']
   // Each comes after the group around it.
-  const waiting = [...outermost]
-  for (const item of waiting) {
+  const queue = [...outermost]
+  for (const item of queue) {
     const { kind, node, box, titleH } = item
-    const content = within(item)
-    for (const each of content) waiting.push(each)
+    const content = childrenOf(item)
+    for (const each of content) queue.push(each)
     const kindClasses = STATE_KIND_CLASSES[kind]
     if (!kindClasses || !node) continue
     const userClasses = classListSuffix(node.cssClasses.replace(STATE_MARKER_CLASS_PATTERN, ''))
     const attrs = `class="${kindClasses}${userClasses}" data-id="${decodeAndEscape(node.id)}"`
     if (kind === 'composite') {
-      const [left, top, right, bottom] = boxEdges(box)
-      const style = groupStyleOnGround(box, item.style, grounds)
-      addGround(grounds, [left, top, right, bottom], style.shape)
-      const halo = isClear(style.shape) ? (groundAt(box.x, top, grounds)?.fill ?? 'var(--_bg)') : undefined
+      const [left, top, right, bottom] = boxToRect(box)
+      const style = groupStyleOnBackground(box, item.style, backgrounds)
+      addBackground(backgrounds, [left, top, right, bottom], style.shape)
+      const halo = isFillTransparent(style.shape)
+        ? (backgroundAt(box.x, top, backgrounds)?.fill ?? 'var(--_bg)')
+        : undefined
       const { cluster, title } = writeComposite({ ...item, style }, boxes, crossings, halo, icons)
-      clusters += `<g ${attrs}>${linked(cluster, node.id, model, links, options)}</g>`
+      clusters += `<g ${attrs}>${wrapInLink(cluster, node.id, model, links, options)}</g>`
       titles += title
-      const between = drawRegionDividers(content, [left, top + titleH, right, bottom])
+      const regionDividers = drawRegionDividers(content, [left, top + titleH, right, bottom])
       // Seen whatever border the user chose, as none.
-      dividers += between && `<g${strokeOn(contrastInk(style.shape) ?? style.ink)}>${between}</g>`
+      dividers +=
+        regionDividers && `<g${faintStrokeAttrs(contrastInk(style.shape) ?? style.ink)}>${regionDividers}</g>`
       continue
     }
-    const isOpen = isClear(item.style.shape) || DRAWN_IN_INK.has(kind)
-    const style = styleOnGround(box, item.style, grounds, isOpen)
-    const body = linked(writeState({ ...item, style }, smallSize, icons), node.id, model, links, options)
-    const written = `<g ${attrs}${path` transform="translate(${box.x},${box.y})"`}>${body}</g>`
-    if (kind === 'note') notes += written
-    else states += written
+    const showsBackground = isFillTransparent(item.style.shape) || KINDS_FILLED_WITH_INK.has(kind)
+    const style = styleOnBackground(box, item.style, backgrounds, showsBackground)
+    const body = wrapInLink(
+      writeStateSvg({ ...item, style }, smallSize, icons),
+      node.id,
+      model,
+      links,
+      options,
+    )
+    const element = `<g ${attrs}${formatSvgNumbers` transform="translate(${box.x},${box.y})"`}>${body}</g>`
+    if (kind === 'note') notes += element
+    else states += element
   }
   const dashed = ' stroke-dasharray="4 4" fill="none" stroke="var(--_b)"'
-  return { clusters, titles, dividers: writeLayer('dividers', dividers, dashed), nodes: states + notes }
+  return {
+    clusters,
+    titles,
+    dividers: wrapLayerInSvgGroup('dividers', dividers, dashed),
+    nodes: states + notes,
+  }
 }
 
-function byGroup(items: readonly StateItem[]) {
-  const members = new Map<StateItem | undefined, StateItem[]>()
+function groupByParent(items: readonly StateBox[]) {
+  const members = new Map<StateBox | undefined, StateBox[]>()
   for (const item of items) {
     const group = items[item.box.parent]
     const siblings = members.get(group)
     if (siblings) siblings.push(item)
     else members.set(group, [item])
   }
-  const within = (group: StateItem | undefined) => members.get(group) ?? []
-  return { outermost: within(undefined), within }
+  const childrenOf = (group: StateBox | undefined) => members.get(group) ?? []
+  return { outermost: childrenOf(undefined), within: childrenOf }
 }
 
-function linked(
+function wrapInLink(
   body: string,
   id: string,
   { links: targets }: StateDiagramModel,
@@ -191,22 +208,22 @@ function linked(
   const target = targets.get(id)
   if (!target) return body
   const tooltip = decodeAndEscape(stripQuotes(target.tooltip))
-  const explained = tooltip ? `<title>${tooltip}</title>${body}` : body
+  const bodyWithTooltip = tooltip ? `<title>${tooltip}</title>${body}` : body
   const url = decodeAndSanitizeUrl(stripQuotes(target.url))
-  return wrapLink(explained, url, id, links, options, ' target="_blank"')
+  return wrapLink(bodyWithTooltip, url, id, links, options, ' target="_blank"')
 }
 
 const stripQuotes = (text: string) => text.replace(/^"+/, '').replace(/"+$/, '')
 
-function lookOf(transition: Transition, drawn: EdgeLook['path']): EdgeLook {
+function edgeStyleOf(transition: SceneTransition, edgePath: EdgeDrawingOptions['path']): EdgeDrawingOptions {
   const { edge } = transition
   const isNote = edge.pattern === 'dashed'
   return {
     id: edge.id,
-    path: drawn,
-    kind: isNote ? 'kiva-note-edge' : 'kiva-transition',
-    ...(isNote && { ink: 'var(--_b)', line: ' stroke-dasharray="3 4"' }),
-    writeMarks: ({ ex, ey, edx, edy }, ink, stroke) =>
-      writeMarker(markerOf(transition), ex, ey, edx, edy, ink, stroke),
+    path: edgePath,
+    classNames: isNote ? 'kiva-note-edge' : 'kiva-transition',
+    ...(isNote && { ink: 'var(--_b)', lineAttrs: ' stroke-dasharray="3 4"' }),
+    writeMarkers: ({ ex, ey, edx, edy }, ink, stroke) =>
+      writeMarker(transitionMarkerType(transition), ex, ey, edx, edy, ink, stroke),
   }
 }

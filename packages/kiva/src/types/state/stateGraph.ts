@@ -1,8 +1,8 @@
 // The states and transitions that are drawn: every state once, however often the text names it.
 import { KivaError } from '../../contract/error.ts'
-import { sharedTexts } from '../../reading/sharedTexts.ts'
-import { shortDeclarations } from '../../svg/style.ts'
-import { docDirection, type StateDocument, type StateNote, type StateStatement } from './tree.ts'
+import { createStringPool } from '../../reading/stringPool.ts'
+import { compactLongDeclarationList } from '../../svg/style.ts'
+import { docDirection, type StateDocument, type StateNote, type StateStatement } from './stateStatements.ts'
 
 export interface StateGraphNode {
   id: string
@@ -40,40 +40,49 @@ export interface StateGraph {
 }
 
 /** What style classes and style statements say, by state and by class. */
-type StatesTable = ReadonlyMap<string, { classes: readonly string[]; styles: readonly string[] }>
-type ClassTable = ReadonlyMap<string, { styles: readonly string[] }>
+type StyledStates = ReadonlyMap<string, { classes: readonly string[]; styles: readonly string[] }>
+type StyleClasses = ReadonlyMap<string, { styles: readonly string[] }>
 
-interface Frame {
+interface OpenDocument {
   /** The composite state or region around the document. */
-  around: StateStatement | undefined
+  parent: StateStatement | undefined
   document: StateDocument
-  next: number
+  nextIndex: number
   /** Every second level. */
   isAlternate: boolean
 }
 
-export function stateToGraph(document: StateDocument, states: StatesTable, classes: ClassTable): StateGraph {
-  const builder = new GraphBuilder(states, classes)
-  const frames: Frame[] = [{ around: undefined, document, next: 0, isAlternate: true }]
-  for (let frame = frames.at(-1); frame; frame = frames.at(-1)) {
-    const entry = frame.document[frame.next++]
-    if (entry === undefined) frames.pop()
+export function stateToGraph(
+  document: StateDocument,
+  states: StyledStates,
+  classes: StyleClasses,
+): StateGraph {
+  const builder = new StateGraphBuilder(states, classes)
+  const openDocuments: OpenDocument[] = [{ parent: undefined, document, nextIndex: 0, isAlternate: true }]
+  for (let current = openDocuments.at(-1); current; current = openDocuments.at(-1)) {
+    const entry = current.document[current.nextIndex++]
+    if (entry === undefined) openDocuments.pop()
     else if (typeof entry === 'string') continue
     else if (entry.stmt === 'state') {
-      builder.visit(entry, frame)
+      builder.addState(entry, current)
       if (entry.doc)
-        frames.push({ around: entry, document: entry.doc, next: 0, isAlternate: !frame.isAlternate })
+        openDocuments.push({
+          parent: entry,
+          document: entry.doc,
+          nextIndex: 0,
+          isAlternate: !current.isAlternate,
+        })
     } else if (entry.stmt === 'relation') {
-      builder.visit(entry.state1, frame)
-      builder.visit(entry.state2, frame)
-      builder.join(entry.state1.id, entry.state2.id, entry.description ?? '')
+      builder.addState(entry.state1, current)
+      builder.addState(entry.state2, current)
+      builder.addTransition(entry.state1.id, entry.state2.id, entry.description ?? '')
     }
   }
-  return builder.finish()
+  return builder.build()
 }
 
 /** What the text has said of a state so far. */
-interface Template {
+interface PartialNode {
   node: StateGraphNode
   /** Those of its node, which grow. */
   lines: string[]
@@ -82,36 +91,36 @@ interface Template {
 }
 
 /** What the language's own closing tags would be called. */
-const NO_STATE = new Set(['', '</join></fork>', '</choice>'])
+const IGNORED_IDS = new Set(['', '</join></fork>', '</choice>'])
 
-class GraphBuilder {
-  private readonly states: StatesTable
-  private readonly shared = sharedTexts()
-  private readonly compile: (cssClasses: string) => readonly string[]
-  private readonly templates = new Map<string, Template>()
+class StateGraphBuilder {
+  private readonly states: StyledStates
+  private readonly internString = createStringPool()
+  private readonly resolveClassStyles: (cssClasses: string) => readonly string[]
+  private readonly partialNodes = new Map<string, PartialNode>()
   private readonly nodes = new Map<string, StateGraphNode>()
   private readonly edges: StateGraphEdge[] = []
   /** Of transitions and notes together. */
-  private count = 0
+  private edgeCount = 0
 
-  constructor(states: StatesTable, classes: ClassTable) {
+  constructor(states: StyledStates, classes: StyleClasses) {
     this.states = states
-    this.compile = classCompiler(classes)
+    this.resolveClassStyles = createClassStyleResolver(classes)
   }
 
-  visit(statement: StateStatement, { around, isAlternate }: Frame): void {
+  addState(statement: StateStatement, { parent: enclosing, isAlternate }: OpenDocument): void {
     const { id, type, description, doc, note } = statement
     if (id === 'root') return
-    let template = this.templates.get(id)
-    if (!template) {
-      template = this.createTemplate(statement)
-      this.templates.set(id, template)
+    let partialNode = this.partialNodes.get(id)
+    if (!partialNode) {
+      partialNode = this.createPartialNode(statement)
+      this.partialNodes.set(id, partialNode)
     }
-    const { node } = template
+    const { node } = partialNode
     // Many declare it below the transitions that lead there.
-    const isMark = type === 'fork' || type === 'join' || type === 'choice'
-    if (isMark && !template.isDescribed && !node.isGroup) node.shape = type
-    if (description) describe(template, [description].flat())
+    const isPseudoState = type === 'fork' || type === 'join' || type === 'choice'
+    if (isPseudoState && !partialNode.isDescribed && !node.isGroup) node.shape = type
+    if (description) addDescriptions(partialNode, [description].flat())
     if (doc && !node.isGroup) {
       const classes = `${node.cssClasses} statediagram-cluster ${isAlternate ? 'statediagram-cluster-alt' : ''}`
       Object.assign(node, {
@@ -119,29 +128,29 @@ class GraphBuilder {
         isGroup: true,
         dir: docDirection(doc),
         shape: statement.type === 'divider' ? 'divider' : 'roundedWithTitle',
-        ...this.classesOf(classes),
+        ...this.withClassStyles(classes),
       })
     }
-    if (around) node.parentId = around.id
+    if (enclosing) node.parentId = enclosing.id
     if (note) this.addNote(node, note)
-    this.put(node)
+    this.addNode(node)
   }
 
-  join(start: string, end: string, label: string): void {
-    this.edges.push({ id: `edge${this.count++}`, start, end, label, classes: 'transition' })
+  addTransition(start: string, end: string, label: string): void {
+    this.edges.push({ id: `edge${this.edgeCount++}`, start, end, label, classes: 'transition' })
   }
 
-  finish(): StateGraph {
+  build(): StateGraph {
     const nodes = [...this.nodes.values()]
-    const wrong = nodes.find(({ isGroup, description }) => isGroup && description.length > 0)
-    if (wrong) {
-      const message = `Group nodes can only have label. Remove the additional description for node [${wrong.id}]`
+    const describedGroup = nodes.find(({ isGroup, description }) => isGroup && description.length > 0)
+    if (describedGroup) {
+      const message = `Group nodes can only have label. Remove the additional description for node [${describedGroup.id}]`
       throw new KivaError(message, 'semantic', { type: 'state' })
     }
     return { nodes, edges: this.edges }
   }
 
-  private createTemplate({ id, type, start }: StateStatement): Template {
+  private createPartialNode({ id, type, start }: StateStatement): PartialNode {
     const record = this.states.get(id)
     const lines: string[] = []
     const shape = type === 'default' ? 'rect' : type
@@ -151,16 +160,16 @@ class GraphBuilder {
       shape: start === undefined ? shape : pseudoState,
       label: type === 'divider' ? '' : id,
       description: lines,
-      ...this.classesOf(`${record?.classes.join(' ') ?? ''} statediagram-state`),
+      ...this.withClassStyles(`${record?.classes.join(' ') ?? ''} statediagram-state`),
       cssStyles: record?.styles ?? [],
       isGroup: false,
     }
     return { node, lines, isDescribed: false }
   }
 
-  private classesOf(written: string): Pick<StateGraphNode, 'cssClasses' | 'cssCompiledStyles'> {
-    const cssClasses = this.shared(written)
-    return { cssClasses, cssCompiledStyles: this.compile(cssClasses) }
+  private withClassStyles(classNames: string): Pick<StateGraphNode, 'cssClasses' | 'cssCompiledStyles'> {
+    const cssClasses = this.internString(classNames)
+    return { cssClasses, cssCompiledStyles: this.resolveClassStyles(cssClasses) }
   }
 
   /** The group around a note and its state isn't drawn, but holds them together. */
@@ -169,9 +178,9 @@ class GraphBuilder {
     { position, text }: StateNote,
   ): void {
     const group = `${id}----parent`
-    const noteId = `${id}----note-${this.count++}`
+    const noteId = `${id}----note-${this.edgeCount++}`
     const shared = { label: text, description: [], cssStyles: [], position }
-    this.put({
+    this.addNode({
       ...shared,
       id: group,
       shape: 'noteGroup',
@@ -180,9 +189,9 @@ class GraphBuilder {
       type: 'group',
       isGroup: true,
     })
-    this.put({
+    this.addNode({
       ...shared,
-      ...this.classesOf('statediagram-note'),
+      ...this.withClassStyles('statediagram-note'),
       id: noteId,
       shape: 'note',
       type: 'node',
@@ -202,35 +211,39 @@ class GraphBuilder {
   }
 
   /** What is there already keeps its place. */
-  private put(node: StateGraphNode): void {
-    if (NO_STATE.has(node.id)) return
-    const known = this.nodes.get(node.id)
-    if (!known) this.nodes.set(node.id, node)
-    else if (known !== node) Object.assign(known, node)
+  private addNode(node: StateGraphNode): void {
+    if (IGNORED_IDS.has(node.id)) return
+    const existing = this.nodes.get(node.id)
+    if (!existing) this.nodes.set(node.id, node)
+    else if (existing !== node) Object.assign(existing, node)
   }
 }
 
 /** The first description takes the place of the id, the others stand below it. */
-function describe(template: Template, added: readonly string[]): void {
-  const { node, lines } = template
+function addDescriptions(partialNode: PartialNode, added: readonly string[]): void {
+  const { node, lines } = partialNode
   for (const text of added) {
-    if (template.isDescribed) lines.push(text)
+    if (partialNode.isDescribed) lines.push(text)
     else node.label = text
-    template.isDescribed = true
+    partialNode.isDescribed = true
   }
   if (lines.length > 0) node.shape = 'rectWithTitle'
   else node.shape = node.isGroup ? 'roundedWithTitle' : 'rect'
 }
 
 /** Nodes with the same classes share what these declare. */
-function classCompiler(classes: ClassTable): (cssClasses: string) => readonly string[] {
-  const known = new Map<string, readonly string[]>()
-  const declared = new Map([...classes].map(([name, { styles }]) => [name, shortDeclarations(styles)]))
+function createClassStyleResolver(classes: StyleClasses): (cssClasses: string) => readonly string[] {
+  const stylesByClasses = new Map<string, readonly string[]>()
+  const declarationsByClass = new Map(
+    [...classes].map(([name, { styles }]) => [name, compactLongDeclarationList(styles)]),
+  )
   return cssClasses => {
-    let styles = known.get(cssClasses)
+    let styles = stylesByClasses.get(cssClasses)
     if (!styles) {
-      styles = shortDeclarations(cssClasses.split(' ').flatMap(name => declared.get(name) ?? []))
-      known.set(cssClasses, styles)
+      styles = compactLongDeclarationList(
+        cssClasses.split(' ').flatMap(name => declarationsByClass.get(name) ?? []),
+      )
+      stylesByClasses.set(cssClasses, styles)
     }
     return styles
   }

@@ -2,7 +2,7 @@ import type { DiagramDefinition } from '../../contract/definition.ts'
 import type { FlowchartModel } from '../flowchart/model.ts'
 import { parseFlowchart } from '../flowchart/parseFlowchart.ts'
 import { renderFlowchart } from '../flowchart/renderFlowchart.ts'
-import { swimlaneLayoutStrategy } from './strategy.ts'
+import { swimlaneLayoutStrategy } from './swimlaneLayoutStrategy.ts'
 
 /** Flowchart text whose outermost subgraphs are lanes. */
 export const swimlaneDiagram: DiagramDefinition<FlowchartModel> = {

@@ -1,19 +1,19 @@
 // Groups within lanes lie around what they hold, and edges may end on them.
-import { rowsOf } from '../../layout/boxRows.ts'
+import { createBoxIndex } from '../../layout/boxIndex.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
-import type { Area } from '../../layout/ways.ts'
-import { boxEdges } from '../../scene/grounds.ts'
+import type { Rect } from '../../layout/routes.ts'
+import { boxToRect } from '../../scene/backgrounds.ts'
 import type { LaneGraph } from './laneGraph.ts'
 
-const MOST_PARENTS = 10_000
+const MAX_PARENTS = 10_000
 /** For an arrow that is seen to be one. */
-const EDGE_ROOM = 16
+const MIN_EDGE_LENGTH = 16
 
 export function placeNestedGroups({ nodes, items }: LaneGraph): void {
   const depthOf = (index: number) => {
     let depth = 0
-    for (let at = nodes[index]!.parent; at >= 0 && depth < MOST_PARENTS; at = nodes[at]!.parent) depth++
+    for (let at = nodes[index]!.parent; at >= 0 && depth < MAX_PARENTS; at = nodes[at]!.parent) depth++
     return depth
   }
   const isNested = (index: number) => index >= 0 && nodes[index]!.parent >= 0
@@ -29,16 +29,14 @@ export function placeNestedGroups({ nodes, items }: LaneGraph): void {
     ])
   }
   for (const { node } of items) include(nodes[node]!)
-  const placedAlone = new Set(items.map(({ node }) => node))
+  const itemNodes = new Set(items.map(({ node }) => node))
   const groups = nodes.flatMap((node, index) =>
-    node.isGroup && isNested(index) && !placedAlone.has(index)
-      ? [{ node, index, depth: depthOf(index) }]
-      : [],
+    node.isGroup && isNested(index) && !itemNodes.has(index) ? [{ node, index, depth: depthOf(index) }] : [],
   )
   for (const { node, index } of groups.sort((a, b) => b.depth - a.depth || a.index - b.index)) {
-    const inside = bounds.get(index)
-    if (!inside) continue
-    const [left, top, right, bottom] = inside
+    const content = bounds.get(index)
+    if (!content) continue
+    const [left, top, right, bottom] = content
     node.w = Math.max(right - left + 2 * node.padX, node.minW)
     node.x = (left + right) / 2
     node.h = bottom - top + node.padTop + node.padBottom
@@ -51,44 +49,46 @@ export function placeNestedGroups({ nodes, items }: LaneGraph): void {
  * Lanes and groups in which a group reaches over what stands beside it, or leaves no room for an edge between the two.
  * With all that lie around these, and what was parted before.
  */
-export function crowdedGroups({ nodes, links, parted }: LaneGraph): ReadonlySet<number> {
-  const crowded = new Set(parted)
+export function findGroupsWithTooLittleSpace({ nodes, links, splitGroups }: LaneGraph): ReadonlySet<number> {
+  const crowded = new Set(splitGroups)
   const add = (group: number) => {
     for (let at = group; at >= 0 && !crowded.has(at); at = nodes[at]!.parent) crowded.add(at)
   }
-  const held = new Map<number, { box: LayoutNode; area: Area }[]>()
+  const membersByGroup = new Map<number, { box: LayoutNode; area: Rect }[]>()
   for (const box of nodes) {
-    const others = held.get(box.parent)
-    if (others) others.push({ box, area: boxEdges(box) })
-    else if (box.parent >= 0) held.set(box.parent, [{ box, area: boxEdges(box) }])
+    const others = membersByGroup.get(box.parent)
+    if (others) others.push({ box, area: boxToRect(box) })
+    else if (box.parent >= 0) membersByGroup.set(box.parent, [{ box, area: boxToRect(box) }])
   }
-  for (const [parent, boxes] of held) {
-    const rows = rowsOf(boxes)
-    if (boxes.some(({ box, area }) => box.isGroup && box.w > 0 && rows.near(...area).length > 1)) add(parent)
+  for (const [parent, boxes] of membersByGroup) {
+    const boxIndex = createBoxIndex(boxes)
+    if (boxes.some(({ box, area }) => box.isGroup && box.w > 0 && boxIndex.boxesTouching(...area).length > 1))
+      add(parent)
   }
   for (const { src, dst, labelW, labelH } of links) {
     const [a, b] = [nodes[src]!, nodes[dst]!]
     if (a === b || a.parent !== b.parent || !(a.isGroup || b.isGroup)) continue
     const isNear =
-      Math.abs(a.x - b.x) < (a.w + b.w) / 2 + labelW + EDGE_ROOM &&
-      Math.abs(a.y - b.y) < (a.h + b.h) / 2 + labelH + EDGE_ROOM
+      Math.abs(a.x - b.x) < (a.w + b.w) / 2 + labelW + MIN_EDGE_LENGTH &&
+      Math.abs(a.y - b.y) < (a.h + b.h) / 2 + labelH + MIN_EDGE_LENGTH
     if (isNear) add(a.parent)
   }
   return crowded
 }
 
 /** From border to border. */
-export function routeGroupEdges({ nodes, links }: LaneGraph): void {
+export function addMissingGroupEdgeRoutes({ nodes, links }: LaneGraph): void {
   for (const link of links) {
     if (link.route.length > 0 || link.src === link.dst) continue
     const [source, target] = [nodes[link.src]!, nodes[link.dst]!]
-    const beside = Math.abs(source.x - target.x) - (source.w + target.w) / 2
-    const below = Math.abs(source.y - target.y) - (source.h + target.h) / 2
+    const horizontalGap = Math.abs(source.x - target.x) - (source.w + target.w) / 2
+    const verticalGap = Math.abs(source.y - target.y) - (source.h + target.h) / 2
     // A group doesn't face what it holds.
-    const facing = Math.max(beside, below) < 0 ? undefined : Number(beside > below)
-    const [x0, y0] = endOf(source, target, facing)
-    const [x1, y1] = endOf(target, source, facing)
-    const axis = facing ?? Number(Math.abs(x1 - x0) > Math.abs(y1 - y0))
+    const facingAxis =
+      Math.max(horizontalGap, verticalGap) < 0 ? undefined : Number(horizontalGap > verticalGap)
+    const [x0, y0] = edgeEndAtBox(source, target, facingAxis)
+    const [x1, y1] = edgeEndAtBox(target, source, facingAxis)
+    const axis = facingAxis ?? Number(Math.abs(x1 - x0) > Math.abs(y1 - y0))
     link.route = [x0, y0, axis, x1, y1, axis]
     link.labelX = (x0 + x1) / 2
     link.labelY = (y0 + y1) / 2
@@ -96,24 +96,24 @@ export function routeGroupEdges({ nodes, links }: LaneGraph): void {
 }
 
 /** On the side that faces the other box: the head of an arrow that runs along a border is half hidden. */
-function endOf(box: LayoutNode, other: LayoutNode, facing: number | undefined): [number, number] {
+function edgeEndAtBox(box: LayoutNode, other: LayoutNode, facingAxis: number | undefined): [number, number] {
   const point = laneBoundaryPoint(box, other)
-  if (facing === undefined || nodeSideOfPoint(point, 0, box) % 2 === facing) return point
-  const [partX, partY] = facing === 1 ? [2, 4] : [4, 2]
-  const [wayX, wayY] = [Math.sign(other.x - box.x), Math.sign(other.y - box.y)]
-  return [box.x + (wayX * box.w) / partX, box.y + (wayY * box.h) / partY]
+  if (facingAxis === undefined || nodeSideOfPoint(point, 0, box) % 2 === facingAxis) return point
+  const [divisorX, divisorY] = facingAxis === 1 ? [2, 4] : [4, 2]
+  const [directionX, directionY] = [Math.sign(other.x - box.x), Math.sign(other.y - box.y)]
+  return [box.x + (directionX * box.w) / divisorX, box.y + (directionY * box.h) / divisorY]
 }
 
 /** The titles of groups keep off the points at which edges pass their upper borders. */
-export function markCrossings({ nodes, links }: LaneGraph): void {
+export function addBorderCrossingPoints({ nodes, links }: LaneGraph): void {
   const groups = nodes.filter(({ isGroup, parent }) => isGroup && parent >= 0)
   for (const { x, y, w, h } of groups) {
     const top = y - h / 2
     for (const { route } of links)
       for (let at = route.length - 3; at > 0; at -= 3) {
-        const isUpright = Math.abs(route[at]! - route[at - 3]!) < 0.01
+        const isVertical = Math.abs(route[at]! - route[at - 3]!) < 0.01
         const isCrossing = (route[at + 1]! - top) * (route[at - 2]! - top) < 0
-        if (isUpright && isCrossing && Math.abs(route[at]! - x) < w / 2)
+        if (isVertical && isCrossing && Math.abs(route[at]! - x) < w / 2)
           route.splice(at, 0, route[at]!, top, 0)
       }
   }
@@ -132,9 +132,9 @@ export function laneBoundaryPoint(
     if (halfW - Math.abs(dx) < halfH - Math.abs(dy)) return [box.x + (dx < 0 ? -halfW : halfW), point.y]
     return [point.x, box.y + (dy < 0 ? -halfH : halfH)]
   }
-  const share = Math.min(
+  const fraction = Math.min(
     dx === 0 ? Infinity : halfW / Math.abs(dx),
     dy === 0 ? Infinity : halfH / Math.abs(dy),
   )
-  return [box.x + dx * share, box.y + dy * share]
+  return [box.x + dx * fraction, box.y + dy * fraction]
 }

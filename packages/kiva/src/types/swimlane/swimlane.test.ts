@@ -17,7 +17,7 @@ import { layoutLanes } from './layoutLanes.ts'
 import { laneBoundaryPoint } from './nestedGroups.ts'
 
 const OPTIONS = { nodeSep: 40, edgeSep: 16, rankSep: 48, portSep: 20 }
-const draw = (...lines: string[]) =>
+const svgOf = (...lines: string[]) =>
   render(['swimlane-beta', ...lines].join('\n'), { measurer: fallbackMeasurer }).svg
 
 interface Box {
@@ -26,7 +26,7 @@ interface Box {
   w: number
   h: number
 }
-const lanesOf = (svg: string): Box[] =>
+const laneBoxes = (svg: string): Box[] =>
   [...svg.matchAll(/kiva-lane"[^>]*><rect x="(\S+)" y="(\S+)" width="(\S+)" height="(\S+)"/g)]
     .map(found => {
       const [x, y, w, h] = found.slice(1).map(Number) as [number, number, number, number]
@@ -35,8 +35,8 @@ const lanesOf = (svg: string): Box[] =>
     .sort((a, b) => a.x - b.x)
 
 it('lays lanes side by side, one for what stands outside of all', () => {
-  const lanes = lanesOf(
-    draw('A --> B', 'subgraph One', 'B --> C', 'end', 'subgraph Two', 'direction LR', 'D', 'end'),
+  const lanes = laneBoxes(
+    svgOf('A --> B', 'subgraph One', 'B --> C', 'end', 'subgraph Two', 'direction LR', 'D', 'end'),
   )
   expect(lanes).toHaveLength(3)
   expect(new Set(lanes.map(({ y, h }) => `${y} ${h}`)).size).toBe(1)
@@ -62,24 +62,24 @@ it('finds the border of a box', () => {
 /** Lanes, nodes in them, and edges between any two. */
 function randomLanes(seed: number) {
   const random = randomFrom(seed)
-  const below = (most: number) => Math.floor(random() * most)
-  const [lanes, nodes] = [1 + below(4), 3 + below(14)]
+  const randomBelow = (max: number) => Math.floor(random() * max)
+  const [lanes, nodes] = [1 + randomBelow(4), 3 + randomBelow(14)]
   const boxes: LayoutNode[] = Array.from({ length: lanes }, () => ({
     ...newLayoutNode(0, 0),
     isGroup: true,
     padX: 20,
     padTop: 40,
     padBottom: 20,
-    minW: below(200),
+    minW: randomBelow(200),
   }))
   for (let i = 0; i < nodes; i++)
-    boxes.push({ ...newLayoutNode(40 + below(100), 30 + below(40)), parent: below(lanes) })
-  const links = Array.from({ length: nodes + below(nodes) }, (): LayoutLink => {
+    boxes.push({ ...newLayoutNode(40 + randomBelow(100), 30 + randomBelow(40)), parent: randomBelow(lanes) })
+  const links = Array.from({ length: nodes + randomBelow(nodes) }, (): LayoutLink => {
     const labelled = random() < 0.3
-    const link = newLayoutLink(lanes + below(nodes), lanes + below(nodes))
+    const link = newLayoutLink(lanes + randomBelow(nodes), lanes + randomBelow(nodes))
     return { ...link, minlen: 1, labelW: labelled ? 40 : 0, labelH: labelled ? 20 : 0 }
   })
-  const direction = (['TB', 'BT', 'LR', 'RL'] as const)[below(4)]!
+  const direction = (['TB', 'BT', 'LR', 'RL'] as const)[randomBelow(4)]!
   return { boxes, links, lanes, direction }
 }
 
@@ -144,12 +144,12 @@ it.each([160, 310])('labels stay within the lanes (seed %i)', seed => {
 })
 
 it('an edge that points both ways lends its arrow to no other', () => {
-  const svg = draw('subgraph A', 'a <--> b', 'end', 'subgraph B', 'c', 'd', 'end', 'a --> c', 'a --> d')
+  const svg = svgOf('subgraph A', 'a <--> b', 'end', 'subgraph B', 'c', 'd', 'end', 'a --> c', 'a --> d')
   expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
 it('what comes back to a decision crosses none of its answers', () => {
-  const svg = draw('subgraph Shop', 'b{In stock?} -->|yes| c', 'b -->|no| d', 'd --> b', 'end')
+  const svg = svgOf('subgraph Shop', 'b{In stock?} -->|yes| c', 'b -->|no| d', 'd --> b', 'end')
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
@@ -189,7 +189,7 @@ it.each(['TB', 'LR'])('a node hides no arrowhead of what comes from a group, fro
   const lane = ['subgraph Repair', 'restart --> check --> scale', 'end', 'Repair --> report[Write a report]']
   const text = [`swimlane-beta ${direction}`, 'subgraph Ops', ...lane, 'end'].join('\n')
   const { lines, items } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
-  const [head] = lines.find(({ id }) => id === 'L_Repair_report_0')!.marks
+  const [head] = lines.find(({ id }) => id === 'L_Repair_report_0')!.markers
   const { area } = items.find(({ id }) => id === 'report')!
   const across = Math.min(head!.right, area.right) - Math.max(head!.left, area.left)
   const down = Math.min(head!.bottom, area.bottom) - Math.max(head!.top, area.top)
@@ -233,12 +233,12 @@ it.each([
   const lanes = ['subgraph Shop', ...lane, 'end', 'subgraph Store', 'pack --> ship', 'end']
   const { svg } = render([`swimlane-beta ${direction}`, ...lanes].join('\n'), { measurer: fallbackMeasurer })
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
-  expect(lanesOf(svg)).toHaveLength(2)
+  expect(laneBoxes(svg)).toHaveLength(2)
 })
 
 it('groups and other boxes beside each other in a lane keep their order', () => {
   const groups = ['First', 'Second', 'Third'].map(name => `subgraph ${name}\n${name}1 --> ${name}2\nend`)
-  const svg = draw('subgraph Shop', groups[0]!, 'box', ...groups.slice(1), 'end')
+  const svg = svgOf('subgraph Shop', groups[0]!, 'box', ...groups.slice(1), 'end')
   const boxes = readDrawing(svg, fallbackMeasurer).items.filter(
     ({ id }) => /^[a-z]+$/i.test(id) && id !== 'Shop',
   )
@@ -252,13 +252,22 @@ it('groups and other boxes beside each other in a lane keep their order', () => 
 
 it('a group with a long title stays in its lane', () => {
   const group = ['subgraph group [All that is checked before a customer comes]', 'a', 'end']
-  const svg = draw('subgraph Shop', ...group, 'a --> b', 'end', 'subgraph Store', 'pack', 'end', 'b --> pack')
+  const svg = svgOf(
+    'subgraph Shop',
+    ...group,
+    'a --> b',
+    'end',
+    'subgraph Store',
+    'pack',
+    'end',
+    'b --> pack',
+  )
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
 it('groups that follow each other stand one below the other', () => {
   const phases = ['One', 'Two', 'Three'].map(name => `subgraph ${name}\n${name}1 --> ${name}2\nend`)
-  const svg = draw('subgraph Shop', ...phases, 'One2 --> Two1', 'Two2 --> Three1', 'end')
+  const svg = svgOf('subgraph Shop', ...phases, 'One2 --> Two1', 'Two2 --> Three1', 'end')
   const groups = [
     ...svg.matchAll(/kiva-cluster" data-id="\w+"[^>]*><rect [^>]*y="([^"]+)"[^>]*height="([^"]+)"/g),
   ]
@@ -281,7 +290,7 @@ it.each(['TB', 'LR'])('edges cross no group that holds neither of their ends, fr
 
 it('what edges say covers no title of a group', () => {
   const group = ['subgraph Fulfilment', 'pack', 'end']
-  const svg = draw('subgraph Shop', 'order -->|paid| pack', ...group, 'Fulfilment -->|lost| order', 'end')
+  const svg = svgOf('subgraph Shop', 'order -->|paid| pack', ...group, 'Fulfilment -->|lost| order', 'end')
   expect(textFaults(svg, fallbackMeasurer)).toEqual([])
 })
 

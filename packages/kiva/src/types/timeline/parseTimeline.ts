@@ -1,7 +1,11 @@
 // Reads periods, the events of each, and the sections that they belong to.
 import { KivaError } from '../../contract/error.ts'
-import { lexStatements, type StatementKind, type StatementPattern } from '../../reading/lexStatements.ts'
-import { cleanTexts, type OwnTexts, readOwnText } from '../../reading/ownTexts.ts'
+import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
+import {
+  lexStatements,
+  type StatementTokenKind,
+  type StatementTokenPattern,
+} from '../../reading/lexStatements.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 
 export interface TimelinePeriod {
@@ -12,7 +16,7 @@ export interface TimelinePeriod {
   sectionIndex: number
 }
 
-export interface TimelineModel extends OwnTexts {
+export interface TimelineModel extends DiagramTexts {
   type: 'timeline'
   direction: 'LR' | 'TD'
   /** A name may occur twice, as two sections. */
@@ -23,13 +27,13 @@ export interface TimelineModel extends OwnTexts {
 /** "STRAY" is what messages call invalid: a colon without an event. */
 type TimelineToken = 'timeline' | 'timeline_lr' | 'timeline_td' | 'section' | 'period' | 'event' | 'STRAY'
 
-const WORDS: readonly StatementPattern<TimelineToken | 'title'>[] = [
+const KEYWORD_PATTERNS: readonly StatementTokenPattern<TimelineToken | 'title'>[] = [
   [/timeline[ \t]+lr(?!\w)/iy, 'timeline_lr'],
   [/timeline[ \t]+td(?!\w)/iy, 'timeline_td'],
   [/timeline(?!\w)/iy, 'timeline'],
   [/title[^\S\r\n][^\n]*/iy, 'title'],
 ]
-const OTHERS: readonly StatementPattern<TimelineToken>[] = [
+const OTHER_PATTERNS: readonly StatementTokenPattern<TimelineToken>[] = [
   [/section\s[^:\n]+/iy, 'section'],
   // Up to the next event of the line.
   [/:\s(?!:\s)[^\n]+?(?=\n|:\s|$)/y, 'event'],
@@ -37,24 +41,25 @@ const OTHERS: readonly StatementPattern<TimelineToken>[] = [
   [/.[^#:\n]*/sy, 'period'],
 ]
 
-const HEADER = "'timeline', 'timeline_lr', 'timeline_td'"
-const STATEMENT =
+const EXPECTED_HEADER = "'timeline', 'timeline_lr', 'timeline_td'"
+const EXPECTED_STATEMENT =
   "'EOF', 'SPACE', 'NEWLINE', 'title', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'section', 'period', 'event'"
 
 export function parseTimeline(text: string, title?: string): TimelineModel {
-  const cursor = new TokenCursor<TimelineToken | StatementKind>(
+  const cursor = new TokenCursor<TimelineToken | StatementTokenKind>(
     'timeline',
     text,
-    lexStatements(text, WORDS, OTHERS),
+    lexStatements(text, KEYWORD_PATTERNS, OTHER_PATTERNS),
     {
       nameOf: kind => (kind === 'STRAY' && 'INVALID') || (kind === '$end' && '1') || kind,
     },
   )
-  const texts: OwnTexts = {}
+  const texts: DiagramTexts = {}
   const sections: string[] = []
   const periods: TimelinePeriod[] = []
   const direction = cursor.kind === 'timeline_td' ? 'TD' : 'LR'
-  if (!cursor.accept('timeline') && !cursor.accept('timeline_lr')) cursor.expect('timeline_td', HEADER)
+  if (!cursor.accept('timeline') && !cursor.accept('timeline_lr'))
+    cursor.expect('timeline_td', EXPECTED_HEADER)
   while (!cursor.accept('EOF')) {
     const { kind } = cursor
     if (kind === 'section') sections.push(cursor.take().slice('section '.length))
@@ -70,7 +75,7 @@ export function parseTimeline(text: string, title?: string): TimelineModel {
       if (!period)
         throw new KivaError('An event needs a time period before it.', 'semantic', { type: 'timeline' })
       period.events.push(cursor.take().slice(2))
-    } else if (!cursor.accept('NEWLINE') && !readOwnText(cursor, texts)) cursor.fail(STATEMENT)
+    } else if (!cursor.accept('NEWLINE') && !readDiagramText(cursor, texts)) cursor.fail(EXPECTED_STATEMENT)
   }
-  return { type: 'timeline', direction, ...cleanTexts(texts, title), sections, periods }
+  return { type: 'timeline', direction, ...cleanDiagramTexts(texts, title), sections, periods }
 }

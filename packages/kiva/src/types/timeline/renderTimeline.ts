@@ -1,17 +1,23 @@
 // Draws periods along an axis, each with its events on the other side.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
-import { GAP, type MeasuredTimeline, measureTimeline } from './measureTimeline.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
+import { type MeasuredTimeline, measureTimeline, TIMELINE_BOX_GAP } from './measureTimeline.ts'
 import type { TimelineModel } from './parseTimeline.ts'
-import { wrapSection, writeAxis, writeEvent, writePeriod, writeSectionBar } from './writeTimeline.ts'
+import {
+  timelineAxisToSvg,
+  wrapInSectionGroup,
+  writeEvent,
+  writePeriod,
+  writeSectionBar,
+} from './writeTimeline.ts'
 
 const TITLE_GAP = 16
 const EVENT_GAP = 8
 /** The length of the axis' arrowhead. */
-const HEAD = 7
+const ARROWHEAD_LENGTH = 7
 
 export function renderTimeline(model: TimelineModel, config: DiagramConfig, options: RenderOptions): Drawing {
   return narrowestDrawing(
@@ -22,7 +28,7 @@ export function renderTimeline(model: TimelineModel, config: DiagramConfig, opti
   )
 }
 
-interface Body {
+interface TimelineBody {
   content: string
   bottom: number
 }
@@ -33,25 +39,25 @@ function drawTimeline(
   options: RenderOptions,
   isVertical: boolean,
 ): Drawing {
-  const { fontSize, padding } = drawingBasics(options)
+  const { fontSize, padding } = resolveDrawingSettings(options)
   const timeline = measureTimeline(model, config, options, isVertical)
   const { title, bodyWidth } = timeline
   const innerWidth = Math.max(bodyWidth, title.width)
   const left = padding + (innerWidth - bodyWidth) / 2
   const top = padding + (title.height > 0 ? title.height + TITLE_GAP : 0)
-  const { content, bottom } = (isVertical ? drawDown : drawAcross)(timeline, left, top)
+  const { content, bottom } = (isVertical ? drawVertical : drawHorizontal)(timeline, left, top)
   const width = Math.ceil(innerWidth + 2 * padding)
   const height = Math.ceil(Math.max(bottom + padding, 2 * padding))
-  const heading = writeTitle(title, width / 2, padding + title.height / 2)
+  const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
   const svg = writeSvgRoot('timeline', width, height, fontSize, options, model, heading + content)
   return { svg, width, height, links: [] }
 }
 
 /** Periods below each other at the left of the axis, their events at its right. */
-function drawDown(timeline: MeasuredTimeline, left: number, top: number): Body {
-  const { sections, hasPeriods, periodWidth, eventWidth, bodyWidth, sectionBox } = timeline
+function drawVertical(timeline: MeasuredTimeline, left: number, top: number): TimelineBody {
+  const { sections, hasPeriods, periodWidth, eventWidth, bodyWidth, createSectionBox } = timeline
   const boxEnd = left + periodWidth
-  const axis = boxEnd + GAP
+  const axis = boxEnd + TIMELINE_BOX_GAP
   const elbow = axis + 14
   const eventStart = elbow + 14
   let y = top
@@ -59,53 +65,57 @@ function drawDown(timeline: MeasuredTimeline, left: number, top: number): Body {
   for (const section of sections) {
     let content = ''
     if (section.name !== undefined) {
-      const bar = sectionBox(section.name, bodyWidth)
+      const bar = createSectionBox(section.name, bodyWidth)
       content += writeSectionBar(section, bar, left, y, bodyWidth)
       y += bar.height + 12
     }
     for (const period of section.periods) {
       const { height, color } = period
-      const first = period.events[0]?.height ?? height
-      const middle = y + Math.max(height, first) / 2
-      let connector = path`M${boxEnd},${middle}H${axis}`
-      let eventTop = middle - first / 2
+      const firstEventHeight = period.events[0]?.height ?? height
+      const middle = y + Math.max(height, firstEventHeight) / 2
+      let connector = formatSvgNumbers`M${boxEnd},${middle}H${axis}`
+      let eventTop = middle - firstEventHeight / 2
       let eventMiddle = middle
       let events = ''
       for (const event of period.events) {
         eventMiddle = eventTop + event.height / 2
-        connector += path`M${elbow},${eventMiddle}H${eventStart}`
+        connector += formatSvgNumbers`M${elbow},${eventMiddle}H${eventStart}`
         events += writeEvent(event, color, eventStart, eventTop, eventWidth)
         eventTop += event.height + EVENT_GAP
       }
-      if (events) connector += path`M${axis},${middle}H${elbow}V${eventMiddle}`
+      if (events) connector += formatSvgNumbers`M${axis},${middle}H${elbow}V${eventMiddle}`
       const box = [left, middle - height / 2, periodWidth, height] as const
       content += writePeriod(period, box, connector, [axis, middle], events)
-      y = Math.max(middle + height / 2, eventTop - EVENT_GAP) + GAP
+      y = Math.max(middle + height / 2, eventTop - EVENT_GAP) + TIMELINE_BOX_GAP
     }
     if (section.periods.length === 0) y += EVENT_GAP
-    groups += wrapSection(section, content)
+    groups += wrapInSectionGroup(section, content)
   }
-  if (sections.length > 0) y -= GAP
+  if (sections.length > 0) y -= TIMELINE_BOX_GAP
   if (!hasPeriods) return { content: groups, bottom: y }
-  y += GAP
-  return { content: writeAxis(path`M${axis},${top}V${y - HEAD}`, axis, y, true) + groups, bottom: y }
+  y += TIMELINE_BOX_GAP
+  return {
+    content:
+      timelineAxisToSvg(formatSvgNumbers`M${axis},${top}V${y - ARROWHEAD_LENGTH}`, axis, y, true) + groups,
+    bottom: y,
+  }
 }
 
 /** Periods beside each other above the axis, their events below it. */
-function drawAcross(timeline: MeasuredTimeline, left: number, top: number): Body {
-  const { sections, hasPeriods, periodWidth, bodyWidth, sectionBox } = timeline
-  const pitch = periodWidth + GAP
-  const widthOf = (count: number) => Math.max(count, 1) * pitch - GAP
+function drawHorizontal(timeline: MeasuredTimeline, left: number, top: number): TimelineBody {
+  const { sections, hasPeriods, periodWidth, bodyWidth, createSectionBox } = timeline
+  const columnDistance = periodWidth + TIMELINE_BOX_GAP
+  const widthOf = (count: number) => Math.max(count, 1) * columnDistance - TIMELINE_BOX_GAP
   const bars = sections.map(({ name, periods }) =>
-    name === undefined ? undefined : sectionBox(name, widthOf(periods.length)),
+    name === undefined ? undefined : createSectionBox(name, widthOf(periods.length)),
   )
-  const barHeight = bars.reduce((most, bar) => Math.max(most, bar?.height ?? 0), 0)
+  const barHeight = bars.reduce((max, bar) => Math.max(max, bar?.height ?? 0), 0)
   const boxHeight = sections
     .flatMap(({ periods }) => periods)
-    .reduce((most, { height }) => Math.max(most, height), 0)
+    .reduce((max, { height }) => Math.max(max, height), 0)
   const boxTop = top + (barHeight > 0 ? barHeight + 8 : 0)
-  const axis = boxTop + boxHeight + (boxHeight > 0 ? GAP : 0)
-  const eventStart = axis + GAP
+  const axis = boxTop + boxHeight + (boxHeight > 0 ? TIMELINE_BOX_GAP : 0)
+  const eventStart = axis + TIMELINE_BOX_GAP
   let bottom = hasPeriods ? axis + 12 : top + barHeight
   let x = left
   let groups = ''
@@ -114,13 +124,13 @@ function drawAcross(timeline: MeasuredTimeline, left: number, top: number): Body
     const width = widthOf(section.periods.length)
     let content = bar ? writeSectionBar(section, { ...bar, height: barHeight }, x, top, width) : ''
     for (const [column, period] of section.periods.entries()) {
-      const boxX = x + column * pitch
+      const boxX = x + column * columnDistance
       const middle = boxX + periodWidth / 2
-      let connector = path`M${middle},${boxTop + boxHeight}V${period.events.length > 0 ? eventStart : axis}`
+      let connector = formatSvgNumbers`M${middle},${boxTop + boxHeight}V${period.events.length > 0 ? eventStart : axis}`
       let eventTop = eventStart
       let events = ''
       for (const event of period.events) {
-        if (events) connector += path`M${middle},${eventTop - EVENT_GAP}V${eventTop}`
+        if (events) connector += formatSvgNumbers`M${middle},${eventTop - EVENT_GAP}V${eventTop}`
         events += writeEvent(event, period.color, boxX, eventTop, periodWidth)
         eventTop += event.height + EVENT_GAP
       }
@@ -128,10 +138,15 @@ function drawAcross(timeline: MeasuredTimeline, left: number, top: number): Body
       const box = [boxX, boxTop, periodWidth, boxHeight] as const
       content += writePeriod(period, box, connector, [middle, axis], events)
     }
-    groups += wrapSection(section, content)
-    x += width + GAP
+    groups += wrapInSectionGroup(section, content)
+    x += width + TIMELINE_BOX_GAP
   }
   if (!hasPeriods) return { content: groups, bottom }
   const end = left + bodyWidth
-  return { content: writeAxis(path`M${left},${axis}H${end - HEAD}`, end, axis, false) + groups, bottom }
+  return {
+    content:
+      timelineAxisToSvg(formatSvgNumbers`M${left},${axis}H${end - ARROWHEAD_LENGTH}`, end, axis, false) +
+      groups,
+    bottom,
+  }
 }

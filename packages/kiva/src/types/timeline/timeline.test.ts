@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { parseTimeline } from './parseTimeline.ts'
 
 const parse = (text: string, title?: string) => parseTimeline(`${text}\n`, title)
@@ -30,7 +30,7 @@ it.each([
 ])('%j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
 
 it('draws a period across or down', () => {
-  const across = drawText('timeline\n2021 : a')
+  const across = renderDiagram('timeline\n2021 : a')
   expect([across.width, across.height]).toEqual([212, 133])
   for (const piece of [
     'd="M96,48V88"',
@@ -39,7 +39,7 @@ it('draws a period across or down', () => {
     'd="M8,68H197"',
   ])
     expect(across.svg).toContain(piece)
-  const down = drawText('timeline TD\n2021 : a')
+  const down = renderDiagram('timeline TD\n2021 : a')
   expect([down.width, down.height]).toEqual([528, 76])
   for (const piece of [
     'd="M184,28H204M218,28H232M204,28H218V28"',
@@ -47,26 +47,28 @@ it('draws a period across or down', () => {
     'd="M204,8V61"',
   ])
     expect(down.svg).toContain(piece)
-  expect(drawText('timeline')).toMatchObject({ width: 16, height: 16 })
+  expect(renderDiagram('timeline')).toMatchObject({ width: 16, height: 16 })
 })
 
 it('runs down where it would be too wide', () => {
   const text = `timeline\n${'a : b\n'.repeat(5)}`
-  expect(drawText(text, { maxWidth: 400 }).width).toBe(400)
-  expect(drawText(text, { maxWidth: 700 }).width).toBe(996)
-  expect(drawText(text, { maxWidth: 400, autoDirection: false }).width).toBe(996)
+  expect(renderDiagram(text, { maxWidth: 400 }).width).toBe(400)
+  expect(renderDiagram(text, { maxWidth: 700 }).width).toBe(996)
+  expect(renderDiagram(text, { maxWidth: 400, autoDirection: false }).width).toBe(996)
 })
 
 it('gives each section, or each period without any, its colour', () => {
-  const slots = (text: string) =>
+  const colorSlots = (text: string) =>
     Array.from(
-      drawText(text).svg.matchAll(/<circle[^>]* fill="var\(--(?:kiva-series-)?(\w+)/g),
+      renderDiagram(text).svg.matchAll(/<circle[^>]* fill="var\(--(?:kiva-series-)?(\w+)/g),
       ([, slot]) => slot,
     ).join('')
   const nine = 'a\nb\nc\nd\ne\nf\ng\nh\ni'
-  expect(slots(`timeline\n${nine}`)).toBe('123456781')
-  expect(slots(`%%{init: {"timeline": {"disableMulticolor": true}}}%%\ntimeline\n${nine}`)).toBe('111111111')
-  expect(slots('timeline\na\nsection A\nb\nc\nsection B\nd')).toBe('_m112')
+  expect(colorSlots(`timeline\n${nine}`)).toBe('123456781')
+  expect(colorSlots(`%%{init: {"timeline": {"disableMulticolor": true}}}%%\ntimeline\n${nine}`)).toBe(
+    '111111111',
+  )
+  expect(colorSlots('timeline\na\nsection A\nb\nc\nsection B\nd')).toBe('_m112')
 })
 
 it('reads and draws whatever it is given, or says what is wrong', () => {
@@ -83,13 +85,13 @@ it('reads and draws whatever it is given, or says what is wrong', () => {
     ':\n',
     ' ',
   ]
-  let drawn = 0
+  let drawnCount = 0
   for (const seed of seeds(200)) {
     const text = randomText(seed, 'timeline\n', pieces)
     if (errorOf(text)) continue
-    drawn++
+    drawnCount++
     for (const maxWidth of [undefined, 100])
-      expect(faultsOf(drawText(text, { maxWidth }).svg), text).toEqual([])
+      expect(svgFaults(renderDiagram(text, { maxWidth }).svg), text).toEqual([])
   }
-  expect(drawn).toBeGreaterThan(10)
+  expect(drawnCount).toBeGreaterThan(10)
 })

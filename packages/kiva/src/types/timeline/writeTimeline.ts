@@ -1,12 +1,12 @@
 // The elements that timelines are made of, whichever way they run.
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { outlinePath, path, rectAt } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { MeasuredPeriod, MeasuredSection, TimelineBox } from './measureTimeline.ts'
+import type { MeasuredTimelinePeriod, MeasuredTimelineSection, TimelineBox } from './measureTimeline.ts'
 
-const ROUNDED = ' style="rx:var(--_r)"'
-const LINE = 'var(--_l)'
+const ROUNDED_STYLE = ' style="rx:var(--_r)"'
+const LINE_COLOR = 'var(--_l)'
 
 function writeBox(
   { label, height }: TimelineBox,
@@ -17,11 +17,11 @@ function writeBox(
   textAttrs: string,
 ): string {
   const text = writeLabelText(label, x + width / 2, y + height / 2, textAttrs)
-  return rectAt(x, y, width, height, ` fill="${fill}"${ROUNDED}`) + text
+  return rectElement(x, y, width, height, ` fill="${fill}"${ROUNDED_STYLE}`) + text
 }
 
 export function writeSectionBar(
-  { color, ink }: MeasuredSection,
+  { color, ink }: MeasuredTimelineSection,
   box: TimelineBox,
   x: number,
   y: number,
@@ -31,7 +31,7 @@ export function writeSectionBar(
 }
 
 /** Around the bar of a section and its periods. Periods before the first section have none. */
-export function wrapSection({ name }: MeasuredSection, content: string): string {
+export function wrapInSectionGroup({ name }: MeasuredTimelineSection, content: string): string {
   if (name === undefined) return content
   return `<g class="kiva-cluster kiva-section" data-id="${decodeAndEscape(name.trim())}">${content}</g>`
 }
@@ -43,14 +43,19 @@ export function writeEvent(
   y: number,
   width: number,
 ): string {
-  const box = rectAt(x, y, width, height, ` fill="${color}" fill-opacity="0.16"${ROUNDED}`)
-  const text = writeLabelText(label, x + width / 2, y + height / 2, path` font-size="${label.size}"`)
+  const box = rectElement(x, y, width, height, ` fill="${color}" fill-opacity="0.16"${ROUNDED_STYLE}`)
+  const text = writeLabelText(
+    label,
+    x + width / 2,
+    y + height / 2,
+    formatSvgNumbers` font-size="${label.size}"`,
+  )
   return `<g class="kiva-node kiva-event">${box}${text}</g>`
 }
 
 /** `connector` leads from the box over the dot on the axis to the events. */
 export function writePeriod(
-  measured: MeasuredPeriod,
+  measured: MeasuredTimelinePeriod,
   [x, y, width, height]: readonly [x: number, y: number, width: number, height: number],
   connector: string,
   [dotX, dotY]: readonly [x: number, y: number],
@@ -58,14 +63,14 @@ export function writePeriod(
 ): string {
   const { period, label, color, ink } = measured
   const box = writeBox({ label, height }, x, y, width, color, ink)
-  const line = outlinePath(connector, ' class="kiva-edge" fill="none" stroke="var(--_b)"')
-  const dot = `<circle class="kiva-dot" ${path`cx="${dotX}" cy="${dotY}"`} r="4" fill="${color}" stroke="var(--_bg)" stroke-width="2"/>`
+  const line = pathElement(connector, ' class="kiva-edge" fill="none" stroke="var(--_b)"')
+  const dot = `<circle class="kiva-dot" ${formatSvgNumbers`cx="${dotX}" cy="${dotY}"`} r="4" fill="${color}" stroke="var(--_bg)" stroke-width="2"/>`
   const id = decodeAndEscape(period.text.trim())
   return `<g class="kiva-node kiva-period" data-id="${id}">${box}${line}${dot}${events}</g>`
 }
 
 /** With an arrowhead at its end, pointing right or down. */
-export function writeAxis(line: string, endX: number, endY: number, isVertical: boolean): string {
-  const axis = outlinePath(line, ` class="kiva-axis" fill="none" stroke="${LINE}"`)
-  return axis + writeMarker('arrow_point', endX, endY, isVertical ? 0 : 1, isVertical ? 1 : 0, LINE)
+export function timelineAxisToSvg(line: string, endX: number, endY: number, isVertical: boolean): string {
+  const axis = pathElement(line, ` class="kiva-axis" fill="none" stroke="${LINE_COLOR}"`)
+  return axis + writeMarker('arrow_point', endX, endY, isVertical ? 0 : 1, isVertical ? 1 : 0, LINE_COLOR)
 }

@@ -1,5 +1,5 @@
 // Folders and what is in them.
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export interface TreeViewNode {
   id: number
@@ -15,7 +15,7 @@ export interface TreeViewNode {
 }
 
 /** What a line says about its entry beside the name. */
-export type TreeViewNotes = Pick<TreeViewNode, 'icon' | 'cssClass' | 'description'>
+export type TreeViewNodeOptions = Pick<TreeViewNode, 'icon' | 'cssClass' | 'description'>
 
 export class TreeViewModel {
   readonly type = 'treeView'
@@ -25,25 +25,25 @@ export class TreeViewModel {
   /** Of all entries and the root. */
   count = 1
   readonly root: TreeViewNode = { id: 0, level: -1, name: '/', nodeType: 'directory', children: [] }
-  private readonly open = [this.root]
+  private readonly openFolders = [this.root]
 
-  setTexts(texts: OwnTexts): void {
+  setDiagramTexts(texts: DiagramTexts): void {
     Object.assign(this, texts)
   }
 
   /** Below the nearest entry above that is less indented. A name that ends in "/" is a folder's; "/" alone stays. */
-  addNode(level: number, written: string, notes: TreeViewNotes): void {
-    const isDirectory = written.endsWith('/')
+  addNode(level: number, nameInText: string, annotations: TreeViewNodeOptions): void {
+    const isDirectory = nameInText.endsWith('/')
     const node: TreeViewNode = {
       id: this.count++,
       level,
-      name: isDirectory && written !== '/' ? written.slice(0, -1) : written,
+      name: isDirectory && nameInText !== '/' ? nameInText.slice(0, -1) : nameInText,
       nodeType: isDirectory ? 'directory' : 'file',
-      ...notes,
+      ...annotations,
       children: [],
     }
-    while (this.open.at(-1)!.level >= level) this.open.pop()
-    this.open.at(-1)!.children.push(node)
-    this.open.push(node)
+    while (this.openFolders.at(-1)!.level >= level) this.openFolders.pop()
+    this.openFolders.at(-1)!.children.push(node)
+    this.openFolders.push(node)
   }
 }

@@ -2,101 +2,109 @@
 import { KivaError } from '../../contract/error.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
 
-interface NormalizedListing {
+interface IndentedListing {
   text: string
   /** The place in the given text of one in the new text. */
-  placeOf(offset: number): number
+  toSourceOffset(offset: number): number
 }
 
-const BOX = /[─━│┃└┗├┣]/
-const BRANCH = /[└┗├┣]/
-const ONLY_BARS = /^[\s│┃]*$/
-const ONLY_BOX = /^[\s─━│┃└┗├┣]*$/
-const STROKES = /[─━]*\s*/y
-const OWN_TEXT = /^\s*(?:$|%%|title[ \t]|accTitle[ \t]*:|accDescr[ \t]*[:{])/
-const TAB = '    '
+const BOX_DRAWING_CHAR = /[─━│┃└┗├┣]/
+const BRANCH_CHAR = /[└┗├┣]/
+const ONLY_VERTICAL_LINES = /^[\s│┃]*$/
+const ONLY_BOX_DRAWING = /^[\s─━│┃└┗├┣]*$/
+const HORIZONTAL_LINE = /[─━]*\s*/y
+const NOT_AN_ENTRY = /^\s*(?:$|%%|title[ \t]|accTitle[ \t]*:|accDescr[ \t]*[:{])/
+const INDENT = '    '
 
-interface Line {
+interface ListingLine {
   text: string
   /** In the given text. */
-  start: number
+  sourceStart: number
   /** From a column of this line to one of the given line. */
-  columnOf?: (column: number) => number
+  toSourceColumn?: (column: number) => number
 }
 
-export function normalizeBoxDrawing(source: string): NormalizedListing {
-  const unchanged = { text: source, placeOf: (offset: number) => offset }
-  if (!BOX.test(source)) return unchanged
+export function normalizeBoxDrawing(source: string): IndentedListing {
+  const unchanged = { text: source, toSourceOffset: (offset: number) => offset }
+  if (!BOX_DRAWING_CHAR.test(source)) return unchanged
   let offset = 0
-  const given = source.split('\n').map((text): Line => {
+  const sourceLines = source.split('\n').map((text): ListingLine => {
     const start = offset
     offset += text.length + 1
-    return { text, start }
+    return { text, sourceStart: start }
   })
-  const header = given.findIndex(({ text }) => text.trim() === 'treeView-beta')
-  const below = header < 0 ? [] : given.slice(header + 1)
-  const entries = below
-    .filter(({ text }) => !OWN_TEXT.test(text) && !ONLY_BARS.test(text))
-    .map(({ text }) => text.replaceAll('\t', TAB))
-  if (!entries.some(text => BOX.test(text))) return unchanged
-  const unit = boxIndentUnit(entries)
-  const lines = [...given.slice(0, header + 1), ...below.flatMap(line => plainLine(line, unit, source))]
-  return { text: lines.map(({ text }) => text).join('\n'), placeOf: at => placeIn(lines, at) }
+  const header = sourceLines.findIndex(({ text }) => text.trim() === 'treeView-beta')
+  const linesAfterHeader = header < 0 ? [] : sourceLines.slice(header + 1)
+  const entries = linesAfterHeader
+    .filter(({ text }) => !NOT_AN_ENTRY.test(text) && !ONLY_VERTICAL_LINES.test(text))
+    .map(({ text }) => text.replaceAll('\t', INDENT))
+  if (!entries.some(text => BOX_DRAWING_CHAR.test(text))) return unchanged
+  const indentWidth = boxIndentUnit(entries)
+  const lines = [
+    ...sourceLines.slice(0, header + 1),
+    ...linesAfterHeader.flatMap(line => toIndentedLine(line, indentWidth, source)),
+  ]
+  return { text: lines.map(({ text }) => text).join('\n'), toSourceOffset: at => findSourceOffset(lines, at) }
 }
 
 function boxIndentUnit(entries: readonly string[]): number {
   for (const text of entries) {
-    const column = text.search(BRANCH)
+    const column = text.search(BRANCH_CHAR)
     if (column > 0) return column
   }
-  return TAB.length
+  return INDENT.length
 }
 
 /** No line for those that only go on with the drawing. */
-function plainLine(line: Line, unit: number, source: string): Line[] {
-  const { text, start } = line
-  if (OWN_TEXT.test(text)) return [line]
-  if (ONLY_BARS.test(text)) return []
-  const wide = text.replaceAll('\t', TAB)
-  const branch = wide.search(BRANCH)
+function toIndentedLine(line: ListingLine, indentWidth: number, source: string): ListingLine[] {
+  const { text, sourceStart } = line
+  if (NOT_AN_ENTRY.test(text)) return [line]
+  if (ONLY_VERTICAL_LINES.test(text)) return []
+  const withoutTabs = text.replaceAll('\t', INDENT)
+  const branch = withoutTabs.search(BRANCH_CHAR)
   if (branch < 0) {
-    if (ONLY_BOX.test(text)) return []
-    if (BOX.test(text) || !/^\s/.test(text)) return [line]
+    if (ONLY_BOX_DRAWING.test(text)) return []
+    if (BOX_DRAWING_CHAR.test(text) || !/^\s/.test(text)) return [line]
     const hint = 'In box-drawing format, use ├── or └── prefixes for indented nodes.'
-    throw lineError(source, start, `Unexpected indentation without box-drawing characters. ${hint}`)
+    throw createLineError(
+      source,
+      sourceStart,
+      `Unexpected indentation without box-drawing characters. ${hint}`,
+    )
   }
-  STROKES.lastIndex = branch + 1
-  STROKES.test(wide)
-  const nameStart = STROKES.lastIndex
-  const name = wide.slice(nameStart).trimEnd()
+  HORIZONTAL_LINE.lastIndex = branch + 1
+  HORIZONTAL_LINE.test(withoutTabs)
+  const nameStart = HORIZONTAL_LINE.lastIndex
+  const name = withoutTabs.slice(nameStart).trimEnd()
   if (!name) {
     const hint = 'expected a filename or directory name after the box-drawing prefix'
-    throw lineError(source, start, `Empty node — ${hint}`)
+    throw createLineError(source, sourceStart, `Empty node — ${hint}`)
   }
-  const indent = TAB.repeat(Math.round(branch / unit) + 1)
-  const columnOf = (column: number) => columnAtWidth(text, nameStart + Math.max(column - indent.length, 0))
-  return [{ text: indent + name, start, columnOf }]
+  const indent = INDENT.repeat(Math.round(branch / indentWidth) + 1)
+  const toSourceColumn = (column: number) =>
+    columnAtWidth(text, nameStart + Math.max(column - indent.length, 0))
+  return [{ text: indent + name, sourceStart, toSourceColumn }]
 }
 
 function columnAtWidth(text: string, target: number): number {
   let width = 0
   let column = 0
-  while (column < text.length && width < target) width += text[column++] === '\t' ? TAB.length : 1
+  while (column < text.length && width < target) width += text[column++] === '\t' ? INDENT.length : 1
   return column
 }
 
-function lineError(source: string, start: number, problem: string): KivaError {
+function createLineError(source: string, start: number, problem: string): KivaError {
   const { line } = locateSourcePosition(source, start)
   return new KivaError(`Line ${line}: ${problem}`, 'syntax', { type: 'treeView', line })
 }
 
-function placeIn(lines: readonly Line[], offset: number): number {
+function findSourceOffset(lines: readonly ListingLine[], offset: number): number {
   let start = 0
-  for (const { text, start: given, columnOf } of lines) {
+  for (const { text, sourceStart: given, toSourceColumn } of lines) {
     const column = offset - start
-    if (column <= text.length) return given + (columnOf?.(column) ?? column)
+    if (column <= text.length) return given + (toSourceColumn?.(column) ?? column)
     start += text.length + 1
   }
   const last = lines.at(-1)!
-  return last.start + last.text.length
+  return last.sourceStart + last.text.length
 }

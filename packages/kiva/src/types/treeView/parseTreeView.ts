@@ -1,6 +1,6 @@
 // An entry a line, as deep as it is indented, with a class, an icon and a description behind its name.
 import { isBlankChar } from '../../reading/characters.ts'
-import { cleanTexts, type OwnTexts } from '../../reading/ownTexts.ts'
+import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
 import { currentParseContext, withParseContext } from '../../reading/parseContext.ts'
 import {
   ACC_DESCR,
@@ -12,16 +12,16 @@ import {
 } from '../../reading/sharedTokens.ts'
 import { endOfMatch, type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { TreeViewModel, type TreeViewNotes } from './model.ts'
+import { TreeViewModel, type TreeViewNodeOptions } from './model.ts'
 import { normalizeBoxDrawing } from './normalizeBoxDrawing.ts'
 
-const HEADER = /treeView-beta(?=[\t ]*(?:%%|[\r\n]|$))/y
+const HEADER_PATTERN = /treeView-beta(?=[\t ]*(?:%%|[\r\n]|$))/y
 
 const TREE_VIEW_TOKENS: readonly TokenDef[] = [
   {
     name: 'treeView-beta',
     // Further down it is a name like any other.
-    match: (text, at, previous) => (previous < 0 ? endOfMatch(HEADER, text, at) : -1),
+    match: (text, at, previous) => (previous < 0 ? endOfMatch(HEADER_PATTERN, text, at) : -1),
     first: 't',
   },
   ACC_DESCR,
@@ -40,29 +40,30 @@ const TREE_VIEW_TOKENS: readonly TokenDef[] = [
 const [HEADER_KIND, DESCR, ACCESSIBLE_TITLE, TITLE, CLASS, ICON, DESCRIPTION, INDENTATION, QUOTED] = [
   0, 1, 2, 3, 4, 5, 6, 7, 8,
 ]
-const BARE = 12
+const BARE_NAME = 12
 
-const NO_NAME = /[\t \r\n"']|:::|icon\(|##/y
+const NOT_A_NAME = /[\t \r\n"']|:::|icon\(|##/y
 const ANNOTATION = /##|icon\(|:::[\t ]*[A-Za-z_]/y
 
 /** To the end of the line, or to what is written behind the name. */
-export function matchBareName(text: string, position: number): number {
-  if (endOfMatch(NO_NAME, text, position) >= 0) return -1
-  let at = position
+export function matchBareName(text: string, nameStart: number): number {
+  if (endOfMatch(NOT_A_NAME, text, nameStart) >= 0) return -1
+  let at = nameStart
   while (at < text.length && text[at] !== '\n' && text[at] !== '\r') {
-    const blank = at
+    const blankStart = at
     while (isBlankChar(text.charCodeAt(at))) at++
-    if (at > blank && endOfMatch(ANNOTATION, text, at) >= 0) return blank
-    if (at === blank) at++
+    if (at > blankStart && endOfMatch(ANNOTATION, text, at) >= 0) return blankStart
+    if (at === blankStart) at++
   }
   return at
 }
 
 /** Errors name places in the listing as it was written. */
 export function parseTreeView(source: string, frontMatterTitle?: string): TreeViewModel {
-  const { text, placeOf } = normalizeBoxDrawing(source)
+  const { text, toSourceOffset } = normalizeBoxDrawing(source)
   const outer = currentParseContext()
-  const find = (at: number): [string, number] => outer?.find(placeOf(at)) ?? [source, placeOf(at)]
+  const find = (at: number): [string, number] =>
+    outer?.find(toSourceOffset(at)) ?? [source, toSourceOffset(at)]
   return withParseContext({ parsed: text, find }, () => parseTreeViewGrammar(text, frontMatterTitle))
 }
 
@@ -70,25 +71,25 @@ function parseTreeViewGrammar(text: string, frontMatterTitle?: string): TreeView
   const parser = new TokenParser(tokenize(text, TREE_VIEW_TOKENS, 'treeView'), TREE_VIEW_TOKENS, 'treeView')
   const model = new TreeViewModel()
   parser.expect(HEADER_KIND!)
-  model.setTexts(cleanTexts(readTexts(parser), frontMatterTitle))
+  model.setDiagramTexts(cleanDiagramTexts(readTexts(parser), frontMatterTitle))
   while (parser.kind !== -1) {
     const level = parser.kind === INDENTATION ? parser.take().length : 0
-    if (parser.kind !== QUOTED && parser.kind !== BARE) parser.fail('a name')
-    const name = parser.kind === QUOTED ? parser.take().slice(1, -1) : withoutBlanksBehind(parser.take())
-    model.addNode(level, name, readNotes(parser))
+    if (parser.kind !== QUOTED && parser.kind !== BARE_NAME) parser.fail('a name')
+    const name = parser.kind === QUOTED ? parser.take().slice(1, -1) : trimTrailingBlanks(parser.take())
+    model.addNode(level, name, readAnnotations(parser))
   }
   return model
 }
 
 /** An expression would try again at each of many blanks within. */
-function withoutBlanksBehind(name: string): string {
+function trimTrailingBlanks(name: string): string {
   let end = name.length
   while (end > 0 && isBlankChar(name.charCodeAt(end - 1))) end--
   return name.slice(0, end)
 }
 
-function readTexts(parser: TokenParser): OwnTexts {
-  const texts: OwnTexts = {}
+function readTexts(parser: TokenParser): DiagramTexts {
+  const texts: DiagramTexts = {}
   for (;;) {
     if (parser.kind === DESCR) texts.accDescr = accDescrText(parser.take())
     else if (parser.kind === ACCESSIBLE_TITLE) texts.accTitle = accTitleText(parser.take())
@@ -97,15 +98,15 @@ function readTexts(parser: TokenParser): OwnTexts {
   }
 }
 
-function readNotes(parser: TokenParser): TreeViewNotes {
-  const notes: TreeViewNotes = {}
+function readAnnotations(parser: TokenParser): TreeViewNodeOptions {
+  const annotations: TreeViewNodeOptions = {}
   for (;;) {
-    if (parser.kind === CLASS) notes.cssClass = parser.take().trim().slice(3).trim()
-    else if (parser.kind === ICON) notes.icon = parser.take().trim().slice('icon('.length, -1) || 'none'
+    if (parser.kind === CLASS) annotations.cssClass = parser.take().trim().slice(3).trim()
+    else if (parser.kind === ICON) annotations.icon = parser.take().trim().slice('icon('.length, -1) || 'none'
     else if (parser.kind === DESCRIPTION) {
       const description = parser.take().trim().slice(2).trim()
-      if (description) notes.description = description
-      else delete notes.description
-    } else return notes
+      if (description) annotations.description = description
+      else delete annotations.description
+    } else return annotations
   }
 }

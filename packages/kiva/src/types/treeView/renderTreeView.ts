@@ -1,15 +1,15 @@
 // Draws a tree of files: a row for each, with lines from every folder to what is in it.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { path } from '../../shapes/outlines.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import { layoutRows, type TreeLayout, type TreeRow } from './layoutRows.ts'
+import { layoutTreeView, type TreeViewLayout, type TreeViewRow } from './layoutTreeView.ts'
 import type { TreeViewModel } from './model.ts'
-import { HIGHLIGHT_MARGIN, writeRow } from './writeRow.ts'
+import { TREE_ROW_HIGHLIGHT_MARGIN, writeTreeRow } from './writeTreeRow.ts'
 
 const TITLE_GAP = 12
 /** Where the line down from a folder runs. */
@@ -26,9 +26,9 @@ function drawTreeView(
   options: RenderOptions,
   compact: boolean,
 ): Drawing {
-  const basics = drawingBasics(options)
-  const { measurer, fontSize, padding } = basics
-  const tree = layoutRows(model, config, options, basics, compact)
+  const settings = resolveDrawingSettings(options)
+  const { measurer, fontSize, padding } = settings
+  const tree = layoutTreeView(model, config, options, settings, compact)
   const { rows, spacing } = tree
   const heading = layoutBoldLabel(
     model.title,
@@ -36,17 +36,17 @@ function drawTreeView(
     fontSize,
     compact ? contentWidthBudget(options) : 4000,
   )
-  const left = padding + (rows.some(row => row.isHighlighted) ? HIGHLIGHT_MARGIN : 0)
+  const left = padding + (rows.some(row => row.isHighlighted) ? TREE_ROW_HIGHLIGHT_MARGIN : 0)
   const top = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
   const width = Math.ceil(Math.max(tree.width, heading.width) + 2 * left)
   const height = Math.ceil(top + tree.height + padding)
 
-  const guides = rows.filter(row => row.children.length > 0).map(row => guideOf(row, tree, left, top))
+  const guides = rows.filter(row => row.children.length > 0).map(row => writeGuideLines(row, tree, left, top))
   const guideAttrs = `fill="none" stroke="var(--_b)" stroke-width="${formatNumber(spacing.lineThickness)}"`
   const content = [
-    writeTitle(heading, width / 2, padding + heading.height / 2),
+    writeDiagramTitleSvg(heading, width / 2, padding + heading.height / 2),
     guides.length > 0 && `<g class="kiva-tree-guides" ${guideAttrs}>${guides.join('')}</g>`,
-    ...rows.map(row => writeRow(row, tree, { left, top, width }, fontSize, options)),
+    ...rows.map(row => writeTreeRow(row, tree, { left, top, width }, fontSize, options)),
   ]
   return {
     svg: writeSvgRoot('treeView', width, height, fontSize, options, model, content.filter(Boolean).join('')),
@@ -57,19 +57,20 @@ function drawTreeView(
 }
 
 /** From a folder down to its last entry, with a branch to each of the others. */
-function guideOf(
-  { x, top, height, children }: TreeRow,
-  tree: TreeLayout,
+function writeGuideLines(
+  { x, top, height, children }: TreeViewRow,
+  tree: TreeViewLayout,
   left: number,
-  above: number,
+  treeTop: number,
 ): string {
   const guide = left + x + GUIDE_X
-  const end = Math.max(guide, left + x + tree.step - tree.spacing.paddingX)
-  const last = above + children.at(-1)!.middle
+  const end = Math.max(guide, left + x + tree.levelIndent - tree.spacing.paddingX)
+  const last = treeTop + children.at(-1)!.middle
   const radius = Math.min(GUIDE_CORNER, end - guide)
-  let data = path`M${guide},${above + top + height - 2}V${last - radius}`
-  if (radius > 0) data += path`Q${guide},${last} ${guide + radius},${last}H${end}`
+  let data = formatSvgNumbers`M${guide},${treeTop + top + height - 2}V${last - radius}`
+  if (radius > 0) data += formatSvgNumbers`Q${guide},${last} ${guide + radius},${last}H${end}`
   if (end > guide)
-    for (const child of children.slice(0, -1)) data += path`M${guide},${above + child.middle}H${end}`
+    for (const child of children.slice(0, -1))
+      data += formatSvgNumbers`M${guide},${treeTop + child.middle}H${end}`
   return `<path d="${data}"/>`
 }

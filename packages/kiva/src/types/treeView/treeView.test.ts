@@ -1,15 +1,15 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { TreeViewModel, TreeViewNode } from './model.ts'
 
-const read = (text: string) => parse(text) as unknown as TreeViewModel
-const write = ({ name, nodeType, children }: TreeViewNode): string =>
+const modelOf = (text: string) => parse(text) as unknown as TreeViewModel
+const describeNode = ({ name, nodeType, children }: TreeViewNode): string =>
   name +
   (nodeType === 'directory' ? '/' : '') +
-  (children.length > 0 ? `(${children.map(write).join(' ')})` : '')
-const treeOf = (text: string) => read(`treeView-beta\n${text}`).root.children.map(write).join(' ')
+  (children.length > 0 ? `(${children.map(describeNode).join(' ')})` : '')
+const treeOf = (text: string) => modelOf(`treeView-beta\n${text}`).root.children.map(describeNode).join(' ')
 
 describe('a tree of files as text', () => {
   it.each([
@@ -30,7 +30,7 @@ describe('a tree of files as text', () => {
   })
 
   it('has a title, and notes behind its names', () => {
-    const model = read(
+    const model = modelOf(
       'treeView-beta  \n  title  My   files\naccDescr {\n All of\n   them\n}\na :::hot  icon(x:y) ## the   last ##',
     )
     expect(model).toMatchObject({ title: 'My files', accDescr: 'All of\nthem', count: 2 })
@@ -59,7 +59,9 @@ describe('a tree of files as text', () => {
 describe('a tree of files', () => {
   const iconsOf = (text: string, treeView: object) =>
     [
-      ...drawText(`treeView-beta\n${text}`, { config: { treeView } }).svg.matchAll(/data-icon="([^"]*)"/g),
+      ...renderDiagram(`treeView-beta\n${text}`, { config: { treeView } }).svg.matchAll(
+        /data-icon="([^"]*)"/g,
+      ),
     ].map(([, icon]) => icon!.replace('vurezad-treeview:', '~'))
 
   it.each([
@@ -78,32 +80,32 @@ describe('a tree of files', () => {
   })
 
   it('draws lines from a folder to its entries', () => {
-    const { svg, height } = drawText('treeView-beta\na/\n b\n c')
+    const { svg, height } = renderDiagram('treeView-beta\na/\n b\n c')
     expect(svg).toContain('d="M15,34V74Q15,78 19,78H23M15,50H23"')
     expect(height).toBe(3 * 28 + 16)
     const config = { treeView: { paddingX: 150, lineThickness: 0.1 } }
-    expect(drawText('treeView-beta\na/\n b\n c', { config }).svg).toBe(svg)
+    expect(renderDiagram('treeView-beta\na/\n b\n c', { config }).svg).toBe(svg)
   })
 
   it('marks a row, and makes room for that', () => {
-    const plain = drawText('treeView-beta\na\nb')
-    const marked = drawText('treeView-beta\na :::highlight\nb')
+    const plain = renderDiagram('treeView-beta\na\nb')
+    const marked = renderDiagram('treeView-beta\na :::highlight\nb')
     expect(marked.width).toBe(plain.width + 8)
     expect(marked.svg).toContain('class="kiva-tree-highlight"')
   })
 
   it('wraps its names where there is little room, with descriptions below them', () => {
     const text = 'treeView-beta\nfolder/\n    a file with a long name.txt ## and what it is for'
-    const narrow = drawText(text, { maxWidth: 160 })
+    const narrow = renderDiagram(text, { maxWidth: 160 })
     expect(narrow.width).toBeLessThanOrEqual(160)
-    expect(narrow.height).toBeGreaterThan(drawText(text).height)
+    expect(narrow.height).toBeGreaterThan(renderDiagram(text).height)
   })
 
   it('is drawn or refused, whatever is written', () => {
     const pieces = ['a', '/', '\n', ' ', '\n  b', '├── ', '│', '└', ' :::x', ' icon(', ')', ' ## ', '"', '\t']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'treeView-beta\nr\n', pieces)
-      if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 50 }).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 50 }).svg), text).toEqual([])
     }
   })
 })

@@ -1,5 +1,5 @@
 // Sections within sections, and values in them.
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export interface TreemapNode {
   name: string
@@ -11,14 +11,14 @@ export interface TreemapNode {
   cssCompiledStyles?: string[]
 }
 
-export interface TreemapModel extends OwnTexts {
+export interface TreemapModel extends DiagramTexts {
   type: 'treemap'
   roots: TreemapNode[]
   classes: Map<string, string[]>
 }
 
 /** A line as written, with how far it stands to the right. */
-export interface TreemapRow {
+export interface TreemapTextLine {
   level: number
   name: string
   value?: number
@@ -27,11 +27,11 @@ export interface TreemapRow {
 
 /** A row belongs to the last section before it that stands further left. */
 export function treemapRowsToTree(
-  rows: readonly TreemapRow[],
+  rows: readonly TreemapTextLine[],
   classes: ReadonlyMap<string, string[]>,
 ): TreemapNode[] {
   const roots: TreemapNode[] = []
-  const open: { level: number; children: TreemapNode[] }[] = []
+  const openSections: { level: number; children: TreemapNode[] }[] = []
   for (const { level, name, value, classSelector } of rows) {
     const styles = classes.get(classSelector ?? '')
     const node: TreemapNode = {
@@ -40,12 +40,12 @@ export function treemapRowsToTree(
       ...(classSelector !== undefined && { classSelector }),
       ...(styles && { cssCompiledStyles: styles }),
     }
-    while (open.length > 0 && open.at(-1)!.level >= level) open.pop()
-    const siblings = open.at(-1)?.children ?? roots
+    while (openSections.length > 0 && openSections.at(-1)!.level >= level) openSections.pop()
+    const siblings = openSections.at(-1)?.children ?? roots
     siblings.push(node)
     if (value !== undefined) continue
     node.children = []
-    open.push({ level, children: node.children })
+    openSections.push({ level, children: node.children })
   }
   return roots
 }

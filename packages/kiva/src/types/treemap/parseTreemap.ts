@@ -1,5 +1,5 @@
 // Reads names and values. Blanks before a name say where it belongs.
-import { cleanTexts, type OwnTexts } from '../../reading/ownTexts.ts'
+import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -11,7 +11,7 @@ import {
 } from '../../reading/sharedTokens.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { type TreemapModel, type TreemapRow, treemapRowsToTree } from './model.ts'
+import { type TreemapModel, type TreemapTextLine, treemapRowsToTree } from './model.ts'
 
 const CLASS_DEFINITION = /classDef[\t ]+([a-zA-Z_]\w+)(?:[\t ]+([^;\r\n]*))?;?/
 
@@ -40,8 +40,8 @@ const [ID, NUMBER, STRING] = [12, 13, 14]
 
 export function parseTreemap(text: string, frontMatterTitle?: string): TreemapModel {
   const parser = new TokenParser(tokenize(text, TREEMAP_TOKENS, 'treemap'), TREEMAP_TOKENS, 'treemap')
-  const texts: OwnTexts = {}
-  const rows: TreemapRow[] = []
+  const texts: DiagramTexts = {}
+  const rows: TreemapTextLine[] = []
   const classes = new Map<string, string[]>()
   parser.expect(KEYWORD)
   while (parser.kind !== -1) {
@@ -53,24 +53,24 @@ export function parseTreemap(text: string, frontMatterTitle?: string): TreemapMo
       parser.fail('a node, a class definition, or a title')
     else {
       const level = kind === INDENTATION ? parser.take().length : 0
-      if (parser.kind === CLASS_DEF) addClass(classes, parser.take())
-      else rows.push(readRow(parser, level))
+      if (parser.kind === CLASS_DEF) addClassDefinition(classes, parser.take())
+      else rows.push(readTreemapRow(parser, level))
     }
   }
   const roots = treemapRowsToTree(rows, classes)
-  return { type: 'treemap', ...cleanTexts(texts, frontMatterTitle), roots, classes }
+  return { type: 'treemap', ...cleanDiagramTexts(texts, frontMatterTitle), roots, classes }
 }
 
 /** Definitions of one name add up. */
-function addClass(classes: Map<string, string[]>, token: string): void {
+function addClassDefinition(classes: Map<string, string[]>, token: string): void {
   const [, name = '', style = ''] = CLASS_DEFINITION.exec(token) ?? []
   const declarations = style.split(/(?<!\\),/).map(declaration => declaration.replaceAll('\\,', ','))
   classes.set(name, [...(classes.get(name) ?? []), ...declarations])
 }
 
 /** With a value it is a leaf, without one a section. */
-function readRow(parser: TokenParser, level: number): TreemapRow {
-  const row: TreemapRow = { level, name: parser.expect(STRING).slice(1, -1) }
+function readTreemapRow(parser: TokenParser, level: number): TreemapTextLine {
+  const row: TreemapTextLine = { level, name: parser.expect(STRING).slice(1, -1) }
   const next = parser.kind === INDENTATION ? parser.kinds[parser.i + 1] : parser.kind
   if (next === SEPARATOR || next === COMMA) {
     parser.accept(INDENTATION)

@@ -1,15 +1,17 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import type { TreemapModel, TreemapNode } from './model.ts'
-import { squarifyTreemap } from './squarify.ts'
-import { valueFormatter } from './valueFormat.ts'
+import { squarifyTreemap } from './squarifyTreemap.ts'
+import { valueFormatter } from './valueFormatter.ts'
 
-const read = (lines: string) => parse(`treemap\n${lines}`) as unknown as TreemapModel
-const shown = (nodes: readonly TreemapNode[]): string =>
-  nodes.map(({ name, value, children }) => name + (children ? `(${shown(children)})` : `=${value}`)).join(' ')
+const modelOf = (lines: string) => parse(`treemap\n${lines}`) as unknown as TreemapModel
+const describeNodes = (nodes: readonly TreemapNode[]): string =>
+  nodes
+    .map(({ name, value, children }) => name + (children ? `(${describeNodes(children)})` : `=${value}`))
+    .join(' ')
 
 it.each([
   ['"a"\n    "b": 1\n    "c": 2\n  "d"\n"e"', 'a(b=1 c=2 d()) e()'],
@@ -18,18 +20,18 @@ it.each([
   ['"a"   \n  "b": 1 \t\n  "c": 2  %% note\n   \n  "d": 3 ', 'a(b=1 c=2 d=3)'],
   ['"a"    \n"b": 1', 'a() b=1'],
 ])('%j becomes %j', (lines, expected) => {
-  expect(shown(read(lines).roots)).toBe(expected)
+  expect(describeNodes(modelOf(lines).roots)).toBe(expected)
 })
 
 it('has classes, wherever they stand', () => {
-  const { roots, classes } = read(
+  const { roots, classes } = modelOf(
     'classDef big fill:#f96,stroke:#333;\n"a":::big\n  "b": 1:::other\nclassDef big font-family:a\\,b\nclassDef none\n"c": 2',
   )
   const styles = ['fill:#f96', 'stroke:#333', 'font-family:a,b']
   expect(classes.get('big')).toEqual(styles)
   expect(roots[0]).toMatchObject({ classSelector: 'big', cssCompiledStyles: styles })
   expect(roots[0]!.children).toEqual([{ name: 'b', value: 1, classSelector: 'other' }])
-  expect(shown(roots)).toBe('a(b=1) c=2')
+  expect(describeNodes(roots)).toBe('a(b=1) c=2')
 })
 
 it.each([
@@ -63,7 +65,7 @@ it.each([
 
 describe('its cells', () => {
   const cells = (lines: string) =>
-    squarifyTreemap(read(lines).roots, 640, 400, { gap: 4, side: 6 }).map(({ x, y, w, h }) => [x, y, w, h])
+    squarifyTreemap(modelOf(lines).roots, 640, 400, { gap: 4, side: 6 }).map(({ x, y, w, h }) => [x, y, w, h])
 
   it('follow their values', () => {
     expect(cells('"a": 3\n"b": 1')).toEqual([
@@ -93,7 +95,7 @@ describe('its cells', () => {
           ? `${indent}"s${at}"`
           : `${indent}"l${at}": ${(10 ** (random() * 6)).toFixed(2)}`
       })
-      const drawn = squarifyTreemap(read(lines.join('\n')).roots, 640, 400, { gap: 2, side: 3 })
+      const drawn = squarifyTreemap(modelOf(lines.join('\n')).roots, 640, 400, { gap: 2, side: 3 })
       for (const cell of drawn) {
         const { x, y, w, h } = cell.parent ?? { x: 0, y: 0, w: 640, h: 400 }
         const isInside = cell.x >= x && cell.y >= y && cell.x + cell.w <= x + w && cell.y + cell.h <= y + h
@@ -111,45 +113,46 @@ describe('its cells', () => {
 })
 
 describe('its drawing', () => {
-  const draw = (lines: string, treemap = {}) => drawText(`treemap\n${lines}`, { config: { treemap } }).svg
+  const svgOf = (lines: string, treemap = {}) =>
+    renderDiagram(`treemap\n${lines}`, { config: { treemap } }).svg
 
   it('measures what its configuration says', () => {
-    expect(drawText('treemap')).toMatchObject({ width: 656, height: 416 })
-    expect(drawText('treemap', { maxWidth: 300 }).width).toBe(300)
-    expect(drawText('treemap', { maxWidth: 100 }).width).toBe(216)
+    expect(renderDiagram('treemap')).toMatchObject({ width: 656, height: 416 })
+    expect(renderDiagram('treemap', { maxWidth: 300 }).width).toBe(300)
+    expect(renderDiagram('treemap', { maxWidth: 100 }).width).toBe(216)
   })
 
   it('names its cells, with their values where there is room', () => {
-    const svg = draw('"R&D"\n  "one": 1234\n  "two": 0.1', { valueFormat: ',.1f' })
+    const svg = svgOf('"R&D"\n  "one": 1234\n  "two": 0.1', { valueFormat: ',.1f' })
     expect(svg).toMatch(/>R&amp;D<\/text><text class="kiva-value"[^>]*>1,234.1</)
     expect(svg).toMatch(/>one<\/text><text class="kiva-value"[^>]*>1,234.0</)
     expect(svg).toContain('<title>two</title>')
-    expect(draw('"a": 1', { showValues: false })).not.toContain('kiva-value')
+    expect(svgOf('"a": 1', { showValues: false })).not.toContain('kiva-value')
   })
 
   it.each([
     ['Applications and their support files', 'Applications and their'],
     ['培训与团队建设以及长期发展的各种计划项目安排', '培训'],
   ])('writes %j in lines rather than small', (name, begins) => {
-    const { svg } = drawText(`treemap\n"Photos" : 310\n"${name}" : 120\n"Docker" : 95\n"Rest" : 97`)
+    const { svg } = renderDiagram(`treemap\n"Photos" : 310\n"${name}" : 120\n"Docker" : 95\n"Rest" : 97`)
     expect(svg).toMatch(new RegExp(`font-size="16"[^>]*><tspan[^>]*>${begins}`))
   })
 
   it('says in which sections a cell lies that show no names', () => {
-    const svg = draw('"big": 10000\n"thin"\n  "inner"\n    "leaf": 1')
+    const svg = svgOf('"big": 10000\n"thin"\n  "inner"\n    "leaf": 1')
     expect(svg).toContain('<title>thin › inner › leaf</title>')
   })
 
   it('has texts that can be read on every colour', () => {
-    const svg = draw(
+    const svg = svgOf(
       '"a":::dark\n  "b": 1\n  "c": 1:::light\nclassDef dark fill:#102040\nclassDef light fill:#ffffcc',
     )
     const inkOf = (text: string) =>
       new RegExp(` fill="var\\(--kiva-fg-on-(\\w+),[^>]*>${text}<`).exec(svg)?.[1]
     expect(['a', 'b', 'c'].map(inkOf)).toEqual(['dark', 'dark', 'light'])
-    const within = draw('"a":::light\n  "b"\n    "c": 1\nclassDef light fill:#ffffcc')
+    const within = svgOf('"a":::light\n  "b"\n    "c": 1\nclassDef light fill:#ffffcc')
     expect(within).toMatch(/ fill="var\(--kiva-fg-on-light,[^>]*>b</)
-    const tinted = drawText('treemap\n"a"\n  "b": 1', {
+    const tinted = renderDiagram('treemap\n"a"\n  "b": 1', {
       config: { themeVariables: { cScale0: '#102040' } },
     }).svg
     expect(tinted).toMatch(/font-weight="var\(--_hw\)">a</)
@@ -157,8 +160,8 @@ describe('its drawing', () => {
 
   it('keeps a font size that a class asks for', () => {
     const big = '"a": 1:::big\n"b": 3\nclassDef big font-size:20px'
-    expect(draw(big)).toMatch(/font-size="20"[^>]*>a</)
-    expect(draw(`${big}\n"c": 3000`)).not.toMatch(/>a<\/text>/)
+    expect(svgOf(big)).toMatch(/font-size="20"[^>]*>a</)
+    expect(svgOf(`${big}\n"c": 3000`)).not.toMatch(/>a<\/text>/)
   })
 
   it('is there or refused, whatever is written', () => {
@@ -183,11 +186,11 @@ describe('its drawing', () => {
     ]
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'treemap\n', [...pieces, ...pieces, ...more])
-      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg), text).toEqual([])
     }
     // Beside the largest, nothing is left for the others that a number could hold.
     const unequal = [`1${'0'.repeat(30)}`, 3, 3].map(value => `"s"\n  "a": ${value}`).join('\n')
-    expect(faultsOf(draw(unequal))).toEqual([])
+    expect(svgFaults(svgOf(unequal))).toEqual([])
   })
 })
 

@@ -1,146 +1,181 @@
 // The sections and leaves of a treemap as SVG, with as much of their names as fits.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
-import { seriesInkAttr } from '../../drawing/current.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
-import { BOLD } from '../../drawing/styleBits.ts'
+import { seriesInkAttr } from '../../drawing/renderContext.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { hasFillDeclaration, inkFillAttr, type SplitStyle, styleBitsOf } from '../../svg/style.ts'
+import { fontStyleBits, hasFillDeclaration, inkFillAttr, type SplitStyle } from '../../svg/style.ts'
 import { fitTextToWidth } from '../../text/fitLabel.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { HEADER, type TreemapCell } from './squarify.ts'
+import { TREEMAP_SECTION_HEADER_HEIGHT, type TreemapCell } from './squarifyTreemap.ts'
 
-export interface CellContext {
+export interface TreemapRenderContext {
   /** Where the map begins in the drawing. */
   left: number
   top: number
   fontSize: number
   sectionSize: number
   measurer: TextMeasurer
-  format(value: number): string
+  formatValue(value: number): string
 }
 
-const LINE = 1.25
-const BASELINE = 0.35
+const LINE_HEIGHT = 1.25
+const BASELINE_SHIFT = 0.35
 /** Between the edge of a section and its texts, and between name and value. */
 const HEADER_INSET = 8
 const HEADER_GAP = 12
-const MOST_ROUND = 4
+const DEFAULT_CORNER_RADIUS = 4
 
-const nameOf = (cell: TreemapCell) => decodeEntities(cell.node.name).trim()
+const cellName = (cell: TreemapCell) => decodeEntities(cell.node.name).trim()
 
 /** Of the cell in the drawing. */
-const placeOf = ({ x, y, w, h }: TreemapCell, { left, top }: CellContext) =>
+const cellRectAttrs = ({ x, y, w, h }: TreemapCell, { left, top }: TreemapRenderContext) =>
   `x="${formatNumber(left + x)}" y="${formatNumber(top + y)}" width="${formatNumber(w)}" height="${formatNumber(h)}"`
 
-const textPlace = (x: number, y: number, size: number) =>
-  `x="${formatNumber(x)}" y="${formatNumber(y + BASELINE * size)}"`
+const textPositionAttrs = (x: number, y: number, size: number) =>
+  `x="${formatNumber(x)}" y="${formatNumber(y + BASELINE_SHIFT * size)}"`
 
-export function writeLeaf(cell: TreemapCell, style: SplitStyle, context: CellContext): string {
+export function treemapLeafToSvg(
+  cell: TreemapCell,
+  style: SplitStyle,
+  context: TreemapRenderContext,
+): string {
   const { fontSize, measurer } = context
-  const bits = styleBitsOf(style)
-  const name = nameOf(cell)
-  const [roomX, roomY] = [cell.w - 8, cell.h - 4]
+  const bits = fontStyleBits(style)
+  const name = cellName(cell)
+  const [maxWidth, maxHeight] = [cell.w - 8, cell.h - 4]
   // A size that the user chose is kept: the name is only cut.
-  const leastSize = style.fontSize ?? Math.round(0.5625 * fontSize)
-  const mostSize = style.fontSize ?? Math.min(fontSize, Math.floor(roomY / LINE))
-  const isHighEnough = mostSize >= leastSize && LINE * mostSize <= roomY
-  const nameWidth = isHighEnough ? measurer.width(name, mostSize, bits) : 0
+  const minSize = style.fontSize ?? Math.round(0.5625 * fontSize)
+  const maxSize = style.fontSize ?? Math.min(fontSize, Math.floor(maxHeight / LINE_HEIGHT))
+  const isHighEnough = maxSize >= minSize && LINE_HEIGHT * maxSize <= maxHeight
+  const nameWidth = isHighEnough ? measurer.width(name, maxSize, bits) : 0
   /** In one line, if all of it is to be seen. */
-  const wholeSize = nameWidth <= roomX ? mostSize : Math.floor((mostSize * roomX) / nameWidth)
-  const mayBeInLines =
+  const oneLineSize = nameWidth <= maxWidth ? maxSize : Math.floor((maxSize * maxWidth) / nameWidth)
+  const canWrap =
     isHighEnough &&
     !style.fontSize &&
-    wholeSize < mostSize &&
-    (wholeSize >= leastSize || canBeCut(name, roomX, leastSize, measurer, bits))
-  const inLines = mayBeInLines
-    ? nameInLines(name, nameWidth, roomX, roomY, mostSize, Math.max(wholeSize + 1, leastSize), measurer, bits)
+    oneLineSize < maxSize &&
+    (oneLineSize >= minSize || fitsFirstLetter(name, maxWidth, minSize, measurer, bits))
+  const wrappedName = canWrap
+    ? wrapName(
+        name,
+        nameWidth,
+        maxWidth,
+        maxHeight,
+        maxSize,
+        Math.max(oneLineSize + 1, minSize),
+        measurer,
+        bits,
+      )
     : undefined
-  const inOneLine = () =>
-    isHighEnough ? fitTextToWidth(name, roomX, mostSize, leastSize, measurer, bits) : undefined
-  const fitted = inLines ? { text: name, size: inLines.size } : inOneLine()
+  const fitInOneLine = () =>
+    isHighEnough ? fitTextToWidth(name, maxWidth, maxSize, minSize, measurer, bits) : undefined
+  const fitted = wrappedName ? { text: name, size: wrappedName.size } : fitInOneLine()
   let texts = ''
   if (fitted) {
     const { size } = fitted
-    const value = context.format(cell.value)
-    const valueSize = style.fontSize ?? Math.max(leastSize, Math.round(0.8 * size))
-    const nameHeight = inLines?.height ?? LINE * size
-    const stack = nameHeight + LINE * valueSize
-    const hasValue = value !== '' && stack <= roomY && measurer.width(value, valueSize, bits) <= roomX
+    const value = context.formatValue(cell.value)
+    const valueSize = style.fontSize ?? Math.max(minSize, Math.round(0.8 * size))
+    const nameHeight = wrappedName?.height ?? LINE_HEIGHT * size
+    const totalHeight = nameHeight + LINE_HEIGHT * valueSize
+    const hasValue =
+      value !== '' && totalHeight <= maxHeight && measurer.width(value, valueSize, bits) <= maxWidth
     const ink = hasFillDeclaration(style.shape)
       ? inkFillAttr(style, 'var(--_fg)')
       : seriesInkAttr(cell.series)
     const x = context.left + cell.x + cell.w / 2
     const y = context.top + cell.y + cell.h / 2
-    const nameY = hasValue ? y - stack / 2 + nameHeight / 2 : y
+    const nameY = hasValue ? y - totalHeight / 2 + nameHeight / 2 : y
     const attrs = ` font-size="${size}"${ink}${style.text}`
-    texts = inLines
-      ? writeLabelText(inLines, x, nameY, attrs)
-      : `<text ${textPlace(x, nameY, size)}${attrs}>${escapeXml(fitted.text)}</text>`
+    texts = wrappedName
+      ? writeLabelText(wrappedName, x, nameY, attrs)
+      : `<text ${textPositionAttrs(x, nameY, size)}${attrs}>${escapeXml(fitted.text)}</text>`
     if (hasValue) {
-      const place = textPlace(x, y + stack / 2 - (LINE * valueSize) / 2, valueSize)
-      texts += `<text class="kiva-value" ${place} font-size="${valueSize}"${ink}${style.text}>${escapeXml(value)}</text>`
+      const positionAttrs = textPositionAttrs(
+        x,
+        y + totalHeight / 2 - (LINE_HEIGHT * valueSize) / 2,
+        valueSize,
+      )
+      texts += `<text class="kiva-value" ${positionAttrs} font-size="${valueSize}"${ink}${style.text}>${escapeXml(value)}</text>`
     }
   }
-  const attrs = cellCornerRadius(style.shape, cell)
-  const rect = `<rect ${placeOf(cell, context)} fill="${seriesColor(cell.series)}"${attrs}/>`
+  const attrs = limitCornerRadius(style.shape, cell)
+  const rect = `<rect ${cellRectAttrs(cell, context)} fill="${seriesColor(cell.series)}"${attrs}/>`
   return writeGroup('leaf', cell, fitted?.text, rect + texts)
 }
 
 /** Where not even one letter could be seen of a name in one line, it has no room in several. */
-function canBeCut(name: string, width: number, size: number, measurer: TextMeasurer, bits: number): boolean {
+function fitsFirstLetter(
+  name: string,
+  width: number,
+  size: number,
+  measurer: TextMeasurer,
+  bits: number,
+): boolean {
   const [first = ''] = name
   return measurer.width(`${first}…`, size, bits) <= width
 }
 
 /**
- * Larger than it would be in one line, where its words and the height of the cell allow that. `all` is its width at the
+ * Larger than it would be in one line, where its words and the height of the cell allow that. `oneLineWidth` is its width at the
  * largest size.
  */
-function nameInLines(
+function wrapName(
   name: string,
-  all: number,
+  oneLineWidth: number,
   width: number,
   height: number,
-  mostSize: number,
-  leastSize: number,
+  maxSize: number,
+  minSize: number,
   measurer: TextMeasurer,
   bits: number,
 ): LabelBlock | undefined {
-  if (all * leastSize > width * height) return undefined
+  if (oneLineWidth * minSize > width * height) return undefined
   const words = name.split(/\s+|(?=[\u2e80-\uffdc])/)
   if (words.length === 1) return undefined
-  const widest = words.reduce((most, word) => Math.max(most, measurer.width(word, mostSize, bits)), 0)
-  for (let size = mostSize; size >= leastSize; size -= size > leastSize + 1 ? 2 : 1) {
+  const widestWord = words.reduce((max, word) => Math.max(max, measurer.width(word, maxSize, bits)), 0)
+  for (let size = maxSize; size >= minSize; size -= size > minSize + 1 ? 2 : 1) {
     // Most sizes that are too large needn't be tried.
-    const lines = Math.ceil((all * size) / mostSize / width)
-    if ((widest * size) / mostSize > width + 1 || (lines + 1) * LINE * size > height) continue
+    const lines = Math.ceil((oneLineWidth * size) / maxSize / width)
+    if ((widestWord * size) / maxSize > width + 1 || (lines + 1) * LINE_HEIGHT * size > height) continue
     const block = layoutLiteralLabel(name, measurer, size, width, bits)
-    if (block.width <= width && block.height + LINE * size <= height) return block
+    if (block.width <= width && block.height + LINE_HEIGHT * size <= height) return block
   }
   return undefined
 }
 
-export function writeSection(cell: TreemapCell, style: SplitStyle, context: CellContext): string {
+export function treemapSectionToSvg(
+  cell: TreemapCell,
+  style: SplitStyle,
+  context: TreemapRenderContext,
+): string {
   if (cell.header === 0)
-    return writeGroup('section', cell, undefined, `<rect ${placeOf(cell, context)} fill="none"/>`)
+    return writeGroup('section', cell, undefined, `<rect ${cellRectAttrs(cell, context)} fill="none"/>`)
   const { fontSize, sectionSize, measurer } = context
-  const bits = styleBitsOf(style)
-  const isShort = cell.header < HEADER
+  const bits = fontStyleBits(style)
+  const isShort = cell.header < TREEMAP_SECTION_HEADER_HEIGHT
   const smallSize = Math.round(0.75 * fontSize)
   const size = style.fontSize ?? (isShort ? smallSize : sectionSize)
   const valueSize = style.fontSize ?? smallSize
-  const value = context.format(cell.value)
+  const value = context.formatValue(cell.value)
   const valueWidth = value ? measurer.width(value, valueSize, bits) : 0
-  const room = cell.w - 2 * HEADER_INSET
-  const besideValue = room - valueWidth - HEADER_GAP
-  const hasValue = !isShort && valueWidth > 0 && besideValue >= 3 * size
+  const textWidth = cell.w - 2 * HEADER_INSET
+  const widthNextToValue = textWidth - valueWidth - HEADER_GAP
+  const hasValue = !isShort && valueWidth > 0 && widthNextToValue >= 3 * size
   const fitted =
-    LINE * size < cell.header
-      ? fitTextToWidth(nameOf(cell), hasValue ? besideValue : room, size, size, measurer, bits | BOLD)
+    LINE_HEIGHT * size < cell.header
+      ? fitTextToWidth(
+          cellName(cell),
+          hasValue ? widthNextToValue : textWidth,
+          size,
+          size,
+          measurer,
+          bits | BOLD_BIT,
+        )
       : undefined
 
   // The colour of its series only tints the section, so the ink for text on that colour could be unreadable here.
@@ -150,18 +185,18 @@ export function writeSection(cell: TreemapCell, style: SplitStyle, context: Cell
   let texts = ''
   if (fitted) {
     const ownSize = size === sectionSize ? '' : ` font-size="${size}"`
-    const place = textPlace(x + HEADER_INSET, y, size)
-    texts = `<text ${place} font-weight="var(--_hw)"${ownSize}${ink}${style.text}>${escapeXml(fitted.text)}</text>`
+    const positionAttrs = textPositionAttrs(x + HEADER_INSET, y, size)
+    texts = `<text ${positionAttrs} font-weight="var(--_hw)"${ownSize}${ink}${style.text}>${escapeXml(fitted.text)}</text>`
   }
-  if (hasValue && LINE * valueSize <= HEADER) {
-    const place = textPlace(x + cell.w - HEADER_INSET, y, valueSize)
+  if (hasValue && LINE_HEIGHT * valueSize <= TREEMAP_SECTION_HEADER_HEIGHT) {
+    const positionAttrs = textPositionAttrs(x + cell.w - HEADER_INSET, y, valueSize)
     const attrs = `font-size="${smallSize}" text-anchor="end"${ink || ' fill="var(--_m)"'}${style.text}`
-    texts += `<text class="kiva-value" ${place} ${attrs}>${escapeXml(value)}</text>`
+    texts += `<text class="kiva-value" ${positionAttrs} ${attrs}>${escapeXml(value)}</text>`
   }
   const color = seriesColor(cell.series)
   const tint = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.12"'
-  const attrs = cellCornerRadius(style.shape, cell)
-  const rect = `<rect ${placeOf(cell, context)} fill="${color}"${tint} stroke="${color}"${attrs}/>`
+  const attrs = limitCornerRadius(style.shape, cell)
+  const rect = `<rect ${cellRectAttrs(cell, context)} fill="${color}"${tint} stroke="${color}"${attrs}/>`
   return writeGroup('section', cell, fitted?.text, rect + texts)
 }
 
@@ -178,19 +213,19 @@ function writeGroup(
 
 /** Where the drawing doesn't show the whole name, or not the sections around it. */
 function writeTooltip(cell: TreemapCell, shown: string | undefined): string {
-  const path = [nameOf(cell)]
-  for (let around = cell.parent; around && around.header === 0; around = around.parent)
-    path.push(nameOf(around))
+  const path = [cellName(cell)]
+  for (let ancestor = cell.parent; ancestor && ancestor.header === 0; ancestor = ancestor.parent)
+    path.push(cellName(ancestor))
   const names = path.filter(Boolean)
   if (names.length === 0 || (shown === path[0] && names.length === 1)) return ''
   return `<title>${names.reverse().map(escapeXml).join(' › ')}</title>`
 }
 
 /** Corners of small cells are less round. */
-function cellCornerRadius(attrs: string, { w, h }: TreemapCell): string {
+function limitCornerRadius(attrs: string, { w, h }: TreemapCell): string {
   const rounded = withCornerRadius(attrs)
-  const most = Math.min(w, h) / 4
-  return most < MOST_ROUND
-    ? rounded.replace('rx:var(--_r)', `rx:min(var(--_r),${formatNumber(most)}px)`)
+  const maxRadius = Math.min(w, h) / 4
+  return maxRadius < DEFAULT_CORNER_RADIUS
+    ? rounded.replace('rx:var(--_r)', `rx:min(var(--_r),${formatNumber(maxRadius)}px)`)
     : rounded
 }

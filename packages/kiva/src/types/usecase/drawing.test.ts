@@ -5,18 +5,18 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { render } from '../../index.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
-import { overlapsOf } from '../../testing/placement.ts'
+import { findOverlaps } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutUsecase } from './layoutUsecase.ts'
 import { parseUsecase } from './parseUsecase.ts'
 import { spreadUsecasePorts, usecasePortPoint } from './ports.ts'
-import { relationshipPath } from './relationshipPaths.ts'
+import { findRelationshipPath } from './relationshipPath.ts'
 import { placeBoundaryLabelX } from './writeBoundary.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }
-const drawn = (lines: string[], options: RenderOptions = {}) =>
+const renderLines = (lines: string[], options: RenderOptions = {}) =>
   render(`usecase-beta\n${lines.join('\n')}`, { ...OPTIONS, ...options })
-const draw = (...lines: string[]) => drawn(lines).svg
+const svgOf = (...lines: string[]) => renderLines(lines).svg
 function layoutOf(...lines: string[]) {
   const scene = layoutUsecase(
     parseUsecase(`usecase-beta\n${lines.join('\n')}\n`, undefined),
@@ -29,8 +29,8 @@ function layoutOf(...lines: string[]) {
 }
 
 it('an empty diagram is empty', () => {
-  expect(drawn([])).toMatchObject({ width: 16, height: 16, links: [] })
-  expect(draw()).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
+  expect(renderLines([])).toMatchObject({ width: 16, height: 16, links: [] })
+  expect(svgOf()).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
 })
 
 it.each([
@@ -68,13 +68,13 @@ it.each([
     'class="kiva-boundary-tab"',
   ],
 ])('%j is drawn', (text, classes, piece) => {
-  const svg = draw(text)
+  const svg = svgOf(text)
   expect(svg).toContain(`<g class="${classes}" data-id="A"`)
   expect(svg).toContain(piece)
 })
 
 it('an actor is seen in a boundary that the user filled', () => {
-  const svg = draw('systemBoundary S', 'actor Clerk', 'end', 'classDef dark fill:#123', 'class S dark')
+  const svg = svgOf('systemBoundary S', 'actor Clerk', 'end', 'classDef dark fill:#123', 'class S dark')
   expect(svg).toMatch(/<path [^>]*stroke="var\(--kiva-fg-on-dark/)
   expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>Clerk/)
 })
@@ -88,13 +88,13 @@ describe('a relationship', () => {
     ['A\nnote for A x', 'kiva-note', ' stroke-dasharray="2 3"'],
   ])('%j has its look', (text, kind, dashes) => {
     const [, path] = new RegExp(`<g class="kiva-edge ${kind}" data-id="[^"]*"><path d="[^"]*"(.*?)/>`).exec(
-      draw(text),
+      svgOf(text),
     )!
     expect(path).toBe(dashes)
   })
 
   it('that includes or extends says so', () => {
-    expect(draw('A ..> : extend B')).toMatch(/<text fill="var\(--_m\)"[^>]*>«extend»</)
+    expect(svgOf('A ..> : extend B')).toMatch(/<text fill="var\(--_m\)"[^>]*>«extend»</)
   })
 
   it('ends on the figure of its actor and on the outline of its use case', () => {
@@ -109,7 +109,7 @@ describe('a relationship', () => {
   })
 
   it('with a stroke of the user’s carries it into its marks, escaped', () => {
-    const svg = draw('A e@--> B', "style e stroke: a'b', fill: 1", 'style e stroke: var("c")')
+    const svg = svgOf('A e@--> B', "style e stroke: a'b', fill: 1", 'style e stroke: var("c")')
     expect(svg).toMatch(/<path class="kiva-marker"[^>]* fill="var\(&quot;c&quot;\)"/)
   })
 })
@@ -137,41 +137,43 @@ it.each([
 })
 
 it('what isn’t markdown shows as it is written', () => {
-  const svg = draw('A("a<br>b & \\n *c*")', 'B("`*d*`")')
+  const svg = svgOf('A("a<br>b & \\n *c*")', 'B("`*d*`")')
   expect(svg).toContain('>a&lt;br&gt;b &amp; \\n *c*<')
   expect(svg).toMatch(/font-style="italic"[^>]*>(<tspan[^>]*>)?d</)
 })
 
 it('turns where it is too wide', () => {
   const lines = Array.from({ length: 6 }, (_, at) => `E${at} --> E${at + 1}`)
-  const wide = drawn(lines).width
+  const wide = renderLines(lines).width
   expect(wide).toBeGreaterThan(700)
-  expect(drawn(lines, { maxWidth: 500 }).width).toBeLessThan(200)
-  expect(drawn(lines, { maxWidth: 690 }).width).toBe(wide)
-  expect(drawn(lines, { maxWidth: 690, directionBreakpoint: 1000 }).width).toBeLessThan(200)
+  expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
+  expect(renderLines(lines, { maxWidth: 690 }).width).toBe(wide)
+  expect(renderLines(lines, { maxWidth: 690, directionBreakpoint: 1000 }).width).toBeLessThan(200)
 })
 
-function randomText(random: () => number): string[] {
-  const below = (most: number) => Math.floor(random() * most)
-  const pick = <T>(list: readonly T[]) => list[below(list.length)]!
-  const count = 2 + below(10)
+function randomUsecaseDiagram(random: () => number): string[] {
+  const randomBelow = (max: number) => Math.floor(random() * max)
+  const pick = <T>(list: readonly T[]) => list[randomBelow(list.length)]!
+  const count = 2 + randomBelow(10)
   const lines = [`direction ${pick(['TB', 'BT', 'LR', 'RL'])}`]
   for (let at = 0; at < count; at++) {
-    const name = pick([`E${at}("${'word '.repeat(1 + below(8))}")`, `E${at}[x]`, `actor E${at}`])
+    const name = pick([`E${at}("${'word '.repeat(1 + randomBelow(8))}")`, `E${at}[x]`, `actor E${at}`])
     lines.push(random() < 0.3 ? `systemBoundary G${at}\n${name}\nI${at}\nend` : name)
   }
-  lines.push('json E_json@{"a": 1, "b": [1, 2]}', `E_json --> E${below(count)}`)
-  for (let at = below(3 * count); at > 0; at--)
-    lines.push(`E${below(count)} ${pick(['-->', '-- a label -->', '---', '<--'])} E${below(count)}`)
-  for (let at = below(3); at > 0; at--) lines.push(`note for E${below(count)} A note`)
+  lines.push('json E_json@{"a": 1, "b": [1, 2]}', `E_json --> E${randomBelow(count)}`)
+  for (let at = randomBelow(3 * count); at > 0; at--)
+    lines.push(
+      `E${randomBelow(count)} ${pick(['-->', '-- a label -->', '---', '<--'])} E${randomBelow(count)}`,
+    )
+  for (let at = randomBelow(3); at > 0; at--) lines.push(`note for E${randomBelow(count)} A note`)
   return lines
 }
 
 it.each(seeds(60))('nothing overlaps, and every line ends where it should (seed %i)', seed => {
-  const scene = layoutOf(...randomText(randomFrom(seed)))
-  expect(overlapsOf(scene.nodes)).toEqual([])
+  const scene = layoutOf(...randomUsecaseDiagram(randomFrom(seed)))
+  expect(findOverlaps(scene.nodes)).toEqual([])
   for (const relationship of scene.edges) {
-    const { sx, sy, ex, ey } = relationshipPath(relationship, scene)!
+    const { sx, sy, ex, ey } = findRelationshipPath(relationship, scene)!
     const { src, dst } = relationship.link
     for (const [index, x, y] of [
       [src, sx, sy],
@@ -230,7 +232,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
     const parts = Array.from({ length: random() * 20 }, () => pieces[Math.floor(random() * pieces.length)]!)
     const text = parts.join(random() < 0.5 ? '' : '\n')
     try {
-      drawn([text])
+      renderLines([text])
     } catch (error) {
       if (!(error instanceof KivaError)) throw new Error(JSON.stringify(text), { cause: error })
     }

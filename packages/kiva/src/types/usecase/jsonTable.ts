@@ -1,10 +1,10 @@
 // JSON in a use case diagram, and the rows of the table that shows it.
 import { KivaError } from '../../contract/error.ts'
-import { isPlainObject, textOf } from '../../reading/config.ts'
+import { configValueToText, isPlainObject } from '../../reading/config.ts'
 import { restoreEntityMarkers } from '../../reading/entities.ts'
 import { advanceLineColumn } from './positions.ts'
 
-export type PropertyOrder = ReadonlyMap<string, readonly string[]>
+export type JsonKeyOrderByPointer = ReadonlyMap<string, readonly string[]>
 
 export interface JsonTableRow {
   /** Empty where a list goes on. */
@@ -27,7 +27,7 @@ export class JsonTokenError extends Error {
 export function parseJsonObjectRoot(
   text: string,
   startOf: () => [line: number, column: number],
-): { value: Record<string, unknown>; propertyOrder: PropertyOrder } {
+): { value: Record<string, unknown>; propertyOrder: JsonKeyOrderByPointer } {
   let value: unknown
   let order: ReturnType<typeof readUsecaseJson>
   try {
@@ -35,7 +35,7 @@ export function parseJsonObjectRoot(
     order = readUsecaseJson(text)
     value = JSON.parse(quoteLongNumbers(text, order.longNumbers))
   } catch (error) {
-    throw invalidJson(text, error, startOf())
+    throw invalidJsonError(text, error, startOf())
   }
   if (!isPlainObject(value)) throw usecaseJsonError('JSON value must have an object root', ...startOf())
   return { value, propertyOrder: order.propertyOrder }
@@ -52,24 +52,24 @@ function quoteLongNumbers(text: string, numbers: readonly (readonly [start: numb
   return quoted + text.slice(at)
 }
 
-function invalidJson(text: string, failure: unknown, [line, column]: [number, number]): KivaError {
-  const written = restoreEntityMarkers(text)
-  let message = messageOf(failure)
-  if (written !== text)
+function invalidJsonError(text: string, parseError: unknown, [line, column]: [number, number]): KivaError {
+  const restored = restoreEntityMarkers(text)
+  let message = errorMessage(parseError)
+  if (restored !== text)
     try {
-      JSON.parse(written)
+      JSON.parse(restored)
     } catch (error) {
-      message = messageOf(error)
+      message = errorMessage(error)
     }
-  const place =
-    jsonErrorPosition(message, written, line, column) ??
-    advanceLineColumn(written, failureOffset(written), line, column)
-  return usecaseJsonError(`Invalid JSON: ${message}`, ...place)
+  const position =
+    jsonErrorPosition(message, restored, line, column) ??
+    advanceLineColumn(restored, invalidTokenOffset(restored), line, column)
+  return usecaseJsonError(`Invalid JSON: ${message}`, ...position)
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error))
+const errorMessage = (error: unknown) => (error instanceof Error ? error.message : configValueToText(error))
 
-function failureOffset(text: string): number {
+function invalidTokenOffset(text: string): number {
   try {
     readUsecaseJson(text)
   } catch (error) {
@@ -79,8 +79,8 @@ function failureOffset(text: string): number {
 }
 
 function usecaseJsonError(message: string, line: number, column: number): KivaError {
-  const full = `${message} (line ${line}, column ${column})`
-  return new KivaError(full, 'syntax', { type: 'usecase', line, column })
+  const fullMessage = `${message} (line ${line}, column ${column})`
+  return new KivaError(fullMessage, 'syntax', { type: 'usecase', line, column })
 }
 
 /** Engines word their errors differently, and some name no place. */
@@ -92,25 +92,25 @@ export function jsonErrorPosition(
 ): [line: number, column: number] | undefined {
   const offset = /\bposition (\d+)\b/.exec(message)?.[1]
   if (offset) return advanceLineColumn(text, Number(offset), line, column)
-  const place = /\bline (\d+) column (\d+)\b/.exec(message)
-  if (place) {
-    const [below, across] = [Number(place[1]), Number(place[2])]
-    return [line + below - 1, below === 1 ? column + across - 1 : across]
+  const match = /\bline (\d+) column (\d+)\b/.exec(message)
+  if (match) {
+    const [errorLine, errorColumn] = [Number(match[1]), Number(match[2])]
+    return [line + errorLine - 1, errorLine === 1 ? column + errorColumn - 1 : errorColumn]
   }
   if (/unexpected end|end of json input/i.test(message))
     return advanceLineColumn(text, text.length, line, column)
   return undefined
 }
 
-interface Container {
+interface OpenContainer {
   pointer: string
   /** Of an object: its keys, and which of the recorded objects stand in the value of each. */
   keys?: string[]
-  ranges: Map<string, readonly [first: number, end: number]>
+  objectRanges: Map<string, readonly [first: number, end: number]>
   key: string
-  firstOfKey: number
+  firstObjectOfKey: number
   /** Of a list: the place of the current value. */
-  place: number
+  itemIndex: number
 }
 
 const escapePointer = (key: string) => key.replaceAll('~', '~0').replaceAll('/', '~1')
@@ -118,92 +118,92 @@ const NUMBER = /-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?/y
 const SPACE = /[ \t\n\r]*/y
 
 /** The order of keys as they are written, which objects don't keep for keys that are numbers. */
-export function readUsecaseJson(text: string): {
-  propertyOrder: PropertyOrder
+export function readUsecaseJson(jsonText: string): {
+  propertyOrder: JsonKeyOrderByPointer
   /** Where whole numbers stand that are too long for a double. */
   longNumbers: [start: number, end: number][]
 } {
   const propertyOrder = new Map<string, string[]>()
   const longNumbers: [number, number][] = []
-  const objects: string[] = []
-  const open: Container[] = []
+  const objectPointers: string[] = []
+  const openContainers: OpenContainer[] = []
   let at = 0
   let pointer = ''
-  const endOf = (pattern: RegExp) => {
+  const endOfMatch = (pattern: RegExp) => {
     pattern.lastIndex = at
-    return pattern.test(text) ? pattern.lastIndex : -1
+    return pattern.test(jsonText) ? pattern.lastIndex : -1
   }
   const skipSpace = () => {
-    at = endOf(SPACE)
+    at = endOfMatch(SPACE)
   }
   const fail = (offset = at): never => {
     throw new JsonTokenError(offset)
   }
   const readString = () => {
     const start = at++
-    for (; text[at] !== '"'; at++) {
-      if (at >= text.length || text.charCodeAt(at) < 32) fail()
-      if (text[at] !== '\\') continue
+    for (; jsonText[at] !== '"'; at++) {
+      if (at >= jsonText.length || jsonText.charCodeAt(at) < 32) fail()
+      if (jsonText[at] !== '\\') continue
       at++
-      if (text[at] === 'u') {
-        if (!/^[\da-fA-F]{4}$/.test(text.slice(at + 1, at + 5))) fail(at + 1)
+      if (jsonText[at] === 'u') {
+        if (!/^[\da-fA-F]{4}$/.test(jsonText.slice(at + 1, at + 5))) fail(at + 1)
         at += 4
-      } else if (!/["\\/bfnrt]/.test(text[at] ?? '')) fail()
+      } else if (!/["\\/bfnrt]/.test(jsonText[at] ?? '')) fail()
     }
     at++
-    return text.slice(start, at)
+    return jsonText.slice(start, at)
   }
-  const enter = (keys?: string[]) => {
-    const container = { pointer, ranges: new Map(), key: '', firstOfKey: 0, place: 0 }
-    open.push(keys ? { ...container, keys } : container)
+  const enterContainer = (keys?: string[]) => {
+    const container = { pointer, objectRanges: new Map(), key: '', firstObjectOfKey: 0, itemIndex: 0 }
+    openContainers.push(keys ? { ...container, keys } : container)
   }
-  const readKey = (object: Container & { keys: string[] }) => {
+  const readKey = (object: OpenContainer & { keys: string[] }) => {
     skipSpace()
-    if (text[at] !== '"') fail()
+    if (jsonText[at] !== '"') fail()
     const key = JSON.parse(readString()) as string
-    const earlier = object.ranges.get(key)
+    const previousRange = object.objectRanges.get(key)
     // The last value of a key counts.
-    if (earlier) for (const inner of objects.slice(...earlier)) propertyOrder.delete(inner)
+    if (previousRange) for (const inner of objectPointers.slice(...previousRange)) propertyOrder.delete(inner)
     else object.keys.push(key)
     object.key = key
-    object.firstOfKey = objects.length
+    object.firstObjectOfKey = objectPointers.length
     skipSpace()
-    if (text[at] !== ':') fail()
+    if (jsonText[at] !== ':') fail()
     at++
     pointer = `${object.pointer}/${escapePointer(key)}`
   }
   /** Says whether a value is complete; a container that holds something isn't yet. */
   const readValue = (): boolean => {
     skipSpace()
-    const char = text[at]
+    const char = jsonText[at]
     if (char === '{') {
       at++
       const keys: string[] = []
       propertyOrder.set(pointer, keys)
-      objects.push(pointer)
+      objectPointers.push(pointer)
       skipSpace()
-      if (text[at] === '}') return ++at > 0
-      enter(keys)
-      readKey(open.at(-1) as Container & { keys: string[] })
+      if (jsonText[at] === '}') return ++at > 0
+      enterContainer(keys)
+      readKey(openContainers.at(-1) as OpenContainer & { keys: string[] })
       return false
     }
     if (char === '[') {
       at++
       skipSpace()
-      if (text[at] === ']') return ++at > 0
-      enter()
+      if (jsonText[at] === ']') return ++at > 0
+      enterContainer()
       pointer += '/0'
       return false
     }
     if (char === '"') return readString() !== ''
-    const word = ['true', 'false', 'null'].find(each => each[0] === char)
-    if (word) {
-      for (const letter of word) if (text[at++] !== letter) fail(at - 1)
+    const literal = ['true', 'false', 'null'].find(each => each[0] === char)
+    if (literal) {
+      for (const letter of literal) if (jsonText[at++] !== letter) fail(at - 1)
       return true
     }
-    const end = endOf(NUMBER)
+    const end = endOfMatch(NUMBER)
     if (end < 0) fail(char === '-' ? at + 1 : at)
-    const number = text.slice(at, end)
+    const number = jsonText.slice(at, end)
     if (/^-?\d{16,}$/.test(number) && !Number.isSafeInteger(Number(number))) longNumbers.push([at, end])
     at = end
     return true
@@ -213,53 +213,53 @@ export function readUsecaseJson(text: string): {
     let isComplete = readValue()
     while (isComplete) {
       skipSpace()
-      const around = open.at(-1)
-      if (!around) {
-        if (at < text.length) fail()
+      const parent = openContainers.at(-1)
+      if (!parent) {
+        if (at < jsonText.length) fail()
         return { propertyOrder, longNumbers }
       }
-      const { keys } = around
-      if (keys) around.ranges.set(around.key, [around.firstOfKey, objects.length])
-      else around.place++
-      if (text[at] === ',') {
+      const { keys } = parent
+      if (keys) parent.objectRanges.set(parent.key, [parent.firstObjectOfKey, objectPointers.length])
+      else parent.itemIndex++
+      if (jsonText[at] === ',') {
         at++
-        if (keys) readKey(around as Container & { keys: string[] })
-        else pointer = `${around.pointer}/${around.place}`
+        if (keys) readKey(parent as OpenContainer & { keys: string[] })
+        else pointer = `${parent.pointer}/${parent.itemIndex}`
         isComplete = false
       } else {
-        if (text[at] !== (keys ? '}' : ']')) fail()
+        if (jsonText[at] !== (keys ? '}' : ']')) fail()
         at++
-        open.pop()
+        openContainers.pop()
       }
     }
   }
 }
 
-const isNested = (value: unknown): value is object => typeof value === 'object' && value !== null
+const isObjectOrArray = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /** What lies in lists and objects has a row of its own, with the way to it as its key. */
-export function jsonPointerEntries(root: unknown, propertyOrder: PropertyOrder): JsonTableRow[] {
+export function jsonPointerEntries(root: unknown, propertyOrder: JsonKeyOrderByPointer): JsonTableRow[] {
   const rows: JsonTableRow[] = []
-  const add = (key: string, accessibleKey: string, value: string) => {
+  const addRow = (key: string, accessibleKey: string, value: string) => {
     rows.push({ key, accessibleKey, value })
   }
-  const waiting: [value: unknown, name: string, pointer: string][] = [[root, '', '']]
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
+  const pending: [value: unknown, name: string, pointer: string][] = [[root, '', '']]
+  for (let next = pending.pop(); next; next = pending.pop()) {
     const [value, name, pointer] = next
-    if (!isNested(value)) add(name, name, textOf(value))
+    if (!isObjectOrArray(value)) addRow(name, name, configValueToText(value))
     else if (Array.isArray(value)) {
-      if (value.length === 0) add(name, name, '[]')
-      else if (!value.some(isNested))
-        for (const [at, item] of value.entries()) add(at === 0 ? name : '', name, textOf(item))
+      if (value.length === 0) addRow(name, name, '[]')
+      else if (!value.some(isObjectOrArray))
+        for (const [at, item] of value.entries()) addRow(at === 0 ? name : '', name, configValueToText(item))
       else
         for (let at = value.length - 1; at >= 0; at--)
-          waiting.push([value[at], `${name}[${at}]`, `${pointer}/${at}`])
+          pending.push([value[at], `${name}[${at}]`, `${pointer}/${at}`])
     } else {
       const object = value as Record<string, unknown>
       const keys = propertyOrder.get(pointer) ?? Object.keys(object)
-      if (keys.length === 0) add(name, name, '{}')
+      if (keys.length === 0) addRow(name, name, '{}')
       for (const key of [...keys].reverse())
-        waiting.push([object[key], name ? `${name}.${key}` : key, `${pointer}/${escapePointer(key)}`])
+        pending.push([object[key], name ? `${name}.${key}` : key, `${pointer}/${escapePointer(key)}`])
     }
   }
   return rows

@@ -1,12 +1,12 @@
 // Cuts the text of a use case diagram into tokens.
 import { isWordChar } from '../../reading/characters.ts'
 import { usecaseLexError } from './positions.ts'
-import type { TokenName, UsecaseTokens } from './tokens.ts'
+import type { UsecaseTokens, UsecaseTokenType } from './tokens.ts'
 
-type Rule = readonly [pattern: RegExp, type: TokenName]
+type TokenRule = readonly [pattern: RegExp, type: UsecaseTokenType]
 
 /** What begins with a character that belongs to no word. The first that fits holds. */
-const SIGNS = new Map<string, readonly Rule[]>([
+const SYMBOL_RULES = new Map<string, readonly TokenRule[]>([
   [
     '-',
     [
@@ -58,7 +58,7 @@ const SIGNS = new Map<string, readonly Rule[]>([
   [')', [[/\)/y, 'RPAREN']]],
   [',', [[/,/y, 'COMMA']]],
 ])
-const OTHER_SIGNS: readonly Rule[] = [
+const OTHER_SYMBOL_RULES: readonly TokenRule[] = [
   [/[!$&*+/=?^|~]/y, 'CSS_PUNCTUATION'],
   [/[!-~]/y, 'LABEL_PUNCTUATION'],
   [/[^ -~\t\n\r]+/y, 'LABEL_SYMBOL'],
@@ -67,11 +67,11 @@ const OTHER_SIGNS: readonly Rule[] = [
 /** A longer word that begins with one of them is a name, which no dash goes on with. */
 const KEYWORD =
   /BT|LR|RL|TD|TB|actor|classDef|class|direction|end|[eE][xX][tT][eE][nN][dD]|for|false|[iI][nN][cC][lL][uU][dD][eE]|json|note|systemBoundary|style|true/y
-const KEYWORD_TYPES = new Map<string, TokenName>([
+const KEYWORD_TYPES = new Map<string, UsecaseTokenType>([
   ['classDef', 'CLASS_DEF'],
   ['systemBoundary', 'SYSTEM_BOUNDARY'],
 ])
-const NAMES: readonly Rule[] = [
+const NAME_RULES: readonly TokenRule[] = [
   [/o--/y, 'BACKWARD_CIRCLE'],
   [/x--/y, 'BACKWARD_CROSS'],
   [/\d+\.\d+[A-Za-z]*/y, 'NUMBER'],
@@ -87,10 +87,10 @@ export function lexUsecase(text: string): UsecaseTokens {
 class UsecaseLexer {
   private readonly text: string
   private readonly tokens: UsecaseTokens = { types: [], starts: [], ends: [] }
-  private at = 0
+  private position = 0
   private isLineStart = true
   /** No later "}" closes a description either. */
-  private hasOpenDescription = false
+  private hasUnclosedDescription = false
 
   constructor(text: string) {
     this.text = text
@@ -98,136 +98,139 @@ class UsecaseLexer {
 
   run(): UsecaseTokens {
     const { text } = this
-    while (this.at < text.length) {
-      const code = text.charCodeAt(this.at)
-      if (code === 32 || code === 9) this.at++
-      else if (isWordChar(code)) this.word()
-      else this.sign()
+    while (this.position < text.length) {
+      const code = text.charCodeAt(this.position)
+      if (code === 32 || code === 9) this.position++
+      else if (isWordChar(code)) this.takeWord()
+      else this.takeSymbol()
     }
     // The parser looks two tokens ahead.
-    for (let count = 0; count < 3; count++) this.take('EOF', this.at)
+    for (let count = 0; count < 3; count++) this.take('EOF', this.position)
     return this.tokens
   }
 
-  private take(type: TokenName, end: number): true {
+  private take(type: UsecaseTokenType, end: number): true {
     this.tokens.types.push(type)
-    this.tokens.starts.push(this.at)
+    this.tokens.starts.push(this.position)
     this.tokens.ends.push(end)
-    this.at = end
+    this.position = end
     this.isLineStart = type === 'NEWLINE'
     return true
   }
 
   /** The end of a sticky match, -1 for none. */
-  private match(pattern: RegExp, at = this.at): number {
-    pattern.lastIndex = at
+  private endOfMatch(pattern: RegExp, start = this.position): number {
+    pattern.lastIndex = start
     return pattern.test(this.text) ? pattern.lastIndex : -1
   }
 
-  private lineEnd(from = this.at): number {
-    return this.match(/[^\n\r]*/y, from)
+  private endOfLine(from = this.position): number {
+    return this.endOfMatch(/[^\n\r]*/y, from)
   }
 
-  private firstOf(rules: readonly Rule[]): boolean {
+  private takeFirstMatch(rules: readonly TokenRule[]): boolean {
     return rules.some(([pattern, type]) => {
-      const end = this.match(pattern)
+      const end = this.endOfMatch(pattern)
       return end >= 0 && this.take(type, end)
     })
   }
 
   // ---- Signs
 
-  private sign(): void {
-    const { text, at } = this
-    const char = text[at]!
-    if (char === '\n' || char === '\r') this.take('NEWLINE', this.match(/\r?\n|\r/y))
-    else if (char === '"' || char === "'") this.string()
-    else if (this.isLineStart && text.startsWith('%%', at)) this.take('COMMENT', this.lineEnd())
-    else if (text.startsWith('<<', at)) this.stereotype()
-    else this.firstOf(SIGNS.get(char) ?? OTHER_SIGNS) || this.firstOf(OTHER_SIGNS)
+  private takeSymbol(): void {
+    const { text, position } = this
+    const char = text[position]!
+    if (char === '\n' || char === '\r') this.take('NEWLINE', this.endOfMatch(/\r?\n|\r/y))
+    else if (char === '"' || char === "'") this.takeString()
+    else if (this.isLineStart && text.startsWith('%%', position)) this.take('COMMENT', this.endOfLine())
+    else if (text.startsWith('<<', position)) this.takeStereotype()
+    else
+      this.takeFirstMatch(SYMBOL_RULES.get(char) ?? OTHER_SYMBOL_RULES) ||
+        this.takeFirstMatch(OTHER_SYMBOL_RULES)
   }
 
-  private string(): void {
-    const { text, at } = this
-    if (text.startsWith('"`', at)) {
-      const end = text.indexOf('`"', at + 2)
+  private takeString(): void {
+    const { text, position } = this
+    if (text.startsWith('"`', position)) {
+      const end = text.indexOf('`"', position + 2)
       if (end < 0) this.take('UNCLOSED_MARKDOWN_STRING', text.length)
       else this.take('MARKDOWN_STRING', end + 2)
       return
     }
-    const end = this.stringEnd(at)
-    if (end < 0) throw this.unclosedString()
+    const end = this.endOfString(position)
+    if (end < 0) throw this.unclosedStringError()
     this.take('PLAIN_STRING', end)
   }
 
-  private stringEnd(at: number): number {
-    return this.match(/"[^"\n\r]*"|'[^'\n\r]*'/y, at)
+  private endOfString(start: number): number {
+    return this.endOfMatch(/"[^"\n\r]*"|'[^'\n\r]*'/y, start)
   }
 
   /** Up to where a token could begin. */
-  private unclosedString(): Error {
-    const { text, at } = this
-    let next = at + 1
+  private unclosedStringError(): Error {
+    const { text, position } = this
+    let next = position + 1
     const isStray = () =>
-      /["']/.test(text[next] ?? '') && !text.startsWith('"`', next) && this.stringEnd(next) < 0
+      /["']/.test(text[next] ?? '') && !text.startsWith('"`', next) && this.endOfString(next) < 0
     while (isStray()) next++
-    return usecaseLexError(text, at, next - at)
+    return usecaseLexError(text, position, next - position)
   }
 
-  private stereotype(): void {
+  private takeStereotype(): void {
     const { text } = this
-    this.take('STEREOTYPE_START', this.at + 2)
-    const { at } = this
-    if (at === text.length) return
-    const lineEnd = this.lineEnd()
-    const closing = text.slice(at, lineEnd).indexOf('>>')
-    if (closing > 0 && text.slice(at, at + closing).trim()) this.take('STEREOTYPE_TEXT', at + closing)
+    this.take('STEREOTYPE_START', this.position + 2)
+    const { position } = this
+    if (position === text.length) return
+    const lineEnd = this.endOfLine()
+    const closing = text.slice(position, lineEnd).indexOf('>>')
+    if (closing > 0 && text.slice(position, position + closing).trim())
+      this.take('STEREOTYPE_TEXT', position + closing)
     else if (closing !== 0) {
-      if (lineEnd === at) throw usecaseLexError(text, at, this.match(/[\n\r]+/y) - at)
+      if (lineEnd === position) throw usecaseLexError(text, position, this.endOfMatch(/[\n\r]+/y) - position)
       this.take('UNCLOSED_STEREOTYPE_TEXT', lineEnd)
       return
     }
-    this.take('STEREOTYPE_END', this.at + 2)
+    this.take('STEREOTYPE_END', this.position + 2)
   }
 
   // ---- Words
 
-  private word(): void {
-    if (this.accessibleText() || this.json()) return
-    const { text, at } = this
-    if (text.startsWith('usecase-beta', at)) {
-      this.take('USECASE', at + 12)
+  private takeWord(): void {
+    if (this.takeAccessibleText() || this.takeJsonDeclaration()) return
+    const { text, position } = this
+    if (text.startsWith('usecase-beta', position)) {
+      this.take('USECASE', position + 12)
       return
     }
-    const keyword = this.match(KEYWORD)
+    const keyword = this.endOfMatch(KEYWORD)
     if (keyword < 0) {
-      this.firstOf(NAMES)
+      this.takeFirstMatch(NAME_RULES)
       return
     }
-    const end = this.match(/\w+/y)
-    const written = text.slice(at, end)
-    const type = KEYWORD_TYPES.get(written) ?? (written.toUpperCase() as TokenName)
+    const end = this.endOfMatch(/\w+/y)
+    const word = text.slice(position, end)
+    const type = KEYWORD_TYPES.get(word) ?? (word.toUpperCase() as UsecaseTokenType)
     this.take(end === keyword ? type : 'IDENTIFIER', end)
   }
 
-  private accessibleText(): boolean {
-    const { text, at } = this
-    const sign = this.isLineStart ? this.match(/acc(?:Descr|Title)[ \t]*/y) : -1
-    if (sign < 0) return false
-    const isDescription = text[at + 3] === 'D'
-    if (text[sign] === ':')
-      return this.take(isDescription ? 'ACC_DESCR_LINE' : 'ACC_TITLE_LINE', this.lineEnd())
-    if (text[sign] !== '{' || !isDescription || this.hasOpenDescription) return false
-    const end = text.indexOf('}', sign)
+  private takeAccessibleText(): boolean {
+    const { text, position } = this
+    const afterKeyword = this.isLineStart ? this.endOfMatch(/acc(?:Descr|Title)[ \t]*/y) : -1
+    if (afterKeyword < 0) return false
+    const isDescription = text[position + 3] === 'D'
+    if (text[afterKeyword] === ':')
+      return this.take(isDescription ? 'ACC_DESCR_LINE' : 'ACC_TITLE_LINE', this.endOfLine())
+    if (text[afterKeyword] !== '{' || !isDescription || this.hasUnclosedDescription) return false
+    const end = text.indexOf('}', afterKeyword)
     if (end >= 0) return this.take('ACC_DESCR_BLOCK', end + 1)
-    this.hasOpenDescription = true
+    this.hasUnclosedDescription = true
     return false
   }
 
   /** The name of a table, and the object that it shows. */
-  private json(): boolean {
+  private takeJsonDeclaration(): boolean {
     const { text } = this
-    const start = this.match(/json[ \t]+\w+[ \t]*@[ \t]*(?=\{)/y)
+    const start = this.endOfMatch(/json[ \t]+\w+[ \t]*@[ \t]*(?=\{)/y)
     if (start < 0) return false
     this.take('JSON_DECLARATION_START', start)
     // Braces in strings close nothing.

@@ -1,6 +1,6 @@
 // A use case diagram, as its text describes it. All maps keep the order in which the text first names things.
-import type { PropertyOrder } from './jsonTable.ts'
-import type { Span } from './positions.ts'
+import type { JsonKeyOrderByPointer } from './jsonTable.ts'
+import type { TextSpan } from './positions.ts'
 import type { RelationshipType, UseCaseShape, UsecaseStatement } from './records.ts'
 
 interface Labelled {
@@ -57,7 +57,7 @@ export interface UsecaseNote extends Labelled {
 export interface UsecaseJsonNode extends Styled {
   id: string
   value: unknown
-  propertyOrder: PropertyOrder
+  propertyOrder: JsonKeyOrderByPointer
 }
 
 export interface UsecaseClassDef {
@@ -80,7 +80,7 @@ export class UsecaseModel {
   accDescription = ''
   accDescr = ''
   source = ''
-  headerSpan: Span = [0, 0]
+  headerSpan: TextSpan = [0, 0]
   /** What each line of the text says, and where. */
   statements: UsecaseStatement[] = []
 }

@@ -1,8 +1,8 @@
 // The statements of a use case diagram.
-import { buildUsecaseModel } from './buildModel.ts'
+import { buildUsecaseModel } from './buildUsecaseModel.ts'
 import { parseJsonObjectRoot } from './jsonTable.ts'
 import type { UsecaseModel } from './model.ts'
-import { type Span, usecaseLineColumn } from './positions.ts'
+import { type TextSpan, usecaseLineColumn } from './positions.ts'
 import {
   type MetadataProperty,
   type NodeMention,
@@ -15,10 +15,10 @@ import {
   type UsecaseJsonDecl,
   type UsecaseStatement,
 } from './records.ts'
-import { UsecaseSyntax } from './syntax.ts'
-import { ARROW_NAMES, type TokenName, type TokenSet } from './tokens.ts'
+import { ARROW_TOKENS, type UsecaseTokenType, type UsecaseTokenTypes } from './tokens.ts'
+import { UsecaseSyntaxParser } from './usecaseSyntaxParser.ts'
 
-const KEYWORD_STARTS: readonly TokenName[] = [
+const KEYWORD_STARTS: readonly UsecaseTokenType[] = [
   ...([
     'ACC_TITLE_LINE',
     'ACC_DESCR_LINE',
@@ -29,30 +29,35 @@ const KEYWORD_STARTS: readonly TokenName[] = [
   ] as const),
   ...(['NOTE', 'JSON_DECLARATION_START', 'CLASS_DEF', 'CLASS', 'STYLE'] as const),
 ]
-const NAME_STARTS: readonly TokenName[] = ['IDENTIFIER', 'PLAIN_STRING', 'MARKDOWN_STRING']
-const STATEMENT_STARTS: TokenSet = new Set(['NEWLINE', 'COMMENT', ...KEYWORD_STARTS, ...NAME_STARTS])
-const BOUNDARY_STARTS: TokenSet = new Set(['NEWLINE', 'COMMENT', 'ACTOR', ...NAME_STARTS])
-const RELATIONSHIP_STARTS: TokenSet = new Set(['IDENTIFIER', ...ARROW_NAMES])
-const NODE_FOLLOWERS: readonly TokenName[] = [
+const NAME_STARTS: readonly UsecaseTokenType[] = ['IDENTIFIER', 'PLAIN_STRING', 'MARKDOWN_STRING']
+const STATEMENT_STARTS: UsecaseTokenTypes = new Set(['NEWLINE', 'COMMENT', ...KEYWORD_STARTS, ...NAME_STARTS])
+const BOUNDARY_STARTS: UsecaseTokenTypes = new Set(['NEWLINE', 'COMMENT', 'ACTOR', ...NAME_STARTS])
+const RELATIONSHIP_STARTS: UsecaseTokenTypes = new Set(['IDENTIFIER', ...ARROW_TOKENS])
+const TOKENS_AFTER_NODE_NAME: readonly UsecaseTokenType[] = [
   ...(['STEREOTYPE_START', 'CLASS_SEPARATOR', 'IDENTIFIER'] as const),
-  ...ARROW_NAMES,
+  ...ARROW_TOKENS,
   ...(['NEWLINE', 'EOF'] as const),
 ]
-const METADATA_OPENERS: readonly TokenName[] = ['NEWLINE', 'IDENTIFIER', 'PLAIN_STRING', 'RBRACE']
-const STATEMENT_END: TokenSet = new Set(['NEWLINE', 'EOF'])
-const DIRECTIONS: TokenSet = new Set(['TD', 'TB', 'BT', 'LR', 'RL'])
+const TOKENS_AFTER_METADATA_START: readonly UsecaseTokenType[] = [
+  'NEWLINE',
+  'IDENTIFIER',
+  'PLAIN_STRING',
+  'RBRACE',
+]
+const STATEMENT_END: UsecaseTokenTypes = new Set(['NEWLINE', 'EOF'])
+const DIRECTIONS: UsecaseTokenTypes = new Set(['TD', 'TB', 'BT', 'LR', 'RL'])
 
 /** Words of a similar language, which would become use cases here. */
-const REJECTED = new Set(['allowmixing', 'newpage', 'package', 'rectangle', 'skinparam'])
+const UNSUPPORTED_KEYWORDS = new Set(['allowmixing', 'newpage', 'package', 'rectangle', 'skinparam'])
 
 /** What may begin a line, as a message lists it. */
-function statementPaths(): string[] {
+function expectedStatementStarts(): string[] {
   const metadata = NAME_STARTS.flatMap(name =>
-    METADATA_OPENERS.map(next => `${name}, METADATA_START, ${next}`),
+    TOKENS_AFTER_METADATA_START.map(next => `${name}, METADATA_START, ${next}`),
   )
   const nodes = NAME_STARTS.flatMap(name => {
     const labels = name === 'IDENTIFIER' ? ['LPAREN', 'LBRACKET'] : []
-    return [...labels, ...NODE_FOLLOWERS].map(next => `${name}, ${next}`)
+    return [...labels, ...TOKENS_AFTER_NODE_NAME].map(next => `${name}, ${next}`)
   })
   return [...KEYWORD_STARTS, ...metadata, ...nodes, ...metadata]
 }
@@ -61,179 +66,193 @@ export function parseUsecase(text: string, title: string | undefined): UsecaseMo
   return new UsecaseParser(text).parse(title)
 }
 
-const summaryOf = (properties: readonly MetadataProperty[]) =>
+const summarizeMetadata = (properties: readonly MetadataProperty[]) =>
   properties.map(({ key, span, keySpan, valueSpan }) => ({ key, span, keySpan, valueSpan }))
 
-const mentionOf = (id: string, span: Span): NodeMention => ({ id, span, idSpan: span })
+const createNodeMention = (id: string, span: TextSpan): NodeMention => ({ id, span, idSpan: span })
 
-type Record = Omit<UsecaseStatement, 'span'>
+type StatementRecord = Omit<UsecaseStatement, 'span'>
 
-class UsecaseParser extends UsecaseSyntax {
+class UsecaseParser extends UsecaseSyntaxParser {
   private readonly parsed = newParsedUsecase()
-  private readonly tables: [declared: UsecaseJsonDecl, literal: Span][] = []
+  private readonly jsonTables: [declared: UsecaseJsonDecl, literal: TextSpan][] = []
   /** The system boundary that is being read. */
-  private boundary: UsecaseBoundaryDecl | undefined
+  private currentBoundary: UsecaseBoundaryDecl | undefined
   private statementEnd = 0
   private edgeCount = 0
 
   parse(title: string | undefined): UsecaseModel {
     const { text, parsed } = this
-    const header = this.span(this.expect('USECASE'))
+    const header = this.tokenSpan(this.consumeExpectedToken('USECASE'))
     this.parseStatementEnd()
     const outline: UsecaseStatement[] = []
-    while (STATEMENT_STARTS.has(this.type)) outline.push(this.readUsecaseStatement())
-    if (this.type !== 'EOF')
-      this.usecaseParseError(`Redundant input, expecting EOF but found: ${this.slice(this.span())}`)
-    for (const [declared, literal] of this.tables)
+    while (STATEMENT_STARTS.has(this.tokenType)) outline.push(this.readUsecaseStatement())
+    if (this.tokenType !== 'EOF')
+      this.usecaseParseError(`Redundant input, expecting EOF but found: ${this.textOfSpan(this.tokenSpan())}`)
+    for (const [declared, literal] of this.jsonTables)
       Object.assign(
         declared,
-        parseJsonObjectRoot(this.slice(literal), () => usecaseLineColumn(text, literal[0])),
+        parseJsonObjectRoot(this.textOfSpan(literal), () => usecaseLineColumn(text, literal[0])),
       )
     return buildUsecaseModel(text, parsed, header, outline, title)
   }
 
   private parseStatementEnd(): void {
-    this.statementEnd = this.lastEnd
-    if (!STATEMENT_END.has(this.type)) this.failAlternatives([...STATEMENT_END])
-    this.accept('NEWLINE')
+    this.statementEnd = this.endOfPreviousToken
+    if (!STATEMENT_END.has(this.tokenType)) this.throwExpectedOneOf([...STATEMENT_END])
+    this.consumeTokenIf('NEWLINE')
   }
 
   private readUsecaseStatement(): UsecaseStatement {
-    const [start, end] = this.span()
-    if (this.accept('NEWLINE')) return { kind: 'blank', span: [start, end] }
-    let record: Record
-    if (this.accept('COMMENT')) {
+    const [start, end] = this.tokenSpan()
+    if (this.consumeTokenIf('NEWLINE')) return { kind: 'blank', span: [start, end] }
+    let record: StatementRecord
+    if (this.consumeTokenIf('COMMENT')) {
       this.parseStatementEnd()
       record = { kind: 'comment' }
-    } else if (!this.boundary) record = this.parseUsecaseLine()
-    else record = this.type === 'ACTOR' ? this.parseActorStatement() : this.parseUsecaseStatement()
+    } else if (!this.currentBoundary) record = this.parseUsecaseLine()
+    else record = this.tokenType === 'ACTOR' ? this.parseActorStatement() : this.parseUsecaseStatement()
     const span = [start, this.statementEnd] as const
     for (const edge of record.edges ?? []) edge.span = span
     // Metadata knows the record that it stands in, so this must stay the same one.
     return Object.assign(record, { span })
   }
 
-  private parseUsecaseLine(): Record {
-    const read = this.statements[this.type as keyof typeof this.statements]
-    if (read) return read()
-    const isMetadata = this.peek(1) === 'METADATA_START'
-    if (isMetadata && METADATA_OPENERS.includes(this.peek(2))) return this.metadataStatement()
-    if (isMetadata || !this.isNodeStatement()) this.failAlternatives(statementPaths())
+  private parseUsecaseLine(): StatementRecord {
+    const parseStatement = this.statementParsers[this.tokenType as keyof typeof this.statementParsers]
+    if (parseStatement) return parseStatement()
+    const isMetadata = this.peekTokenType(1) === 'METADATA_START'
+    if (isMetadata && TOKENS_AFTER_METADATA_START.includes(this.peekTokenType(2)))
+      return this.parseMetadataStatement()
+    if (isMetadata || !this.isNodeStatement()) this.throwExpectedOneOf(expectedStatementStarts())
     return this.parseUsecaseStatement()
   }
 
   private isNodeStatement(): boolean {
-    const isName = this.type === 'IDENTIFIER'
-    if (isName && REJECTED.has(this.slice(this.span()).toLowerCase())) return false
-    const next = this.peek(1)
-    return NODE_FOLLOWERS.includes(next) || (isName && (next === 'LPAREN' || next === 'LBRACKET'))
+    const isName = this.tokenType === 'IDENTIFIER'
+    if (isName && UNSUPPORTED_KEYWORDS.has(this.textOfSpan(this.tokenSpan()).toLowerCase())) return false
+    const next = this.peekTokenType(1)
+    return TOKENS_AFTER_NODE_NAME.includes(next) || (isName && (next === 'LPAREN' || next === 'LBRACKET'))
   }
 
   // ---- Statements that begin with a word of the language
 
-  private readonly statements = {
+  private readonly statementParsers = {
     ACC_TITLE_LINE: () => {
-      this.parsed.accTitle = this.afterColon()
-      return this.ended({ kind: 'accTitle' })
+      this.parsed.accTitle = this.takeTextAfterColon()
+      return this.finishStatement({ kind: 'accTitle' })
     },
     ACC_DESCR_LINE: () => {
-      this.parsed.accDescription = this.afterColon()
-      return this.ended({ kind: 'accDescr' })
+      this.parsed.accDescription = this.takeTextAfterColon()
+      return this.finishStatement({ kind: 'accDescr' })
     },
     ACC_DESCR_BLOCK: () => {
-      const written = this.slice(this.span(this.take()))
-      this.parsed.accDescription = written.slice(written.indexOf('{') + 1, -1).trim()
-      return this.ended({ kind: 'accDescr' })
+      const block = this.textOfSpan(this.tokenSpan(this.consumeToken()))
+      this.parsed.accDescription = block.slice(block.indexOf('{') + 1, -1).trim()
+      return this.finishStatement({ kind: 'accDescr' })
     },
     DIRECTION: () => {
-      this.take()
-      const direction = this.slice(this.span(this.expectOneOf(DIRECTIONS)))
+      this.consumeToken()
+      const direction = this.textOfSpan(this.tokenSpan(this.consumeOneOfTokens(DIRECTIONS)))
       this.parsed.direction = direction === 'TD' ? 'TB' : direction
-      return this.ended({ kind: 'direction' })
+      return this.finishStatement({ kind: 'direction' })
     },
     ACTOR: () => this.parseActorStatement(),
-    SYSTEM_BOUNDARY: () => this.systemBoundary(),
+    SYSTEM_BOUNDARY: () => this.parseSystemBoundary(),
     NOTE: () => {
-      this.take()
-      this.expect('FOR')
-      const span = this.span(this.expect('IDENTIFIER'))
-      const target = this.slice(span)
+      this.consumeToken()
+      this.consumeExpectedToken('FOR')
+      const span = this.tokenSpan(this.consumeExpectedToken('IDENTIFIER'))
+      const target = this.textOfSpan(span)
       const label = this.parseUsecaseLabel()
       const ref = `note-${this.parsed.notes.length}`
       this.parsed.notes.push({ target, span, label })
-      return this.ended({ kind: 'note', ref, refSpan: label.span, nodes: [mentionOf(target, span)] })
+      return this.finishStatement({
+        kind: 'note',
+        ref,
+        refSpan: label.span,
+        nodes: [createNodeMention(target, span)],
+      })
     },
-    JSON_DECLARATION_START: () => this.table(),
+    JSON_DECLARATION_START: () => this.parseJsonTable(),
     CLASS_DEF: () => {
-      this.take()
+      this.consumeToken()
       const names = this.spansOf(this.parseIdentifierList())
-      this.parsed.classDefs.push({ ids: names.map(span => this.slice(span)), styles: this.parseStyles() })
-      return this.ended({ kind: 'classDef', ref: this.slice(names[0]!), refSpan: names[0]! })
+      this.parsed.classDefs.push({
+        ids: names.map(span => this.textOfSpan(span)),
+        styles: this.parseStyleDeclarations(),
+      })
+      return this.finishStatement({ kind: 'classDef', ref: this.textOfSpan(names[0]!), refSpan: names[0]! })
     },
     CLASS: () => {
-      this.take()
-      const written = this.parseIdentifierList(() => this.expectTarget())
-      const targets = this.spansOf(written).map(span => ({ id: this.slice(span), span }))
+      this.consumeToken()
+      const targetTokens = this.parseIdentifierList(() => this.consumeStyledElementId())
+      const targets = this.spansOf(targetTokens).map(span => ({ id: this.textOfSpan(span), span }))
       const names = this.spansOf(this.parseIdentifierList())
-      this.parsed.classes.push({ targets, classes: names.map(span => this.slice(span)) })
-      const nodes = targets.map(({ id, span }) => mentionOf(id, span))
-      return this.ended({ kind: 'classAssign', ref: this.slice(names[0]!), refSpan: names[0]!, nodes })
+      this.parsed.classes.push({ targets, classes: names.map(span => this.textOfSpan(span)) })
+      const nodes = targets.map(({ id, span }) => createNodeMention(id, span))
+      return this.finishStatement({
+        kind: 'classAssign',
+        ref: this.textOfSpan(names[0]!),
+        refSpan: names[0]!,
+        nodes,
+      })
     },
     STYLE: () => {
-      this.take()
-      const span = this.span(this.expectTarget())
-      const target = this.slice(span)
-      this.parsed.styles.push({ target, span, styles: this.parseStyles() })
-      return this.ended({ kind: 'style', nodes: [mentionOf(target, span)] })
+      this.consumeToken()
+      const span = this.tokenSpan(this.consumeStyledElementId())
+      const target = this.textOfSpan(span)
+      this.parsed.styles.push({ target, span, styles: this.parseStyleDeclarations() })
+      return this.finishStatement({ kind: 'style', nodes: [createNodeMention(target, span)] })
     },
   }
 
-  private ended(record: Record): Record {
+  private finishStatement(record: StatementRecord): StatementRecord {
     this.parseStatementEnd()
     return record
   }
 
-  private spansOf(tokens: readonly number[]): Span[] {
-    return tokens.map(token => this.span(token))
+  private spansOf(tokens: readonly number[]): TextSpan[] {
+    return tokens.map(token => this.tokenSpan(token))
   }
 
-  private afterColon(): string {
-    const written = this.slice(this.span(this.take()))
-    return written.slice(written.indexOf(':') + 1).trim()
+  private takeTextAfterColon(): string {
+    const line = this.textOfSpan(this.tokenSpan(this.consumeToken()))
+    return line.slice(line.indexOf(':') + 1).trim()
   }
 
-  private table(): Record {
-    const [start, end] = this.span(this.take())
-    const literal = this.span(this.expect('JSON_OBJECT_LITERAL'))
+  private parseJsonTable(): StatementRecord {
+    const [start, end] = this.tokenSpan(this.consumeToken())
+    const literal = this.tokenSpan(this.consumeExpectedToken('JSON_OBJECT_LITERAL'))
     const classes: string[] = []
-    const classSpans: Span[] = []
+    const classSpans: TextSpan[] = []
     this.parseClassList(classes, classSpans)
-    const [written, id = ''] = /^json[ \t]+(\w+)/.exec(this.slice([start, end]))!
-    const span = [start + written.length - id.length, start + written.length] as const
+    const [declaration, id = ''] = /^json[ \t]+(\w+)/.exec(this.textOfSpan([start, end]))!
+    const span = [start + declaration.length - id.length, start + declaration.length] as const
     const declared = { id, value: {}, propertyOrder: new Map(), span, classes }
     this.parsed.jsons.push(declared)
-    this.tables.push([declared, literal])
-    const node: NodeMention = { ...mentionOf(id, span), defines: true, classSpans }
-    return this.ended({ kind: 'json', nodes: [node], classSpans })
+    this.jsonTables.push([declared, literal])
+    const node: NodeMention = { ...createNodeMention(id, span), defines: true, classSpans }
+    return this.finishStatement({ kind: 'json', nodes: [node], classSpans })
   }
 
-  private systemBoundary(): Record {
-    this.take()
+  private parseSystemBoundary(): StatementRecord {
+    this.consumeToken()
     const { id, label, span, generated } = this.parseUsecaseNodeRef(true)
-    const properties = this.type === 'METADATA_START' ? this.parseUsecaseMetadata() : undefined
+    const properties = this.tokenType === 'METADATA_START' ? this.parseUsecaseMetadata() : undefined
     const classes: string[] = []
-    const classSpans: Span[] = []
+    const classSpans: TextSpan[] = []
     this.parseClassList(classes, classSpans)
     this.parseStatementEnd()
     const boundary = { id, label, span, generated, classes }
     this.parsed.boundaries.push(boundary)
-    this.boundary = boundary
+    this.currentBoundary = boundary
     const children: UsecaseStatement[] = []
-    while (BOUNDARY_STARTS.has(this.type)) children.push(this.readUsecaseStatement())
-    this.boundary = undefined
-    const endSpan = this.span(this.expect('END'))
+    while (BOUNDARY_STARTS.has(this.tokenType)) children.push(this.readUsecaseStatement())
+    this.currentBoundary = undefined
+    const endSpan = this.tokenSpan(this.consumeExpectedToken('END'))
     this.parseStatementEnd()
-    const record: Record = {
+    const record: StatementRecord = {
       kind: 'group',
       group: id,
       idSpan: span,
@@ -242,56 +261,63 @@ class UsecaseParser extends UsecaseSyntax {
       classSpans,
       ...(children.length > 0 && { children }),
     }
-    return properties ? this.withMetadata(record, id, span, properties) : record
+    return properties ? this.addMetadata(record, id, span, properties) : record
   }
 
-  private metadataStatement(): Record {
-    const isName = this.type === 'IDENTIFIER'
-    const span = this.innerSpan(this.take())
-    const id = isName ? this.slice(span) : this.generatedId(this.slice(span))
-    const record = { kind: 'metadata', nodes: [mentionOf(id, span)] }
-    return this.ended(this.withMetadata(record, id, span, this.parseUsecaseMetadata()))
+  private parseMetadataStatement(): StatementRecord {
+    const isName = this.tokenType === 'IDENTIFIER'
+    const span = this.spanWithoutQuotes(this.consumeToken())
+    const id = isName ? this.textOfSpan(span) : this.generateId(this.textOfSpan(span))
+    const record = { kind: 'metadata', nodes: [createNodeMention(id, span)] }
+    return this.finishStatement(this.addMetadata(record, id, span, this.parseUsecaseMetadata()))
   }
 
-  private withMetadata(record: Record, target: string, span: Span, properties: MetadataProperty[]): Record {
-    const statement = Object.assign(record, { metadata: summaryOf(properties), span })
+  private addMetadata(
+    record: StatementRecord,
+    target: string,
+    span: TextSpan,
+    properties: MetadataProperty[],
+  ): StatementRecord {
+    const statement = Object.assign(record, { metadata: summarizeMetadata(properties), span })
     this.parsed.metadata.push({ target, span, properties, statement })
     return statement
   }
 
   // ---- Nodes and relationships
 
-  private parseActorStatement(): Record {
-    this.take()
+  private parseActorStatement(): StatementRecord {
+    this.consumeToken()
     const actors = [this.parseUsecaseNode(true)]
-    while (this.accept('COMMA')) actors.push(this.parseUsecaseNode(true))
-    const relationship = actors.length === 1 ? this.relationship() : undefined
+    while (this.consumeTokenIf('COMMA')) actors.push(this.parseUsecaseNode(true))
+    const relationship = actors.length === 1 ? this.parseOptionalRelationship() : undefined
     this.parseStatementEnd()
     for (const actor of actors) this.addElement(actor, 'actor')
-    const nodes = actors.map(actor => nodeMention(actor, true))
+    const nodes = actors.map(actor => toNodeMention(actor, true))
     return relationship
       ? this.buildEdgeStatement(actors[0]!, true, relationship, nodes)
       : { kind: 'node', nodes }
   }
 
-  private parseUsecaseStatement(): Record {
+  private parseUsecaseStatement(): StatementRecord {
     const node = this.parseUsecaseNode(false)
-    const relationship = this.relationship()
+    const relationship = this.parseOptionalRelationship()
     this.parseStatementEnd()
     if (!relationship) {
       node.explicit = true
       node.shape ??= 'ellipse'
     }
     if (node.explicit) this.addElement(node, 'usecase')
-    const nodes = [nodeMention(node, node.explicit)]
+    const nodes = [toNodeMention(node, node.explicit)]
     return relationship
       ? this.buildEdgeStatement(node, node.explicit, relationship, nodes)
       : { kind: 'node', nodes }
   }
 
   /** Boundaries hold none. */
-  private relationship(): RelationshipRef | undefined {
-    return !this.boundary && RELATIONSHIP_STARTS.has(this.type) ? this.parseUsecaseRelationship() : undefined
+  private parseOptionalRelationship(): RelationshipRef | undefined {
+    return !this.currentBoundary && RELATIONSHIP_STARTS.has(this.tokenType)
+      ? this.parseUsecaseRelationship()
+      : undefined
   }
 
   private addElement(node: NodeRef, kind: UsecaseElementDecl['kind']): void {
@@ -303,7 +329,7 @@ class UsecaseParser extends UsecaseSyntax {
       span,
       generated,
       classes,
-      ...(this.boundary && { parent: this.boundary }),
+      ...(this.currentBoundary && { parent: this.currentBoundary }),
       ...(shape && { shape }),
       ...(metadata && { metadata }),
       ...(stereotype && { stereotype }),
@@ -315,15 +341,15 @@ class UsecaseParser extends UsecaseSyntax {
     declares: boolean,
     { target, explicitId, explicitIdSpan, ...relationship }: RelationshipRef,
     nodes: NodeMention[],
-  ): Record {
+  ): StatementRecord {
     if (target.explicit) this.addElement(target, 'usecase')
     const { span, label } = relationship
-    const named = explicitId !== undefined && { id: explicitId, idSpan: explicitIdSpan! }
+    const idFields = explicitId !== undefined && { id: explicitId, idSpan: explicitIdSpan! }
     this.parsed.relationships.push({
       ...relationship,
-      ...named,
-      source: endpointOf(source, declares),
-      target: endpointOf(target, target.explicit),
+      ...idFields,
+      source: toEndpoint(source, declares),
+      target: toEndpoint(target, target.explicit),
     })
     const edge = {
       id: explicitId ?? `edge-${this.edgeCount++}`,
@@ -331,15 +357,15 @@ class UsecaseParser extends UsecaseSyntax {
       ...(explicitIdSpan && { idSpan: explicitIdSpan }),
       ...(label && { labelSpan: label.span }),
     }
-    return { kind: 'edge', nodes: [...nodes, nodeMention(target, target.explicit)], edges: [edge] }
+    return { kind: 'edge', nodes: [...nodes, toNodeMention(target, target.explicit)], edges: [edge] }
   }
 }
 
-function endpointOf({ id, label, span, generated, classes }: NodeRef, declares: boolean): UsecaseEndpoint {
+function toEndpoint({ id, label, span, generated, classes }: NodeRef, declares: boolean): UsecaseEndpoint {
   return { id, label, span, generated, declares, classed: classes.length > 0 }
 }
 
-function nodeMention(node: NodeRef, defines: boolean): NodeMention {
+function toNodeMention(node: NodeRef, defines: boolean): NodeMention {
   const { id, nodeSpan, span, label, stereotypeSpan, metadata, classSpans } = node
   return {
     id,
@@ -348,7 +374,7 @@ function nodeMention(node: NodeRef, defines: boolean): NodeMention {
     labelSpan: label.span,
     ...(defines && { defines }),
     ...(stereotypeSpan && { stereotypeSpan }),
-    ...(metadata && { metadata: summaryOf(metadata) }),
+    ...(metadata && { metadata: summarizeMetadata(metadata) }),
     ...(classSpans.length > 0 && { classSpans }),
   }
 }

@@ -1,48 +1,48 @@
 // Where relationships meet actors and use cases: on the outline that is drawn.
-import { MANY_LINKS } from '../../layout/cluster/layoutClusters.ts'
-import type { Side } from '../../layout/cluster/records.ts'
-import { endsBySide, type LinkEnd } from '../../scene/ends.ts'
-import { isLeftOrRight } from '../../shapes/entry.ts'
+import { MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
+import type { NodeSide } from '../../layout/cluster/records.ts'
+import { endsBySide, type LinkEndAtNode } from '../../scene/ends.ts'
+import { isLeftOrRightSide } from '../../shapes/shapeEntry.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
-import type { UsecaseScene } from './layoutUsecase.ts'
-import { FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
+import type { PositionedUsecaseDiagram } from './layoutUsecase.ts'
+import { ACTOR_FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
 
-const MOST_APART = 14
+const MAX_PORT_DISTANCE = 14
 /** From the middle of an actor's figure to where lines end beside it. */
-const FIGURE_REACH = 23
+const FIGURE_PORT_DISTANCE = 23
 
 /** The length over which ends are spread. */
-export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: Side): number {
-  const isUpright = isLeftOrRight(side)
-  if (kind === 'actor') return isUpright ? 30 : 24
-  const length = isUpright ? h : w
+export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: NodeSide): number {
+  const isVerticalSide = isLeftOrRightSide(side)
+  if (kind === 'actor') return isVerticalSide ? 30 : 24
+  const length = isVerticalSide ? h : w
   return kind === 'ellipse' ? 0.8 * length : length - 16
 }
 
 /** `offset` is along the side, from its middle. */
 export function usecasePortPoint(
   { kind, w, h, box }: UsecaseBox,
-  side: Side,
+  side: NodeSide,
   offset: number,
 ): { x: number; y: number } {
-  const isUpright = isLeftOrRight(side)
+  const isVerticalSide = isLeftOrRightSide(side)
   const sign = side === 1 || side === 2 ? 1 : -1
-  const away = (isUpright ? w : h) / 2
-  const along = (isUpright ? h : w) / 2
-  let reach = away
+  const centreToSide = (isVerticalSide ? w : h) / 2
+  const halfSideLength = (isVerticalSide ? h : w) / 2
+  let distance = centreToSide
   let shift = 0
-  if (kind === 'ellipse') reach = away * Math.sqrt(Math.max(1 - (offset / along) ** 2, 0))
-  else if (kind === 'actor' && isUpright) {
-    reach = FIGURE_REACH
-    shift = (FIGURE_HEIGHT - h) / 2
-  } else if (kind === 'actor') reach = away + 2
-  return isUpright
-    ? { x: box.x + sign * reach, y: box.y + shift + offset }
-    : { x: box.x + offset, y: box.y + sign * reach }
+  if (kind === 'ellipse') distance = centreToSide * Math.sqrt(Math.max(1 - (offset / halfSideLength) ** 2, 0))
+  else if (kind === 'actor' && isVerticalSide) {
+    distance = FIGURE_PORT_DISTANCE
+    shift = (ACTOR_FIGURE_HEIGHT - h) / 2
+  } else if (kind === 'actor') distance = centreToSide + 2
+  return isVerticalSide
+    ? { x: box.x + sign * distance, y: box.y + shift + offset }
+    : { x: box.x + offset, y: box.y + sign * distance }
 }
 
-export function spreadUsecasePorts({ nodes, edges, levels }: UsecaseScene): void {
+export function spreadUsecasePorts({ nodes, edges, usesTrackLevels }: PositionedUsecaseDiagram): void {
   const sides = endsBySide(
     nodes,
     edges.map(({ link }) => link),
@@ -52,22 +52,23 @@ export function spreadUsecasePorts({ nodes, edges, levels }: UsecaseScene): void
     const measured = nodes[node]!
     if (measured.box.isGroup) continue
     const gap =
-      ends.length > 1 ? Math.min(MOST_APART, usecasePortSpan(measured, side) / (ends.length - 1)) : 0
-    if (levels) inOrderOfBends(ends)
+      ends.length > 1 ? Math.min(MAX_PORT_DISTANCE, usecasePortSpan(measured, side) / (ends.length - 1)) : 0
+    if (usesTrackLevels) sortByBend(ends)
     ends.forEach((end, index) => {
       const { link, at } = end
       const { x, y } = usecasePortPoint(measured, side, (index - (ends.length - 1) / 2) * gap)
       const along = side & 1
-      if (levels && bendOf(end) !== 0) link.route[at + (at === 0 ? 3 : -3) + along] = along === 0 ? x : y
+      if (usesTrackLevels && signedBendDistance(end) !== 0)
+        link.route[at + (at === 0 ? 3 : -3) + along] = along === 0 ? x : y
       link.route[at] = x
       link.route[at + 1] = y
     })
   }
-  passActorNames(nodes, sides, edges.length >= MANY_LINKS)
+  routePastActorNames(nodes, sides, edges.length >= MIN_CROWDED_LINK_COUNT)
 }
 
 /** How far a line runs straight before it turns off, below 0 if it turns up or left. 0 for one that leans from its start. */
-function bendOf({ link: { route }, at, side }: LinkEnd): number {
+function signedBendDistance({ link: { route }, at, side }: LinkEndAtNode): number {
   const step = at === 0 ? 3 : -3
   const [bend, next] = [at + step, at + 2 * step]
   const along = side & 1
@@ -80,38 +81,41 @@ function bendOf({ link: { route }, at, side }: LinkEnd): number {
 }
 
 /** Of those that turn to one side, the first to do so stands there, or it would cross the others. */
-function inOrderOfBends(ends: LinkEnd[]): void {
-  const order = new Map(ends.map(end => [end, 1 / (bendOf(end) || Number.POSITIVE_INFINITY)]))
-  ends.sort((a, b) => a.toward - b.toward || order.get(a)! - order.get(b)!)
+function sortByBend(ends: LinkEndAtNode[]): void {
+  const sortKeys = new Map(ends.map(end => [end, 1 / (signedBendDistance(end) || Number.POSITIVE_INFINITY)]))
+  ends.sort((a, b) => a.toward - b.toward || sortKeys.get(a)! - sortKeys.get(b)!)
 }
 
 /** From a name to the first bend of a line. */
-const BESIDE_NAME = 4
+const NAME_MARGIN = 4
 
 /**
  * Lines that leave beside an actor's figure bend only when they have passed the name below it: all of them, or they would
  * cross each other. Where they are many, those of actors above each other do so, too.
  */
-function passActorNames(
+function routePastActorNames(
   nodes: readonly UsecaseBox[],
-  sides: readonly (readonly LinkEnd[])[],
+  sides: readonly (readonly LinkEndAtNode[])[],
   isCrowded: boolean,
 ): void {
   /** By the actor, or by where it stands, how far its side's lines run straight. */
-  const straight = new Map<string, number>()
-  const keyOf = ({ node, side }: LinkEnd) => `${side} ${isCrowded ? nodes[node]!.box.x : node}`
+  const straightLengths = new Map<string, number>()
+  const keyOf = ({ node, side }: LinkEndAtNode) => `${side} ${isCrowded ? nodes[node]!.box.x : node}`
   for (const ends of sides) {
-    if (!cutsName(nodes[ends[0]!.node]!, ends)) continue
+    if (!isActorNameCrossed(nodes[ends[0]!.node]!, ends)) continue
     const key = keyOf(ends[0]!)
-    straight.set(key, Math.max(straight.get(key) ?? 0, nodes[ends[0]!.node]!.label.width / 2 + BESIDE_NAME))
+    straightLengths.set(
+      key,
+      Math.max(straightLengths.get(key) ?? 0, nodes[ends[0]!.node]!.label.width / 2 + NAME_MARGIN),
+    )
   }
-  if (straight.size === 0) return
+  if (straightLengths.size === 0) return
   for (const ends of sides) {
     const { side, node } = ends[0]!
     const { kind, box } = nodes[node]!
-    const reach = kind === 'actor' ? straight.get(keyOf(ends[0]!)) : undefined
-    if (reach === undefined) continue
-    const bend = box.x + (side === 1 ? reach : -reach)
+    const straightLength = kind === 'actor' ? straightLengths.get(keyOf(ends[0]!)) : undefined
+    if (straightLength === undefined) continue
+    const bend = box.x + (side === 1 ? straightLength : -straightLength)
     for (const { link, at } of ends) {
       const { route } = link
       const end = at === 0 ? 0 : route.length - 3
@@ -120,13 +124,13 @@ function passActorNames(
   }
 }
 
-function cutsName({ kind, label, h, box }: UsecaseBox, ends: readonly LinkEnd[]): boolean {
-  if (kind !== 'actor' || label.width === 0 || !isLeftOrRight(ends[0]!.side)) return false
-  const half = label.width / 2
+function isActorNameCrossed({ kind, label, h, box }: UsecaseBox, ends: readonly LinkEndAtNode[]): boolean {
+  if (kind !== 'actor' || label.width === 0 || !isLeftOrRightSide(ends[0]!.side)) return false
+  const halfWidth = label.width / 2
   const [top, bottom] = [box.y + h / 2 - label.height, box.y + h / 2]
   return ends.some(({ link, toward }) => {
-    if (half <= FIGURE_REACH || toward <= top) return false
+    if (halfWidth <= FIGURE_PORT_DISTANCE || toward <= top) return false
     const line = parsePathData(buildEdgePath(link.route, undefined, 0, 0).d)
-    return polylineCrossesBox(line, box.x - half, top, box.x + half, bottom)
+    return polylineCrossesBox(line, box.x - halfWidth, top, box.x + halfWidth, bottom)
   })
 }

@@ -3,17 +3,17 @@ import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 import { currentParseContext } from '../../reading/parseContext.ts'
 
 /** Two offsets in the text that the parser got, the second past the end. */
-export type Span = readonly [start: number, end: number]
+export type TextSpan = readonly [start: number, end: number]
 
-function sourceOf(text: string, offset: number): [source: string, offset: number] {
+function toSourcePosition(text: string, offset: number): [source: string, offset: number] {
   const context = currentParseContext()
   return context?.parsed === text ? context.find(offset) : [text, offset]
 }
 
 /** Counted from 1. */
 export function usecaseLineColumn(text: string, offset: number): [line: number, column: number] {
-  const [source, place] = sourceOf(text, offset)
-  return advanceLineColumn(source, place, 1, 1)
+  const [source, sourceOffset] = toSourcePosition(text, offset)
+  return advanceLineColumn(source, sourceOffset, 1, 1)
 }
 
 /** The place that is reached from a line and column behind so many characters. */
@@ -23,15 +23,15 @@ export function advanceLineColumn(
   line: number,
   column: number,
 ): [line: number, column: number] {
-  const passed = text.slice(0, Math.max(offset, 0))
-  const breaks = passed.match(/\r\n|[\n\r]/g)?.length ?? 0
-  if (breaks === 0) return [line, column + passed.length]
-  return [line + breaks, passed.length - Math.max(passed.lastIndexOf('\n'), passed.lastIndexOf('\r'))]
+  const skipped = text.slice(0, Math.max(offset, 0))
+  const lineBreaks = skipped.match(/\r\n|[\n\r]/g)?.length ?? 0
+  if (lineBreaks === 0) return [line, column + skipped.length]
+  return [line + lineBreaks, skipped.length - Math.max(skipped.lastIndexOf('\n'), skipped.lastIndexOf('\r'))]
 }
 
-export function usecaseSpanText(text: string, [start, end]: Span): string {
+export function usecaseSpanText(text: string, [start, end]: TextSpan): string {
   const [line, column] = usecaseLineColumn(text, start)
-  return `line ${line}, column ${column} [${sourceOf(text, start)[1]},${sourceOf(text, end)[1]})`
+  return `line ${line}, column ${column} [${toSourcePosition(text, start)[1]},${toSourcePosition(text, end)[1]})`
 }
 
 export function usecaseErrorAt(
@@ -45,7 +45,7 @@ export function usecaseErrorAt(
 }
 
 export function usecaseLexError(text: string, offset: number, length: number): KivaError {
-  const [start, end] = [sourceOf(text, offset)[1], sourceOf(text, offset + length)[1]]
+  const [start, end] = [toSourcePosition(text, offset)[1], toSourcePosition(text, offset + length)[1]]
   const message =
     `Error lexing usecase diagram: unexpected character: ->${text[offset]}<- at offset: ${start}, ` +
     `skipped ${end - start} characters. at ${usecaseSpanText(text, [offset, offset + length])}`

@@ -7,11 +7,12 @@ import { lexUsecase } from './lexUsecase.ts'
 import type { UsecaseModel } from './model.ts'
 import type { UsecaseStatement } from './records.ts'
 
-const read = (...lines: string[]) => parse(['usecase-beta', ...lines].join('\n')) as unknown as UsecaseModel
+const modelOf = (...lines: string[]) =>
+  parse(['usecase-beta', ...lines].join('\n')) as unknown as UsecaseModel
 
-function failureOf(...lines: string[]): KivaError {
+function errorOf(...lines: string[]): KivaError {
   try {
-    read(...lines)
+    modelOf(...lines)
   } catch (error) {
     if (error instanceof KivaError) return error
   }
@@ -99,7 +100,7 @@ describe('JSON', () => {
   })
 
   it('names the place of a fault as the user wrote it', () => {
-    const { message, line, code } = failureOf('%% a comment', 'a', 'json x@{"a": 1,', '  b}')
+    const { message, line, code } = errorOf('%% a comment', 'a', 'json x@{"a": 1,', '  b}')
     expect([line, code]).toEqual([5, 'syntax'])
     expect(message).toMatch(/^Invalid JSON: .* \(line 5, column 3\)$/)
   })
@@ -107,7 +108,7 @@ describe('JSON', () => {
 
 describe('a use case diagram', () => {
   it('holds who does what', () => {
-    const { actors, useCases, systemBoundaries, relationships, notes, direction } = read(
+    const { actors, useCases, systemBoundaries, relationships, notes, direction } = modelOf(
       'actor Customer, Clerk("The clerk") <<staff>>',
       'systemBoundary Shop["The shop"]',
       '  order("Order a lamp"):::hot',
@@ -142,7 +143,11 @@ describe('a use case diagram', () => {
   })
 
   it('tells names of other scripts apart', () => {
-    const { useCases, relationships } = read('"登录" --> "注册"', '"登录" --> "Log in"', 'Log_in --> "支付"')
+    const { useCases, relationships } = modelOf(
+      '"登录" --> "注册"',
+      '"登录" --> "Log in"',
+      'Log_in --> "支付"',
+    )
     expect([...useCases.values()].map(({ id, label }) => `${id} ${label}`)).toEqual([
       '__ 登录',
       '__2 注册',
@@ -167,11 +172,11 @@ describe('a use case diagram', () => {
     ['a o-- x --- b', 5, 1],
     ['a x-- b', 6, 1],
   ])('reads %s', (text, arrowType, minlen) => {
-    expect(read(text).relationships).toMatchObject([{ source: 'a', target: 'b', arrowType, minlen }])
+    expect(modelOf(text).relationships).toMatchObject([{ source: 'a', target: 'b', arrowType, minlen }])
   })
 
   it('takes metadata, classes and styles', () => {
-    const { actors, relationships, systemBoundaries, statements, classDefs } = read(
+    const { actors, relationships, systemBoundaries, statements, classDefs } = modelOf(
       'actor A@{',
       '  icon: "user"',
       '',
@@ -206,7 +211,7 @@ describe('a use case diagram', () => {
   })
 
   it('has an outline of its text', () => {
-    const { statements, source, headerSpan } = read(
+    const { statements, source, headerSpan } = modelOf(
       '',
       'systemBoundary S',
       'a(A)',
@@ -218,8 +223,9 @@ describe('a use case diagram', () => {
     )
     const at = ([start, end]: readonly [number, number]) => source.slice(start, end)
     expect(at(headerSpan)).toBe('usecase-beta')
-    const told = (list: UsecaseStatement[]) => list.map(({ kind, span }) => `${kind}: ${at(span)}`)
-    expect(told(statements)).toEqual([
+    const describeStatements = (list: UsecaseStatement[]) =>
+      list.map(({ kind, span }) => `${kind}: ${at(span)}`)
+    expect(describeStatements(statements)).toEqual([
       'blank: \n',
       'group: systemBoundary S\na(A)\nend',
       'edge: actor B --> a',
@@ -228,7 +234,7 @@ describe('a use case diagram', () => {
       'note: note for a hello',
     ])
     const [, group, first, second, json, note] = statements
-    expect(told(group!.children!)).toEqual(['node: a(A)'])
+    expect(describeStatements(group!.children!)).toEqual(['node: a(A)'])
     expect(at(group!.endSpan!)).toBe('end')
     expect(first!.nodes!.map(({ defines }) => defines)).toEqual([true, undefined])
     expect(second).toMatchObject({ edges: [{ id: 'edge-1' }], nodes: [{ id: 'a' }, { id: 'c_d' }] })
@@ -280,7 +286,7 @@ it.each([
   ],
   ['style x fill:red', "Class/style target 'x' is unresolved or anonymous"],
 ])('%j means nothing', (text, message) => {
-  const error = failureOf(text)
+  const error = errorOf(text)
   expect(error.message).toContain(message)
   expect(error.code).toBe('semantic')
 })
@@ -310,7 +316,7 @@ it.each([
   ],
   ['a <<\n', 'unexpected character: ->\n<- at offset: 17'],
 ])('%j is no statement', (text, message) => {
-  const error = failureOf(text)
+  const error = errorOf(text)
   if (typeof message === 'string') expect(error.message).toContain(message)
   else expect(error.message).toMatch(message)
   expect([error.code, error.type]).toEqual(['syntax', 'usecase'])
@@ -333,11 +339,14 @@ it.each([
   ['stereotypes', 'a <<\n'.repeat(9_000)],
   ['quotes', `a${`"'`.repeat(20_000)}`],
   ['tables', 'json a @ '.repeat(5_000)],
-  ['classes', `${names('\nA')}\nclass ${names(',A').slice(1)} ${names(',b').slice(1)}`],
+  [
+    'classes',
+    `${repeatNumbered('\nA')}\nclass ${repeatNumbered(',A').slice(1)} ${repeatNumbered(',b').slice(1)}`,
+  ],
 ])('reading %s takes no longer than other text', (_, text) => {
   const attempt = () => {
     try {
-      read(text)
+      modelOf(text)
     } catch (error) {
       if (!(error instanceof KivaError)) throw error
     }
@@ -345,6 +354,6 @@ it.each([
   expect(cpuTime(attempt)).toBeLessThan(1000)
 })
 
-function names(start: string): string {
+function repeatNumbered(start: string): string {
   return Array.from({ length: 2000 }, (_, at) => `${start}${at}`).join('')
 }

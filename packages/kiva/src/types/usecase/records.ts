@@ -1,36 +1,36 @@
 // What the grammar of use case diagrams reads, before anything of it is checked.
-import type { Span } from './positions.ts'
+import type { TextSpan } from './positions.ts'
 
 export interface UsecaseLabel {
   text: string
   type: 'text' | 'markdown'
-  span: Span
+  span: TextSpan
 }
 
 export interface MetadataProperty {
   key: string
   value: string | boolean
-  span: Span
-  keySpan: Span
-  valueSpan: Span
+  span: TextSpan
+  keySpan: TextSpan
+  valueSpan: TextSpan
 }
 
 export interface NodeRef {
   id: string
   label: UsecaseLabel
-  span: Span
+  span: TextSpan
   /** The id was made from a quoted label. */
   generated: boolean
   classes: string[]
-  classSpans: Span[]
+  classSpans: TextSpan[]
   /** More than a name: it has a shape, metadata or a stereotype. */
   explicit: boolean
   /** With all that belongs to it. */
-  nodeSpan: Span
+  nodeSpan: TextSpan
   shape?: UseCaseShape
   metadata?: MetadataProperty[]
   stereotype?: string
-  stereotypeSpan?: Span
+  stereotypeSpan?: TextSpan
 }
 
 export type UseCaseShape = 'ellipse' | 'rect'
@@ -42,9 +42,9 @@ export interface RelationshipRef {
   arrowType: number
   minlen: number
   target: NodeRef
-  span: Span
+  span: TextSpan
   explicitId?: string
-  explicitIdSpan?: Span
+  explicitIdSpan?: TextSpan
   label?: UsecaseLabel
 }
 
@@ -54,36 +54,36 @@ type MetadataSummary = Omit<MetadataProperty, 'value'>
 
 export interface NodeMention {
   id: string
-  span: Span
-  idSpan: Span
-  labelSpan?: Span
+  span: TextSpan
+  idSpan: TextSpan
+  labelSpan?: TextSpan
   defines?: true
-  stereotypeSpan?: Span
+  stereotypeSpan?: TextSpan
   metadata?: MetadataSummary[]
-  classSpans?: Span[]
+  classSpans?: TextSpan[]
 }
 
 export interface EdgeMention {
   id: string
-  span: Span
-  idSpan?: Span
-  labelSpan?: Span
+  span: TextSpan
+  idSpan?: TextSpan
+  labelSpan?: TextSpan
   metadata?: MetadataSummary[]
 }
 
 export interface UsecaseStatement {
   kind: string
-  span: Span
+  span: TextSpan
   nodes?: NodeMention[]
   edges?: EdgeMention[]
   metadata?: MetadataSummary[]
-  classSpans?: Span[]
+  classSpans?: TextSpan[]
   ref?: string
-  refSpan?: Span
+  refSpan?: TextSpan
   group?: string
-  idSpan?: Span
-  titleSpan?: Span
-  endSpan?: Span
+  idSpan?: TextSpan
+  titleSpan?: TextSpan
+  endSpan?: TextSpan
   children?: UsecaseStatement[]
 }
 
@@ -92,7 +92,7 @@ export interface UsecaseStatement {
 export interface UsecaseBoundaryDecl {
   id: string
   label: UsecaseLabel
-  span: Span
+  span: TextSpan
   generated: boolean
   classes: string[]
 }
@@ -110,7 +110,7 @@ export interface UsecaseJsonDecl {
   value: unknown
   /** The keys of each object as they are written, by its JSON pointer. */
   propertyOrder: ReadonlyMap<string, readonly string[]>
-  span: Span
+  span: TextSpan
   classes: string[]
 }
 
@@ -126,15 +126,15 @@ export interface UsecaseRelationshipDecl
   source: UsecaseEndpoint
   target: UsecaseEndpoint
   id?: string
-  idSpan?: Span
+  idSpan?: TextSpan
 }
 
-interface Targeted {
+interface TargetReference {
   target: string
-  span: Span
+  span: TextSpan
 }
 
-export interface MetadataDecl extends Targeted {
+export interface MetadataDeclaration extends TargetReference {
   properties: MetadataProperty[]
   /** Its record in the outline. */
   statement: UsecaseStatement
@@ -145,10 +145,10 @@ export interface ParsedUsecase {
   boundaries: UsecaseBoundaryDecl[]
   jsons: UsecaseJsonDecl[]
   relationships: UsecaseRelationshipDecl[]
-  notes: (Targeted & { label: UsecaseLabel })[]
-  metadata: MetadataDecl[]
-  classes: { targets: { id: string; span: Span }[]; classes: string[] }[]
-  styles: (Targeted & { styles: string[] })[]
+  notes: (TargetReference & { label: UsecaseLabel })[]
+  metadata: MetadataDeclaration[]
+  classes: { targets: { id: string; span: TextSpan }[]; classes: string[] }[]
+  styles: (TargetReference & { styles: string[] })[]
   classDefs: { ids: string[]; styles: string[] }[]
   direction?: string
   accTitle: string

@@ -2,26 +2,26 @@
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix } from '../../drawing/escape.ts'
 import { indexPointsByRow } from '../../layout/cluster/geometry.ts'
-import { narrowestDrawing } from '../../render/narrowest.ts'
-import { type EdgeLook, writeEdges } from '../../scene/edges.ts'
-import { noGrounds, styleOnGround } from '../../scene/grounds.ts'
-import { writeLayers } from '../../scene/layers.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { createGroupBackgrounds, styleOnBackground } from '../../scene/backgrounds.ts'
+import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
+import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
-import { drawingBasics } from '../../svg/basics.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { isClear, splitStyle } from '../../svg/style.ts'
-import { layoutUsecase, type Relationship, type UsecaseScene } from './layoutUsecase.ts'
+import { isFillTransparent, splitStyle } from '../../svg/style.ts'
+import { drawUsecaseNode } from './drawUsecaseNode.ts'
+import { layoutUsecase, type PositionedRelationship, type PositionedUsecaseDiagram } from './layoutUsecase.ts'
 import type { UsecaseModel } from './model.ts'
 import { spreadUsecasePorts } from './ports.ts'
-import { relationshipPath, writeUsecaseMarker } from './relationshipPaths.ts'
-import type { UsecaseDrawingEdge } from './usecaseGraph.ts'
+import { findRelationshipPath, writeUsecaseMarker } from './relationshipPath.ts'
+import type { UsecaseDrawingEdge } from './usecaseDrawing.ts'
 import { writeBoundary } from './writeBoundary.ts'
-import { drawUsecaseNode } from './writeNode.ts'
 
 export function renderUsecase(model: UsecaseModel, config: DiagramConfig, options: RenderOptions): Drawing {
-  const isLevel = model.direction === 'LR' || model.direction === 'RL'
+  const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
   const draw = ({ topDown }: { topDown: boolean }) => drawUsecase(model, config, options, topDown)
-  return narrowestDrawing(options, isLevel, draw, { mayCompact: false })
+  return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
 }
 
 function drawUsecase(
@@ -30,57 +30,66 @@ function drawUsecase(
   options: RenderOptions,
   topDown: boolean,
 ): Drawing {
-  const basics = drawingBasics(options)
+  const settings = resolveDrawingSettings(options)
   const { icons } = options
   const scene = layoutUsecase(model, config, options, topDown)
   const { nodes, edges } = scene
   const title = placeUnderTitle(scene, scene, model.title, options)
   const { width, height } = title
   // Only the titles of boundaries ask for them.
-  const rows = new Map<number, number[]>()
-  if (nodes.some(({ box }) => box.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
+  const crossingsByRow = new Map<number, number[]>()
+  if (nodes.some(({ box }) => box.isGroup))
+    for (const { link } of edges) indexPointsByRow(crossingsByRow, link.route)
   spreadUsecasePorts(scene)
 
-  const grounds = noGrounds()
-  let [clusters, titles, drawn] = ['', '', '']
+  const backgrounds = createGroupBackgrounds()
+  let [clusters, titles, nodesSvg] = ['', '', '']
   nodes.forEach(({ box }, index) => {
     if (!box.isGroup) return
-    const boundary = writeBoundary(nodes, index, rows, grounds, icons)
+    const boundary = writeBoundary(nodes, index, crossingsByRow, backgrounds, icons)
     clusters += boundary.cluster
     titles += boundary.title
   })
   for (const each of nodes) {
     if (each.box.isGroup) continue
-    const isOpen = each.kind === 'actor' || isClear(each.style.shape)
-    each.style = styleOnGround(each.box, each.style, grounds, isOpen)
-    drawn += drawUsecaseNode(each, basics, icons)
+    const hasTransparentFill = each.kind === 'actor' || isFillTransparent(each.style.shape)
+    each.style = styleOnBackground(each.box, each.style, backgrounds, hasTransparentFill)
+    nodesSvg += drawUsecaseNode(each, settings, icons)
   }
-  const lines = writeEdges(edges, relationship => lookOf(relationship, scene), grounds, icons)
-  const content = [title.svg, ...writeLayers({ clusters, titles, ...lines, nodes: drawn }, basics.smallSize)]
-  const svg = writeSvgRoot('usecase', width, height, basics.fontSize, options, model, ...content)
+  const lines = writeEdges(edges, relationship => edgeStyleOf(relationship, scene), backgrounds, icons)
+  const content = [
+    title.svg,
+    ...layersToSvg({ clusters, titles, ...lines, nodes: nodesSvg }, settings.smallSize),
+  ]
+  const svg = writeSvgRoot('usecase', width, height, settings.fontSize, options, model, ...content)
   return { svg, width, height, links: [] }
 }
 
-function lookOf(relationship: Relationship, scene: UsecaseScene): EdgeLook {
+function edgeStyleOf(
+  relationship: PositionedRelationship,
+  scene: PositionedUsecaseDiagram,
+): EdgeDrawingOptions {
   const { edge } = relationship
   const { id, relationshipType, classes, style, cssCompiledStyles, arrowTypeStart, arrowTypeEnd } = edge
-  const own = classListSuffix(classes.slice(`default relationship relationship-${relationshipType} `.length))
-  const dashes = dashesOf(edge)
+  const ownClasses = classListSuffix(
+    classes.slice(`default relationship relationship-${relationshipType} `.length),
+  )
+  const dashes = dashPattern(edge)
   return {
     id,
-    path: relationshipPath(relationship, scene),
-    kind: `kiva-${relationshipType}${own}`,
+    path: findRelationshipPath(relationship, scene),
+    classNames: `kiva-${relationshipType}${ownClasses}`,
     style:
       style.length + cssCompiledStyles.length > 0 ? splitStyle([...cssCompiledStyles, ...style]) : undefined,
-    line: dashes && ` stroke-dasharray="${dashes}"`,
+    lineAttrs: dashes && ` stroke-dasharray="${dashes}"`,
     hasMutedLabel: relationshipType === 'include' || relationshipType === 'extend',
-    writeMarks: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink, stroke) =>
+    writeMarkers: ({ sx, sy, sdx, sdy, ex, ey, edx, edy }, ink, stroke) =>
       writeUsecaseMarker(arrowTypeStart, sx, sy, sdx, sdy, ink, stroke) +
       writeUsecaseMarker(arrowTypeEnd, ex, ey, edx, edy, ink, stroke),
   }
 }
 
-function dashesOf({ internal, pattern, animate }: UsecaseDrawingEdge): string {
+function dashPattern({ internal, pattern, animate }: UsecaseDrawingEdge): string {
   if (internal) return '2 3'
   if (pattern === 'dotted') return '5 4'
   return animate ? '9 5' : ''

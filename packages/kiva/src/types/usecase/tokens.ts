@@ -1,5 +1,5 @@
 // What the text of a use case diagram is cut into. Messages name tokens as they are named here.
-const NAMES = [
+const TOKEN_NAMES = [
   ...['EOF', 'USECASE', 'ACTOR', 'SYSTEM_BOUNDARY', 'END', 'DIRECTION', 'TD', 'TB', 'BT', 'LR', 'RL', 'NOTE'],
   ...['FOR', 'JSON', 'CLASS_DEF', 'CLASS', 'STYLE', 'INCLUDE', 'EXTEND', 'TRUE', 'FALSE', 'IDENTIFIER'],
   ...['NUMBER', 'AT', 'COMMA', 'COLON', 'HASH_COLOR', 'CSS_IDENTIFIER', 'CSS_ESCAPED_COMMA', 'DASH', 'DOT'],
@@ -33,31 +33,31 @@ const NAMES = [
   ...['RBRACKET', 'LPAREN', 'RPAREN'],
 ] as const
 
-export type TokenName = (typeof NAMES)[number]
+export type UsecaseTokenType = (typeof TOKEN_NAMES)[number]
 
 /** Parallel lists. A token's text is what stands between its start and its end. */
 export interface UsecaseTokens {
-  types: TokenName[]
+  types: UsecaseTokenType[]
   starts: number[]
   ends: number[]
 }
 
-export type TokenSet = ReadonlySet<TokenName>
+export type UsecaseTokenTypes = ReadonlySet<UsecaseTokenType>
 
 /** All but the end of the text. */
-const upTo = (last: TokenName) => NAMES.slice(1, NAMES.indexOf(last) + 1)
+const tokenNamesUpTo = (last: UsecaseTokenType) => TOKEN_NAMES.slice(1, TOKEN_NAMES.indexOf(last) + 1)
 
-export const WORDS: TokenSet = new Set(upTo('IDENTIFIER'))
+export const WORD_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('IDENTIFIER'))
 /** An unquoted label is a run of these. */
-export const LABEL_TOKENS: TokenSet = new Set(upTo('LABEL_SYMBOL'))
-export const LABEL_CAPABLE: TokenSet = new Set(upTo('MARKDOWN_STRING'))
+export const LABEL_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('LABEL_SYMBOL'))
+export const LABEL_OR_STRING_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('MARKDOWN_STRING'))
 
-export const ARROW_NAMES: readonly TokenName[] = [
+export const ARROW_TOKENS: readonly UsecaseTokenType[] = [
   ...(['DEPENDENCY_ARROW', 'GENERALIZATION', 'FORWARD_SOLID', 'BACKWARD_SOLID', 'MARKERLESS_SOLID'] as const),
   ...(['FORWARD_CIRCLE', 'BACKWARD_CIRCLE', 'FORWARD_CROSS', 'BACKWARD_CROSS'] as const),
 ]
-/** In the order in which a message lists them. "WORD" is any of `WORDS`. */
-export const STYLE_VALUE_NAMES: readonly (TokenName | 'WORD')[] = [
+/** In the order in which a message lists them. "WORD" is any of `WORD_TOKENS`. */
+export const STYLE_VALUE_TOKEN_NAMES: readonly (UsecaseTokenType | 'WORD')[] = [
   ...([
     'WORD',
     'PLAIN_STRING',
@@ -70,4 +70,7 @@ export const STYLE_VALUE_NAMES: readonly (TokenName | 'WORD')[] = [
   ...(['DOT', 'PERCENT', 'CSS_PUNCTUATION', 'COLON', 'LPAREN', 'RPAREN', 'LBRACKET', 'RBRACKET'] as const),
   ...(['LBRACE', 'RBRACE', 'AT', 'MARKERLESS_SOLID'] as const),
 ]
-export const STYLE_VALUE: TokenSet = new Set([...WORDS, ...STYLE_VALUE_NAMES.filter(name => name !== 'WORD')])
+export const STYLE_VALUE_TOKENS: UsecaseTokenTypes = new Set([
+  ...WORD_TOKENS,
+  ...STYLE_VALUE_TOKEN_NAMES.filter(name => name !== 'WORD'),
+])

@@ -3,25 +3,25 @@ import { isBlankChar, isLineBreakChar } from '../../reading/characters.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
 
-export type VennKind =
+export type VennToken =
   | ('$end' | 'INVALID' | 'EOF' | 'NEWLINE' | 'VENN' | 'TITLE' | 'SET' | 'UNION' | 'TEXT' | 'INDENT_TEXT')
   | ('STYLE' | 'BRACKET_LABEL' | 'NUMERIC' | 'HEXCOLOR' | 'RGBCOLOR' | 'RGBACOLOR' | 'IDENTIFIER' | 'STRING')
   | ('COMMA' | 'COLON')
 
 const KEYWORD = /(?:venn-beta|set|union|text|style)(?![\w-])/iy
-const KINDS = new Map<string, VennKind>([
+const TOKEN_BY_KEYWORD = new Map<string, VennToken>([
   ['venn-beta', 'VENN'],
   ['set', 'SET'],
   ['union', 'UNION'],
   ['text', 'TEXT'],
   ['style', 'STYLE'],
 ])
-const TEXT = /text(?![\w-])/iy
+const TEXT_KEYWORD = /text(?![\w-])/iy
 const LINE_BREAKS = /[\r\n]+/y
 /** A line that names no title is none. */
 const EMPTY_TITLE = /title[^\S\r\n]*(?:[\r\n]+|$)/iy
 /** In the order in which they are tried. */
-const TOKENS: readonly (readonly [RegExp, VennKind])[] = [
+const TOKEN_PATTERNS: readonly (readonly [RegExp, VennToken])[] = [
   [/title[^\S\r\n][^#;\r\n]+/iy, 'TITLE'],
   [/rgb\(\s*[\d.]+\s*,\s*[\d.]+\s*,\s*[\d.]+\s*\)/iy, 'RGBCOLOR'],
   [/rgba\(\s*[\d.]+\s*,\s*[\d.]+\s*,\s*[\d.]+\s*,\s*[\d.]+\s*\)/iy, 'RGBACOLOR'],
@@ -34,13 +34,13 @@ const TOKENS: readonly (readonly [RegExp, VennKind])[] = [
 ]
 const PLAIN_LABEL = /\[[^\]"]+\]/y
 
-export function lexVenn(text: string): TokenList<VennKind> {
-  const tokens: TokenList<VennKind> = { kinds: [], texts: [], starts: [] }
+export function tokenizeVennDiagram(text: string): TokenList<VennToken> {
+  const tokens: TokenList<VennToken> = { kinds: [], texts: [], starts: [] }
   let at = 0
   let isLineStart = false
   /** A set or a union stands above, and nothing but notes since. */
   let isInSet = false
-  const add = (kind: VennKind, end: number, value = text.slice(at, end)) => {
+  const add = (kind: VennToken, end: number, value = text.slice(at, end)) => {
     tokens.kinds.push(kind)
     tokens.texts.push(value)
     tokens.starts.push(at)
@@ -61,7 +61,7 @@ export function lexVenn(text: string): TokenList<VennKind> {
     at = first
     const isComment = text.startsWith('%%', first) && text[first + 2] !== '{'
     if (first === text.length || isComment || isLineBreakChar(text[first])) return
-    const afterText = isInSet && first > start ? endOfMatch(TEXT, text, first) : -1
+    const afterText = isInSet && first > start ? endOfMatch(TEXT_KEYWORD, text, first) : -1
     if (afterText < 0) isInSet = false
     else {
       at = start
@@ -84,13 +84,13 @@ export function lexVenn(text: string): TokenList<VennKind> {
   const readToken = () => {
     const keywordEnd = endOfMatch(KEYWORD, text, at)
     if (keywordEnd >= 0) {
-      const kind = KINDS.get(text.slice(at, keywordEnd).toLowerCase())!
+      const kind = TOKEN_BY_KEYWORD.get(text.slice(at, keywordEnd).toLowerCase())!
       if (kind === 'SET' || kind === 'UNION') isInSet = true
       add(kind, keywordEnd)
       return true
     }
     if (text[at] === '[') return readLabel()
-    for (const [pattern, kind] of TOKENS) {
+    for (const [pattern, kind] of TOKEN_PATTERNS) {
       const end = endOfMatch(pattern, text, at)
       if (end < 0) continue
       add(kind, end)

@@ -2,7 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 
 /** A set, or the common part of several. */
-export interface VennSubset {
+export interface VennSetOrUnion {
   /** Sorted. */
   sets: string[]
   size: number
@@ -23,9 +23,9 @@ interface VennStyle {
 export class VennModel {
   readonly type = 'venn'
   title?: string
-  subsets: VennSubset[] = []
+  subsets: VennSetOrUnion[] = []
   /** Those whose sizes the text leaves open. */
-  unsized = new Set<VennSubset>()
+  unsized = new Set<VennSetOrUnion>()
   textNodes: VennText[] = []
   styles: VennStyle[] = []
   known = new Set<string>()
@@ -62,11 +62,11 @@ export class VennModel {
 
   validateUnionIdentifiers(ids: readonly string[]): void {
     const unknown = ids.map(stripQuotes).filter(id => !this.known.has(id))
-    if (unknown.length > 0) throw vennError(`unknown set identifier: ${unknown.join(', ')}`)
+    if (unknown.length > 0) throw vennSemanticError(`unknown set identifier: ${unknown.join(', ')}`)
   }
 }
 
-export function vennError(message: string): KivaError {
+export function vennSemanticError(message: string): KivaError {
   return new KivaError(message, 'semantic', { type: 'venn' })
 }
 
@@ -82,6 +82,6 @@ function sortedSetNames(ids: readonly string[]): string[] {
 }
 
 /** Names the common part of these sets, whatever is in their names. */
-export function setKey(sets: readonly string[]): string {
-  return sets.length === 1 ? sets[0]! : JSON.stringify(sets)
+export function setKey(setNames: readonly string[]): string {
+  return setNames.length === 1 ? setNames[0]! : JSON.stringify(setNames)
 }

@@ -1,16 +1,16 @@
 // Reads a venn diagram's statements into its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { lexVenn, type VennKind } from './lexVenn.ts'
-import { VennModel, vennError } from './model.ts'
+import { tokenizeVennDiagram, type VennToken } from './lexVenn.ts'
+import { VennModel, vennSemanticError } from './model.ts'
 
-type Cursor = TokenCursor<VennKind>
+type Cursor = TokenCursor<VennToken>
 
-const STATEMENT = "'EOF', 'NEWLINE', 'TITLE', 'SET', 'UNION', 'TEXT', 'INDENT_TEXT', 'STYLE'"
-const VALUE = "'NUMERIC', 'IDENTIFIER', 'STRING', 'HEXCOLOR', 'RGBCOLOR', 'RGBACOLOR'"
-const VALUE_PARTS = new Set<VennKind>(['IDENTIFIER', 'NUMERIC', 'HEXCOLOR', 'RGBCOLOR', 'RGBACOLOR'])
+const EXPECTED_STATEMENT = "'EOF', 'NEWLINE', 'TITLE', 'SET', 'UNION', 'TEXT', 'INDENT_TEXT', 'STYLE'"
+const EXPECTED_VALUE = "'NUMERIC', 'IDENTIFIER', 'STRING', 'HEXCOLOR', 'RGBCOLOR', 'RGBACOLOR'"
+const VALUE_TOKENS = new Set<VennToken>(['IDENTIFIER', 'NUMERIC', 'HEXCOLOR', 'RGBCOLOR', 'RGBACOLOR'])
 
 export function parseVenn(text: string, frontMatterTitle?: string): VennModel {
-  const tokens: Cursor = new TokenCursor('venn', text, lexVenn(text))
+  const tokens: Cursor = new TokenCursor('venn', text, tokenizeVennDiagram(text))
   const model = new VennModel(frontMatterTitle)
   while (tokens.accept('NEWLINE'));
   tokens.expect('VENN')
@@ -24,7 +24,7 @@ function readStatement(tokens: Cursor, model: VennModel): void {
   else if (tokens.accept('UNION')) readSubset(tokens, readIds(tokens), model, true)
   else if (tokens.accept('TEXT')) readNote(tokens, readIds(tokens), model)
   else if (tokens.accept('INDENT_TEXT')) {
-    if (!model.current) throw vennError('text requires set')
+    if (!model.current) throw vennSemanticError('text requires set')
     readNote(tokens, model.current, model)
   } else if (tokens.accept('STYLE')) {
     const targets = readIds(tokens)
@@ -35,7 +35,7 @@ function readStatement(tokens: Cursor, model: VennModel): void {
       pairs.push([property, readValue(tokens)])
     } while (tokens.accept('COMMA'))
     model.addStyleData(targets, pairs)
-  } else tokens.fail(STATEMENT)
+  } else tokens.fail(EXPECTED_STATEMENT)
 }
 
 function readId(tokens: Cursor): string {
@@ -54,7 +54,7 @@ function readSubset(tokens: Cursor, ids: readonly string[], model: VennModel, is
   const label = readLabel(tokens)
   const size = tokens.accept('COLON') ? Number(tokens.expect('NUMERIC')) : undefined
   if (isUnion) {
-    if (ids.length < 2) throw vennError('union requires multiple identifiers')
+    if (ids.length < 2) throw vennSemanticError('union requires multiple identifiers')
     model.validateUnionIdentifiers(ids)
   }
   model.addSubsetData(ids, label, size)
@@ -73,8 +73,8 @@ function readNote(tokens: Cursor, sets: readonly string[], model: VennModel): vo
 
 function readValue(tokens: Cursor): string {
   if (tokens.kind === 'STRING') return tokens.take()
-  if (!VALUE_PARTS.has(tokens.kind)) tokens.fail(VALUE)
+  if (!VALUE_TOKENS.has(tokens.kind)) tokens.fail(EXPECTED_VALUE)
   const parts: string[] = []
-  while (VALUE_PARTS.has(tokens.kind)) parts.push(tokens.take())
+  while (VALUE_TOKENS.has(tokens.kind)) parts.push(tokens.take())
   return parts.join(' ')
 }

@@ -1,11 +1,17 @@
 // The sets and common parts that a text names, with what stands in them and where.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { type SplitStyle, splitStyle, styleBitsOf } from '../../svg/style.ts'
+import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import type { VennCircle } from './circles.ts'
+import {
+  distanceToCentre,
+  findSmallestCircle,
+  isTooCrowdedForLabel,
+  type VennLabelPosition,
+  vennLabelSpot,
+} from './labelSpots.ts'
+import type { VennCircle } from './layoutVennCircles.ts'
 import { setKey, type VennModel } from './model.ts'
-import { distanceTo, isTooCrowded, type Spot, smallestOf, vennLabelSpot } from './spots.ts'
 
 interface LabelLine {
   /** Of a note. The label of the set itself has none. */
@@ -16,62 +22,62 @@ interface LabelLine {
   block: LabelBlock
 }
 
-export interface Region {
+export interface LabelledVennRegion {
   sets: string[]
   inside: VennCircle[]
   /** What its texts keep out of: not those in which it lies. */
   outside: VennCircle[]
   lines: LabelLine[]
   style: SplitStyle
-  spot: Spot
+  spot: VennLabelPosition
   /** Other circles leave it too little room, so its texts lie across them. */
-  isAcross: boolean
+  hasLabelsAcrossCircles: boolean
 }
 
-const LEAST_MARGIN = 0.2
+const MIN_LABEL_MARGIN = 0.2
 /** Of a radius: what lies inside may touch the rim, and a little more. */
-const TOUCHING = 0.02
+const CONTAINMENT_TOLERANCE = 0.02
 
-export function vennRegions(
+export function createVennRegions(
   model: VennModel,
   circles: readonly VennCircle[],
-  styleFor: (key: string) => SplitStyle,
+  resolveStyle: (key: string) => SplitStyle,
   fontSize: number,
   measurer: TextMeasurer,
-): Region[] {
-  const neighboursOf = neighbourFinder(circles)
+): LabelledVennRegion[] {
+  const neighboursOf = createNeighbourFinder(circles)
   const byId = new Map(circles.map(circle => [circle.id, circle]))
-  const named = new Map<string, { sets: string[]; label: string | undefined }>()
-  for (const { sets, label } of model.subsets) named.set(setKey(sets), { sets, label })
+  const labelledSubsets = new Map<string, { sets: string[]; label: string | undefined }>()
+  for (const { sets, label } of model.subsets) labelledSubsets.set(setKey(sets), { sets, label })
 
-  const lineOf = (text: string, size: number, bits: number): LabelLine => ({
+  const layoutLine = (text: string, size: number, bits: number): LabelLine => ({
     text,
     size,
     bits,
     block: layoutLabel(text, false, measurer, size, 4000, bits),
   })
-  const regions = new Map<string, Region>()
-  for (const [key, { sets: written, label }] of named) {
+  const regions = new Map<string, LabelledVennRegion>()
+  for (const [key, { sets: written, label }] of labelledSubsets) {
     const sets = [...new Set(written)]
     const inside = sets.map(id => byId.get(id)!)
-    const style = styleFor(key)
+    const style = resolveStyle(key)
     const isSet = written.length === 1
     const text = label ?? (isSet ? sets[0] : undefined)
-    const bits = styleBitsOf(style)
-    const lines = text ? [lineOf(text, isSet ? fontSize : Math.round(0.875 * fontSize), bits)] : []
-    regions.set(key, { sets, inside, lines, style, ...spotFor(inside, neighboursOf) })
+    const bits = fontStyleBits(style)
+    const lines = text ? [layoutLine(text, isSet ? fontSize : Math.round(0.875 * fontSize), bits)] : []
+    regions.set(key, { sets, inside, lines, style, ...findSpot(inside, neighboursOf) })
   }
   for (const { sets, id, label } of model.textNodes) {
-    const line = lineOf(label ?? id, Math.round(0.8125 * fontSize), 0)
+    const line = layoutLine(label ?? id, Math.round(0.8125 * fontSize), 0)
     regions.get(setKey(sets))?.lines.push({ ...line, id })
   }
   return [...regions.values()]
 }
 
 /** Finds the circles that a circle overlaps, itself among them, without looking at all of thousands. */
-function neighbourFinder(circles: readonly VennCircle[]): (circle: VennCircle) => VennCircle[] {
+function createNeighbourFinder(circles: readonly VennCircle[]): (circle: VennCircle) => VennCircle[] {
   const sorted = circles.slice().sort((a, b) => a.x - b.x)
-  const largest = circles.reduce((most, { r }) => Math.max(most, r), 0)
+  const largest = circles.reduce((max, { r }) => Math.max(max, r), 0)
   return ({ x, y, r }) => {
     let [from, to] = [0, sorted.length]
     while (from < to) {
@@ -81,29 +87,31 @@ function neighbourFinder(circles: readonly VennCircle[]): (circle: VennCircle) =
     }
     const found: VennCircle[] = []
     for (let at = from; at < sorted.length && sorted[at]!.x <= x + r + largest; at++)
-      if (distanceTo(sorted[at]!, x, y) < sorted[at]!.r + r) found.push(sorted[at]!)
+      if (distanceToCentre(sorted[at]!, x, y) < sorted[at]!.r + r) found.push(sorted[at]!)
     return found
   }
 }
 
-function spotFor(
+function findSpot(
   inside: readonly VennCircle[],
   neighboursOf: (circle: VennCircle) => readonly VennCircle[],
-): Pick<Region, 'outside' | 'spot' | 'isAcross'> {
-  const smallest = smallestOf(inside)
+): Pick<LabelledVennRegion, 'outside' | 'spot' | 'hasLabelsAcrossCircles'> {
+  const smallest = findSmallestCircle(inside)
   const own = new Set(inside)
-  const holds = ({ x, y, r }: VennCircle) => distanceTo(smallest, x, y) + smallest.r <= r * (1 + TOUCHING)
-  const outside = neighboursOf(smallest).filter(circle => !own.has(circle) && !holds(circle))
-  const least = LEAST_MARGIN * smallest.r
-  if (outside.length === 0 || !isTooCrowded(inside, outside, least)) {
+  const containsSmallest = ({ x, y, r }: VennCircle) =>
+    distanceToCentre(smallest, x, y) + smallest.r <= r * (1 + CONTAINMENT_TOLERANCE)
+  const outside = neighboursOf(smallest).filter(circle => !own.has(circle) && !containsSmallest(circle))
+  const minMargin = MIN_LABEL_MARGIN * smallest.r
+  if (outside.length === 0 || !isTooCrowdedForLabel(inside, outside, minMargin)) {
     const spot = vennLabelSpot(inside, outside)
-    if (outside.length === 0 || spot.margin >= least) return { outside, spot, isAcross: false }
+    if (outside.length === 0 || spot.margin >= minMargin)
+      return { outside, spot, hasLabelsAcrossCircles: false }
   }
-  return { outside: [], spot: vennLabelSpot(inside, []), isAcross: true }
+  return { outside: [], spot: vennLabelSpot(inside, []), hasLabelsAcrossCircles: true }
 }
 
 /** Styles by what they are for. Several for one add up. */
-export function vennStyles({ styles }: VennModel): (key: string) => SplitStyle {
+export function createVennStyleResolver({ styles }: VennModel): (key: string) => SplitStyle {
   const merged = new Map<string, Map<string, string>>()
   for (const { targets, styles: own } of styles) {
     const key = setKey(targets)

@@ -2,83 +2,83 @@
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { frameUnderTitle, writeSvgRoot } from '../../svg/root.ts'
-import { contrastInk, isSolid, type SplitStyle } from '../../svg/style.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
+import { contrastInk, isFillSolid, type SplitStyle } from '../../svg/style.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { type Circle, layoutVennCircles, type VennCircle } from './circles.ts'
 import { keepLabelsApart } from './keepLabelsApart.ts'
+import { type Circle, layoutVennCircles, type VennCircle } from './layoutVennCircles.ts'
 import { stripQuotes, type VennModel } from './model.ts'
-import { vennOverlapPath } from './overlapPath.ts'
-import { type Region, vennRegions, vennStyles } from './regions.ts'
+import { createVennRegions, createVennStyleResolver, type LabelledVennRegion } from './regions.ts'
+import { vennOverlapPath } from './vennOverlapPath.ts'
 
 const RADIUS = 100
-const MOST_GROWTH = 1.6
+const MAX_GROWTH = 1.6
 const LABEL_CLEARANCE = 4
 const WRAP_FACTOR = 1.8
-const LEAST_WRAP = 72
+const MIN_WRAP_WIDTH = 72
 const TITLE_GAP = 12
 
 export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
-  const { measurer, fontSize, padding } = drawingBasics(options)
+  const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const circles = layoutVennCircles(model.subsets, model.unsized)
-  const styleFor = vennStyles(model)
-  const regions = vennRegions(model, circles, styleFor, fontSize, measurer)
+  const resolveStyle = createVennStyleResolver(model)
+  const regions = createVennRegions(model, circles, resolveStyle, fontSize, measurer)
   const scale = scaleFor(circles, regions)
   for (const region of regions) {
-    const limit = Math.max(region.spot.margin * scale * WRAP_FACTOR, LEAST_WRAP)
+    const limit = Math.max(region.spot.margin * scale * WRAP_FACTOR, MIN_WRAP_WIDTH)
     for (const line of region.lines)
       if (line.block.width > limit)
         line.block = layoutLabel(line.text, false, measurer, line.size, limit, line.bits)
   }
 
   keepLabelsApart(regions, circles, region => {
-    const { w, h } = sizeOf(region)
+    const { w, h } = textSizeOf(region)
     return { w: w / scale, h: h / scale }
   })
   const bounds = boundsOf(circles, regions, scale)
   const title = layoutBoldLabel(stripQuotes(model.title ?? ''), measurer, fontSize, 4000)
-  const frame = frameUnderTitle(title, TITLE_GAP, padding, bounds)
+  const frame = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const { width, height } = frame
-  const drawn = ({ x, y, r }: Circle): Circle => ({
+  const toDrawingCircle = ({ x, y, r }: Circle): Circle => ({
     x: x * scale + frame.x,
     y: y * scale + frame.y,
     r: r * scale,
   })
 
   const sets = circles.map((circle, index) => {
-    const { x, y, r } = drawn(circle)
+    const { x, y, r } = toDrawingCircle(circle)
     const color = seriesColor(index)
     const place = `cx="${formatNumber(x)}" cy="${formatNumber(y)}" r="${formatNumber(r)}"`
-    const attrs = `fill="${color}" fill-opacity="0.2" stroke="${color}"${styleFor(circle.id).shape}`
+    const attrs = `fill="${color}" fill-opacity="0.2" stroke="${color}"${resolveStyle(circle.id).shape}`
     return `<circle class="kiva-venn-set" data-id="${decodeAndEscape(circle.id)}" ${place} ${attrs}/>`
   })
   const overlaps = regions.map(({ sets: ids, inside, style }) => {
-    const path = ids.length > 1 && style.shape ? vennOverlapPath(inside.map(drawn)) : ''
+    const path = ids.length > 1 && style.shape ? vennOverlapPath(inside.map(toDrawingCircle)) : ''
     const id = decodeAndEscape(ids.join('|'))
     return path && `<path class="kiva-venn-overlap" data-id="${id}" d="${path}" fill="none"${style.shape}/>`
   })
-  const solid = [
+  const opaqueAreas = [
     ...circles
-      .map(({ id }) => ({ sets: [id], style: styleFor(id) }))
+      .map(({ id }) => ({ sets: [id], style: resolveStyle(id) }))
       .filter(({ style }) => style.shape.includes('fill-opacity:')),
     ...regions.filter(({ sets: ids }) => ids.length > 1),
-  ].filter(({ style }) => isSolid(style.shape))
+  ].filter(({ style }) => isFillSolid(style.shape))
   const labels = regions.map(region => {
-    const { x, y } = drawn({ ...region.spot, r: 0 })
-    return writeRegion(region, x, y, fontSize, baseStyle(region, solid), styleFor)
+    const { x, y } = toDrawingCircle({ ...region.spot, r: 0 })
+    return writeRegionTexts(region, x, y, fontSize, backgroundStyle(region, opaqueAreas), resolveStyle)
   })
-  const group = (name: string, parts: readonly string[]) => {
+  const wrapInGroup = (name: string, parts: readonly string[]) => {
     const content = parts.join('')
     return content && `<g class="${name}">${content}</g>`
   }
   const content =
     frame.heading +
     `<g class="kiva-venn-sets">${sets.join('')}</g>` +
-    group('kiva-venn-overlaps', overlaps) +
-    group('kiva-venn-labels', labels)
+    wrapInGroup('kiva-venn-overlaps', overlaps) +
+    wrapInGroup('kiva-venn-labels', labels)
   return {
     svg: writeSvgRoot('venn', width, height, fontSize, options, {}, content),
     width,
@@ -87,27 +87,27 @@ export function renderVenn(model: VennModel, options: RenderOptions): Drawing {
   }
 }
 
-const sizeOf = ({ lines }: Region) => ({
+const textSizeOf = ({ lines }: LabelledVennRegion) => ({
   w: lines.reduce((widest, { block }) => Math.max(widest, block.width), 0),
   h: lines.reduce((sum, { block }) => sum + block.height, 0),
 })
 
 /** Circles grow until their labels fit, within reason. */
-function scaleFor(circles: readonly VennCircle[], regions: readonly Region[]): number {
-  const largest = circles.reduce((most, { r }) => Math.max(most, r), 0)
+function scaleFor(circles: readonly VennCircle[], regions: readonly LabelledVennRegion[]): number {
+  const largest = circles.reduce((max, { r }) => Math.max(max, r), 0)
   const scale = largest > 0 ? RADIUS / largest : 1
   let growth = 1
   for (const region of regions) {
     const { margin } = region.spot
     if (!(margin > 0)) continue
-    const { w, h } = sizeOf(region)
+    const { w, h } = textSizeOf(region)
     const needed = (Math.hypot(w, h) / 2 + LABEL_CLEARANCE) / (margin * scale)
-    growth = Math.max(growth, Math.min(needed, MOST_GROWTH))
+    growth = Math.max(growth, Math.min(needed, MAX_GROWTH))
   }
   return scale * growth
 }
 
-function boundsOf(circles: readonly VennCircle[], regions: readonly Region[], scale: number) {
+function boundsOf(circles: readonly VennCircle[], regions: readonly LabelledVennRegion[], scale: number) {
   if (circles.length === 0) return { left: 0, right: 0, top: 0, bottom: 0 }
   const bounds = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity }
   const include = (x: number, y: number, halfWidth: number, halfHeight: number) => {
@@ -118,33 +118,36 @@ function boundsOf(circles: readonly VennCircle[], regions: readonly Region[], sc
   }
   for (const { x, y, r } of circles) include(x * scale, y * scale, r * scale, r * scale)
   for (const region of regions) {
-    const { w, h } = sizeOf(region)
+    const { w, h } = textSizeOf(region)
     include(region.spot.x * scale, region.spot.y * scale, w / 2, h / 2)
   }
   return bounds
 }
 
-/** What lies under the texts of a region, if the user chose it. `solid` are those that nothing shines through, the uppermost last. */
-function baseStyle({ sets, isAcross }: Region, solid: readonly Pick<Region, 'sets' | 'style'>[]): string {
-  if (isAcross) return ''
+/** What lies under the texts of a region, if the user chose it. `opaqueAreas` are those that nothing shines through, the uppermost last. */
+function backgroundStyle(
+  { sets, hasLabelsAcrossCircles }: LabelledVennRegion,
+  opaqueAreas: readonly Pick<LabelledVennRegion, 'sets' | 'style'>[],
+): string {
+  if (hasLabelsAcrossCircles) return ''
   const own = new Set(sets)
-  return solid.findLast(other => other.sets.every(id => own.has(id)))?.style.shape ?? ''
+  return opaqueAreas.findLast(other => other.sets.every(id => own.has(id)))?.style.shape ?? ''
 }
 
-function writeRegion(
-  { sets, lines, style }: Region,
+function writeRegionTexts(
+  { sets, lines, style }: LabelledVennRegion,
   x: number,
   y: number,
   fontSize: number,
-  base: string,
-  styleFor: (key: string) => SplitStyle,
+  background: string,
+  resolveStyle: (key: string) => SplitStyle,
 ): string {
   if (lines.length === 0) return ''
   let top = y - lines.reduce((sum, { block }) => sum + block.height, 0) / 2
   const texts = lines.map(({ id, size, block }) => {
-    const own = id === undefined ? style : styleFor(id)
-    const textStyle = isSolid(base) ? own.text : own.beside
-    const ink = contrastInk(base, textStyle)
+    const ownStyle = id === undefined ? style : resolveStyle(id)
+    const textStyle = isFillSolid(background) ? ownStyle.text : ownStyle.beside
+    const ink = contrastInk(background, textStyle)
     const fill = ink ? ` fill="${ink}"` : ''
     const attrs =
       id === undefined

@@ -1,17 +1,17 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
-import { type Circle, circleDistanceForOverlap, layoutVennCircles } from './circles.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
+import { isTooCrowdedForLabel, vennLabelSpot } from './labelSpots.ts'
+import { type Circle, circleDistanceForOverlap, layoutVennCircles } from './layoutVennCircles.ts'
 import type { VennModel } from './model.ts'
-import { vennOverlapPath } from './overlapPath.ts'
-import { isTooCrowded, vennLabelSpot } from './spots.ts'
+import { vennOverlapPath } from './vennOverlapPath.ts'
 
-const read = (lines: string) => parse(`venn-beta\n${lines}`) as unknown as VennModel
+const modelOf = (lines: string) => parse(`venn-beta\n${lines}`) as unknown as VennModel
 
 describe('a venn diagram says', () => {
   it('its sets and what they have in common', () => {
-    const { subsets, title } = read(
+    const { subsets, title } = modelOf(
       'title\ntitle "Us"\nSET A["The & A"] : 20\nset "B b" [ plain ]\nunion "B b", A\nset set-1: -.5',
     )
     expect(title).toBe('"Us"')
@@ -24,7 +24,7 @@ describe('a venn diagram says', () => {
   })
 
   it('notes, which belong to the set above them while they are indented', () => {
-    const { textNodes } = read(
+    const { textNodes } = modelOf(
       'set A\n  text one["First"]\n\n  %% no\n  text 2\nset B text A, B both["Both"]\nunion A,B\n\ttext "last one"',
     )
     expect(textNodes).toEqual([
@@ -36,7 +36,7 @@ describe('a venn diagram says', () => {
   })
 
   it('styles', () => {
-    const { styles } = read(
+    const { styles } = modelOf(
       'set A\nstyle A fill:#ff0000, stroke-width:2px, color: "red", stroke: rgb( 1, 2,3 )',
     )
     expect([...styles[0]!.styles]).toEqual([
@@ -66,14 +66,14 @@ it.each([
 })
 
 describe('its circles', () => {
-  const circles = (lines: string) => {
-    const { subsets, unsized } = read(lines)
+  const layoutCircles = (lines: string) => {
+    const { subsets, unsized } = modelOf(lines)
     return layoutVennCircles(subsets, unsized)
   }
   const distance = (a: Circle, b: Circle) => Math.hypot(a.x - b.x, a.y - b.y)
 
   it('have areas and common areas as large as they should be', () => {
-    const [a, b] = circles('set A: 20\nset B: 5\nunion A,B: 2') as Circle[] as [Circle, Circle]
+    const [a, b] = layoutCircles('set A: 20\nset B: 5\nunion A,B: 2') as Circle[] as [Circle, Circle]
     expect([Math.PI * a.r ** 2, Math.PI * b.r ** 2].map(area => area.toFixed(6))).toEqual([
       '20.000000',
       '5.000000',
@@ -99,7 +99,7 @@ describe('its circles', () => {
 
   it('keep apart without anything in common', () => {
     const lines = Array.from({ length: 9 }, (_, at) => `set s${at}: ${at}`)
-    const placed = circles(`${lines.join('\n')}\nunion s7,s8`)
+    const placed = layoutCircles(`${lines.join('\n')}\nunion s7,s8`)
     for (const [i, a] of placed.entries())
       for (const b of placed.slice(i + 1))
         expect(distance(a, b) < a.r + b.r).toBe(a === placed[7] && b === placed[8])
@@ -115,7 +115,7 @@ describe('its circles', () => {
       })
       const isWritten = (...sets: string[]) => unions.some(union => sets.every(id => union.includes(id)))
       const lines = [...ids.map(id => `set ${id}`), ...unions.map(union => `union ${union}`)].join('\n')
-      const placed = circles(lines)
+      const placed = layoutCircles(lines)
       const faults = placed.flatMap((a, i) =>
         placed
           .slice(i + 1)
@@ -123,7 +123,7 @@ describe('its circles', () => {
           .map(b => a.id + b.id),
       )
       // Where four circles all overlap, there is room for that only if more than one three of them meets.
-      const isThin = ids.some(left => {
+      const hasLittleSpace = ids.some(left => {
         const four = ids.length < 5 ? ids : ids.filter(id => id !== left)
         const overlap =
           four.length === 4 && four.every((a, i) => four.slice(i + 1).every(b => isWritten(a, b)))
@@ -131,7 +131,7 @@ describe('its circles', () => {
       })
       const missing = unions.filter(union => {
         const own = placed.filter(({ id }) => union.includes(id))
-        return vennLabelSpot(own, []).margin < (isThin ? 0.03 : 0.049) * own[0]!.r
+        return vennLabelSpot(own, []).margin < (hasLittleSpace ? 0.03 : 0.049) * own[0]!.r
       })
       // Three sets can't be apart and each meet two others that are apart, too.
       const areDrawable = !ids.some((a, i) =>
@@ -147,8 +147,8 @@ describe('its circles', () => {
 
   it("leave out a middle that the text doesn't have", () => {
     const pairs = 'set Fast\nset Cheap\nset Good\nunion Fast,Cheap\nunion Cheap,Good\nunion Fast,Good'
-    expect(vennLabelSpot(circles(pairs), []).margin).toBeLessThan(0)
-    expect(vennLabelSpot(circles(`${pairs}\nunion Fast,Cheap,Good`), []).margin).toBeGreaterThan(0)
+    expect(vennLabelSpot(layoutCircles(pairs), []).margin).toBeLessThan(0)
+    expect(vennLabelSpot(layoutCircles(`${pairs}\nunion Fast,Cheap,Good`), []).margin).toBeGreaterThan(0)
   })
 
   it.each([
@@ -172,7 +172,7 @@ describe('its circles', () => {
     const ids = ['A', 'B', 'C', 'D', 'E']
     const written = unions.split(' ')
     const lines = [...ids.map(id => `set ${id}`), ...written.map(union => `union ${[...union]}`)]
-    const placed = circles(lines.join('\n'))
+    const placed = layoutCircles(lines.join('\n'))
     const common = ids.flatMap((a, i) =>
       ids.slice(i + 1).flatMap((b, k) => [a + b, ...ids.slice(i + k + 2).map(c => a + b + c)]),
     )
@@ -187,7 +187,7 @@ describe('its circles', () => {
 
   it.each(['AB AC BC', 'AB BC CD AD'])('share as much with each of their neighbours in %s', unions => {
     const ids = [...new Set(unions.replaceAll(' ', ''))]
-    const placed = circles(
+    const placed = layoutCircles(
       [...ids.map(id => `set ${id}`), ...unions.split(' ').map(union => `union ${[...union]}`)].join('\n'),
     )
     const shares = unions.split(' ').map(union => {
@@ -198,7 +198,7 @@ describe('its circles', () => {
   })
 
   it('show what two of four have in common beside the middle', () => {
-    const placed = circles(
+    const placed = layoutCircles(
       'set Love\nset Good\nset World\nset Paid\nunion Love,Good\nunion Love,World\nunion World,Paid\nunion Good,Paid\nunion Love,Good,World,Paid',
     )
     const [love, good, world, paid] = placed as Circle[] as [Circle, Circle, Circle, Circle]
@@ -214,7 +214,7 @@ describe('its circles', () => {
   })
 
   it('of different sizes have only those places in common that are written', () => {
-    const [a, b, c] = circles(
+    const [a, b, c] = layoutCircles(
       'set A:100\nset B:100\nset C:10\nset D:20\nunion A,C,D\nunion A,B\nunion B,C\nunion A,D',
     ) as Circle[] as [Circle, Circle, Circle]
     expect(vennLabelSpot([a, b, c], []).margin).toBeLessThan(0.01 * c.r)
@@ -222,7 +222,7 @@ describe('its circles', () => {
 
   it('are as near to the text as they can be where circles cannot show it', () => {
     // D overlaps each of three that meet, but no two of them at once.
-    const placed = circles('set A\nset B\nset C\nset D\nunion A,B,C\nunion A,D\nunion B,D\nunion C,D')
+    const placed = layoutCircles('set A\nset B\nset C\nset D\nunion A,B,C\nunion A,D\nunion B,D\nunion C,D')
     const depths = [
       [0, 1, 2],
       [0, 1, 3],
@@ -240,7 +240,7 @@ describe('its circles', () => {
   })
 
   it('lie in others, however small they are', () => {
-    const all = circles(
+    const all = layoutCircles(
       'set A:5000\nset B:300\nset C:200\nset D:1\nunion A,B:300\nunion B,C:200\nunion C,D:1',
     )
     for (const [i, outer] of all.entries())
@@ -249,7 +249,9 @@ describe('its circles', () => {
   })
 
   it('leave room for a label in the middle of three', () => {
-    const placed = circles('set A\nset B\nset C\nunion A,B: .3\nunion B,C: .3\nunion A,C: .3\nunion A,B,C')
+    const placed = layoutCircles(
+      'set A\nset B\nset C\nunion A,B: .3\nunion B,C: .3\nunion A,C: .3\nunion A,B,C',
+    )
     expect(vennLabelSpot(placed, []).margin).toBeGreaterThan(0.12 * placed[0]!.r)
   })
 
@@ -259,7 +261,7 @@ describe('its circles', () => {
       const circle = () => ({ x: random() * 3, y: random() * 3, r: 0.3 + random() })
       const [inside, outside] = [[circle()], Array.from({ length: 8 }, circle)]
       const least = 0.2 * inside[0]!.r
-      if (isTooCrowded(inside, outside, least))
+      if (isTooCrowdedForLabel(inside, outside, least))
         expect(vennLabelSpot(inside, outside).margin).toBeLessThan(least)
     }
   })
@@ -274,28 +276,28 @@ describe('its circles', () => {
 })
 
 describe('its drawing', () => {
-  const draw = (lines: string) => drawText(`venn-beta\n${lines}`).svg
+  const svgOf = (lines: string) => renderDiagram(`venn-beta\n${lines}`).svg
 
   it('has a circle for each set, and labels in the middle of their parts', () => {
-    expect(drawText('venn-beta')).toMatchObject({ width: 16, height: 16 })
-    const svg = draw('set "R&D"')
+    expect(renderDiagram('venn-beta')).toMatchObject({ width: 16, height: 16 })
+    const svg = svgOf('set "R&D"')
     expect(svg).toMatch(/data-id="R&amp;D" cx="108" cy="108" r="100" fill="var\(--kiva-series-1,/)
     expect(svg).toContain('<text class="kiva-label" x="108" y="113.6" text-anchor="middle">R&amp;D</text>')
   })
 
   it('paints common parts that have a style, and what stands there can be read', () => {
     const lines = 'set A\nset B\nunion A,B["Both"]'
-    expect(draw(lines)).not.toContain('kiva-venn-overlap')
-    const svg = draw(`${lines}\nstyle B,A fill:#102040,stroke-width:2px\nstyle A,B stroke:red`)
+    expect(svgOf(lines)).not.toContain('kiva-venn-overlap')
+    const svg = svgOf(`${lines}\nstyle B,A fill:#102040,stroke-width:2px\nstyle A,B stroke:red`)
     expect(svg).toContain('fill="none" style="fill:#102040;stroke-width:2px;stroke:red;"/>')
     expect(svg).toMatch(/class="kiva-label"[^>]*fill="var\(--kiva-fg-on-dark,#fff\)"[^>]*>Both</)
     expect(svg).toMatch(/class="kiva-label" x="[^"]*" y="[^"]*" text-anchor="middle">A</)
-    const onSet = draw(`${lines}\nstyle A fill:#102040,fill-opacity:1\nstyle A,B stroke:red`)
+    const onSet = svgOf(`${lines}\nstyle A fill:#102040,fill-opacity:1\nstyle A,B stroke:red`)
     expect(onSet).toMatch(/fill="var\(--kiva-fg-on-dark,#fff\)"[^>]*>Both</)
   })
 
   it('names a set beside its rim that others cover nearly whole', () => {
-    const svg = draw('set Paid:50\nset Used:60\nunion Paid,Used["Both"]:46')
+    const svg = svgOf('set Paid:50\nset Used:60\nunion Paid,Used["Both"]:46')
     const [, cx, r] = /data-id="Paid" cx="([\d.]+)" cy="[\d.]+" r="([\d.]+)"/.exec(svg)!
     const [, x] = /x="([\d.]+)"[^>]*>Paid</.exec(svg)!
     expect(+x!).toBeLessThan(+cx! - +r!)
@@ -303,8 +305,8 @@ describe('its drawing', () => {
 
   it('is there for hundreds of sets in one union', () => {
     const sets = Array.from({ length: 300 }, (_, at) => `s${at}`)
-    const svg = draw(`${sets.map(set => `set ${set}\n`).join('')}union ${sets.join()}["All"]`)
-    expect([svg.match(/<circle /g)?.length, faultsOf(svg)]).toEqual([300, []])
+    const svg = svgOf(`${sets.map(set => `set ${set}\n`).join('')}union ${sets.join()}["All"]`)
+    expect([svg.match(/<circle /g)?.length, svgFaults(svg)]).toEqual([300, []])
   })
 
   it('is there or refused, whatever is written', () => {
@@ -321,10 +323,10 @@ describe('its drawing', () => {
     ]
     for (const seed of seeds(200)) {
       const text = randomText(seed, 'venn-beta\n', [...pieces, ...pieces, ...pieces, ...more])
-      if (!errorOf(text)) expect(faultsOf(drawText(text).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg), text).toEqual([])
     }
     expect(
-      faultsOf(draw(`set A: ${'9'.repeat(400)}\nset B: ${'9'.repeat(308)}\nset C\nunion A,B,C`)),
+      svgFaults(svgOf(`set A: ${'9'.repeat(400)}\nset B: ${'9'.repeat(308)}\nset C\nunion A,B,C`)),
     ).toEqual([])
   })
 })

@@ -1,7 +1,7 @@
 import type { DiagramDefinition } from '../../contract/definition.ts'
-import { buildWardleyModel } from './buildModel.ts'
+import { buildWardleyModel } from './buildWardleyModel.ts'
 import type { WardleyModel } from './model.ts'
-import { parseWardleyGrammar } from './parseGrammar.ts'
+import { parseWardleyGrammar } from './parseWardleyGrammar.ts'
 import { renderWardley } from './renderWardley.ts'
 
 export const wardleyDiagram: DiagramDefinition<WardleyModel> = {

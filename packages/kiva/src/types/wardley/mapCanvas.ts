@@ -2,21 +2,21 @@
 import type { IconResolver, RenderOptions } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../../drawing/styleBits.ts'
-import type { Area } from '../../layout/ways.ts'
-import { boxEdges } from '../../scene/grounds.ts'
-import { LabelPlaces } from '../../scene/labelPlaces.ts'
-import { path } from '../../shapes/outlines.ts'
-import type { Basics } from '../../svg/basics.ts'
+import type { Rect } from '../../layout/routes.ts'
+import { boxToRect } from '../../scene/backgrounds.ts'
+import { OccupiedTextAreas } from '../../scene/placeTitle.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { Point } from './model.ts'
+import type { MapPoint } from './model.ts'
 
 /** Between names side by side, which would read as one. */
-export const NAME_GAP = 5
+export const MAP_TEXT_MARGIN = 5
 
-export class MapCanvas {
+export class WardleyMapCanvas {
   readonly width: number
   readonly height: number
   readonly compact: boolean
@@ -28,27 +28,33 @@ export class MapCanvas {
   /** Of links, from point to point. */
   readonly lines: (readonly number[])[] = []
   /** Of names and the marks of components. */
-  readonly places = new LabelPlaces()
-  private readonly basics: Basics
+  readonly occupiedAreas = new OccupiedTextAreas()
+  private readonly settings: DrawingSettings
   private readonly icons: IconResolver | undefined
 
-  constructor(width: number, height: number, compact: boolean, basics: Basics, { icons }: RenderOptions) {
+  constructor(
+    width: number,
+    height: number,
+    compact: boolean,
+    settings: DrawingSettings,
+    { icons }: RenderOptions,
+  ) {
     this.width = width
     this.height = height
     this.compact = compact
-    this.basics = basics
+    this.settings = settings
     this.icons = icons
-    this.labelSize = Math.round(basics.fontSize * 0.8125)
-    this.smallSize = Math.round(basics.fontSize * 0.6875)
+    this.labelSize = Math.round(settings.fontSize * 0.8125)
+    this.smallSize = Math.round(settings.fontSize * 0.6875)
     this.bounds = { left: 0, top: 0, right: width, bottom: height }
   }
 
   /** The place of a point of the map. */
-  at({ x, y }: Point): Point {
+  toCanvasPoint({ x, y }: MapPoint): MapPoint {
     return { x: (x / 100) * this.width, y: this.height - (y / 100) * this.height }
   }
 
-  cover(left: number, top: number, right: number, bottom: number): void {
+  extendDrawingBounds(left: number, top: number, right: number, bottom: number): void {
     const { bounds } = this
     bounds.left = Math.min(bounds.left, left)
     bounds.top = Math.min(bounds.top, top)
@@ -57,50 +63,54 @@ export class MapCanvas {
   }
 
   /** Whether a link runs through an area. */
-  isCrossed(area: Area): boolean {
+  isAreaCrossedByLine(area: Rect): boolean {
     return this.lines.some(line => polylineCrossesBox(line, ...area))
   }
 
   /** Whether a text that is written from the left covers no other. */
-  isFreeFromLeft(label: LabelBlock, left: number, baseline: number): boolean {
-    const [x, y, w, h] = middleFromLeft(label, left, baseline)
-    return this.places.isFree(x, y, w, h)
+  isFreeForText(label: LabelBlock, left: number, baseline: number): boolean {
+    const [x, y, w, h] = leftAlignedTextArea(label, left, baseline)
+    return this.occupiedAreas.isAreaFree(x, y, w, h)
   }
 
-  isCrossedFromLeft(label: LabelBlock, left: number, baseline: number): boolean {
-    const [x, y, w, h] = middleFromLeft(label, left, baseline)
-    return this.isCrossed(boxEdges({ x, y, w, h }))
+  isTextCrossedByLine(label: LabelBlock, left: number, baseline: number): boolean {
+    const [x, y, w, h] = leftAlignedTextArea(label, left, baseline)
+    return this.isAreaCrossedByLine(boxToRect({ x, y, w, h }))
   }
 
-  takeFromLeft(label: LabelBlock, left: number, baseline: number): void {
-    const [x, y, w, h] = middleFromLeft(label, left, baseline)
-    this.places.take(x, y, w + 2 * NAME_GAP, h)
+  reserveTextArea(label: LabelBlock, left: number, baseline: number): void {
+    const [x, y, w, h] = leftAlignedTextArea(label, left, baseline)
+    this.occupiedAreas.add(x, y, w + 2 * MAP_TEXT_MARGIN, h)
   }
 
-  layout(text: string, size: number, limit = this.labelLimit, style = 0): LabelBlock {
-    return layoutLabel(text, false, this.basics.measurer, size, limit, style)
+  layoutText(text: string, size: number, maxWidth = this.defaultMaxTextWidth, style = 0): LabelBlock {
+    return layoutLabel(text, false, this.settings.measurer, size, maxWidth, style)
   }
 
-  private get labelLimit(): number {
+  private get defaultMaxTextWidth(): number {
     return this.compact ? Math.max(64, Math.min(120, this.width / 2)) : 4000
   }
 
-  write(label: LabelBlock, x: number, y: number, attrs: string): string {
+  centredTextToSvg(label: LabelBlock, x: number, y: number, attrs: string): string {
     const [halfWidth, halfHeight] = [label.width / 2, label.height / 2]
-    this.cover(x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight)
+    this.extendDrawingBounds(x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight)
     return writeLabelText(label, x, y, attrs, this.icons)
   }
 
   /** All lines begin at `x`, the first one stands on `baseline`. */
-  writeFromLeft(label: LabelBlock, x: number, baseline: number, attrs: string): string {
+  leftAlignedTextToSvg(label: LabelBlock, x: number, baseline: number, attrs: string): string {
     const top = baseline - label.size
-    this.cover(x, top, x + label.width, top + label.height + 4)
+    this.extendDrawingBounds(x, top, x + label.width, top + label.height + 4)
     return writeLeftAlignedText(label, x, baseline, attrs)
   }
 }
 
 /** The middle of its letters, and how far these reach. */
-function middleFromLeft({ width, height, lineHeight, size }: LabelBlock, left: number, baseline: number) {
+function leftAlignedTextArea(
+  { width, height, lineHeight, size }: LabelBlock,
+  left: number,
+  baseline: number,
+) {
   const letters = size + height - lineHeight
   return [left + width / 2, baseline - 0.75 * size + letters / 2, width, letters] as const
 }
@@ -109,11 +119,11 @@ function writeLeftAlignedText(label: LabelBlock, x: number, baseline: number, at
   const common = commonStyleBits(label)
   let spans = ''
   for (const [index, line] of label.lines.entries()) {
-    let place = path` x="${x}" y="${baseline + index * label.lineHeight}"`
+    let positionAttrs = formatSvgNumbers` x="${x}" y="${baseline + index * label.lineHeight}"`
     for (const { text, style } of line) {
       if (!text) continue
-      spans += `<tspan${place}${fontAttrs(style & ~common)}>${escapeXml(text)}</tspan>`
-      place = ''
+      spans += `<tspan${positionAttrs}${fontAttrs(style & ~common)}>${escapeXml(text)}</tspan>`
+      positionAttrs = ''
     }
   }
   return spans && `<text${addFontAttrs(attrs, common)} xml:space="preserve">${spans}</text>`

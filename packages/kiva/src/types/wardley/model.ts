@@ -1,24 +1,24 @@
 // What stands on a wardley map. Positions are percentages: x is the evolution, from the left, and y the visibility,
 // from the bottom.
 import { KivaError } from '../../contract/error.ts'
-import type { OwnTexts } from '../../reading/ownTexts.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
-export type Strategy = 'build' | 'buy' | 'outsource' | 'market'
-export type Flow = 'forward' | 'backward' | 'bidirectional'
+export type SourcingStrategy = 'build' | 'buy' | 'outsource' | 'market'
+export type LinkFlowDirection = 'forward' | 'backward' | 'bidirectional'
 
-export interface Point {
+export interface MapPoint {
   x: number
   y: number
 }
 
-export interface WardleyNode extends Point {
+export interface WardleyNode extends MapPoint {
   id: string
   label: string
   className: 'anchor' | 'component' | 'pipeline-component'
   labelOffsetX?: number | undefined
   labelOffsetY?: number | undefined
   inertia?: boolean
-  sourceStrategy?: Strategy | undefined
+  sourceStrategy?: SourcingStrategy | undefined
   isPipelineParent?: true
   inPipeline?: true
 }
@@ -28,10 +28,10 @@ export interface WardleyLink {
   target: string
   dashed: boolean
   label?: string
-  flow?: Flow
+  flow?: LinkFlowDirection
 }
 
-export interface WardleyTrend {
+export interface ComponentEvolutionTrend {
   nodeId: string
   targetX: number
   targetY: number
@@ -44,48 +44,48 @@ export interface WardleyPipeline {
 
 interface WardleyAnnotation {
   number: number
-  coordinates: Point[]
+  coordinates: MapPoint[]
   text: string
 }
 
-export interface NamedPoint extends Point {
+export interface NamedMapPoint extends MapPoint {
   name: string
 }
 
-export interface WardleyModel extends OwnTexts {
+export interface WardleyModel extends DiagramTexts {
   type: 'wardley'
   nodes: WardleyNode[]
   links: WardleyLink[]
-  trends: WardleyTrend[]
+  trends: ComponentEvolutionTrend[]
   pipelines: WardleyPipeline[]
   annotations: WardleyAnnotation[]
-  annotationsBox?: Point
-  notes: (Point & { text: string })[]
-  accelerators: NamedPoint[]
-  deaccelerators: NamedPoint[]
+  annotationsBox?: MapPoint
+  notes: (MapPoint & { text: string })[]
+  accelerators: NamedMapPoint[]
+  deaccelerators: NamedMapPoint[]
   axes: { stages?: string[]; stageBoundaries?: number[] }
   size?: { width: number; height: number }
 }
 
-export function wardleyError(message: string): KivaError {
+export function wardleySemanticError(message: string): KivaError {
   return new KivaError(message, 'semantic', { type: 'wardley' })
 }
 
 /** The nodes of a map while it is built: names may be declared twice, and links may use a label for an id. */
-export class WardleyNodes {
+export class WardleyNodeRegistry {
   private readonly nodes = new Map<string, WardleyNode>()
-  private ids?: Map<string, string> | undefined
+  private idByLabel?: Map<string, string> | undefined
 
   /** A second declaration moves the node, and keeps what it doesn't say of the label. */
   add(node: WardleyNode): void {
-    const old = this.nodes.get(node.id)
+    const existing = this.nodes.get(node.id)
     this.nodes.set(node.id, {
-      ...old,
+      ...existing,
       ...node,
-      labelOffsetX: node.labelOffsetX ?? old?.labelOffsetX,
-      labelOffsetY: node.labelOffsetY ?? old?.labelOffsetY,
+      labelOffsetX: node.labelOffsetX ?? existing?.labelOffsetX,
+      labelOffsetY: node.labelOffsetY ?? existing?.labelOffsetY,
     })
-    this.ids = undefined
+    this.idByLabel = undefined
   }
 
   get(id: string): WardleyNode | undefined {
@@ -95,14 +95,15 @@ export class WardleyNodes {
   /** The name itself where nothing is called so: such a link isn't drawn. */
   resolveNodeId(name: string): string {
     if (this.nodes.has(name)) return name
-    if (!this.ids) {
-      this.ids = new Map()
-      for (const { id, label } of this.nodes.values()) if (!this.ids.has(label)) this.ids.set(label, id)
+    if (!this.idByLabel) {
+      this.idByLabel = new Map()
+      for (const { id, label } of this.nodes.values())
+        if (!this.idByLabel.has(label)) this.idByLabel.set(label, id)
     }
-    return this.ids.get(name) ?? name
+    return this.idByLabel.get(name) ?? name
   }
 
-  list(): WardleyNode[] {
+  allNodes(): WardleyNode[] {
     return [...this.nodes.values()]
   }
 }

@@ -1,47 +1,59 @@
 // Where the nodes of a map stand, and how near a line may come to them.
-import { BOLD } from '../../drawing/styleBits.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import type { MapCanvas } from './mapCanvas.ts'
-import type { Point, WardleyModel, WardleyNode } from './model.ts'
+import type { WardleyMapCanvas } from './mapCanvas.ts'
+import type { MapPoint, WardleyModel, WardleyNode } from './model.ts'
 
-export const NODE_RADIUS = 6
-export const STRATEGY_RADIUS = 12
-export const PARENT_SIDE = 10
+export const WARDLEY_NODE_RADIUS = 6
+export const SOURCING_STRATEGY_CIRCLE_RADIUS = 12
+export const PIPELINE_PARENT_SQUARE_SIZE = 10
 /** Of the box around the parts of a pipeline. */
-export const PIPELINE_HEIGHT = 24
+export const PIPELINE_BOX_HEIGHT = 24
 
-export interface PlacedNode extends Point {
+export interface PlacedWardleyNode extends MapPoint {
   node: WardleyNode
   name: LabelBlock
   /** Its name is all that is seen of it. */
   isAnchor: boolean
   /** Where links leave, one bit for each quadrant. */
-  taken: number
+  usedQuadrants: number
 }
 
-export function placeNodes({ nodes }: WardleyModel, canvas: MapCanvas): Map<string, PlacedNode> {
+export function placeWardleyNodes(
+  { nodes }: WardleyModel,
+  canvas: WardleyMapCanvas,
+): Map<string, PlacedWardleyNode> {
   const { width, labelSize, compact } = canvas
-  const limit = compact ? Math.max(64, width / 2) : 4000
+  const maxWidth = compact ? Math.max(64, width / 2) : 4000
   return new Map(
     nodes.map(node => {
       const isAnchor = node.className === 'anchor'
       const name = isAnchor
-        ? canvas.layout(node.label, labelSize, limit, BOLD)
-        : canvas.layout(node.label, labelSize)
-      return [node.id, { ...canvas.at(node), node, name, isAnchor, taken: 0 }]
+        ? canvas.layoutText(node.label, labelSize, maxWidth, BOLD_BIT)
+        : canvas.layoutText(node.label, labelSize)
+      return [node.id, { ...canvas.toCanvasPoint(node), node, name, isAnchor, usedQuadrants: 0 }]
     }),
   )
 }
 
-export const markRadius = ({ node }: PlacedNode) => (node.sourceStrategy ? STRATEGY_RADIUS : NODE_RADIUS)
+export const nodeRadius = ({ node }: PlacedWardleyNode) =>
+  node.sourceStrategy ? SOURCING_STRATEGY_CIRCLE_RADIUS : WARDLEY_NODE_RADIUS
 
-export const inertiaLeft = ({ node, x }: PlacedNode) =>
-  x + (node.isPipelineParent ? PARENT_SIDE / 2 : NODE_RADIUS) + 10 + (node.sourceStrategy ? 10 : 0)
+export const inertiaBarX = ({ node, x }: PlacedWardleyNode) =>
+  x +
+  (node.isPipelineParent ? PIPELINE_PARENT_SQUARE_SIZE / 2 : WARDLEY_NODE_RADIUS) +
+  10 +
+  (node.sourceStrategy ? 10 : 0)
 
 /** The distance from a node's middle to its rim, in a direction of length 1. */
-export function rimDistance(placed: PlacedNode, dx: number, dy: number, labelSize: number): number {
+export function centreToOutlineDistance(
+  placed: PlacedWardleyNode,
+  directionX: number,
+  directionY: number,
+  labelSize: number,
+): number {
   const { node, name, isAnchor } = placed
-  if (isAnchor) return 1 / Math.hypot(dx / (name.width / 2 + 5), dy / (0.8 * labelSize))
-  if (node.isPipelineParent) return PARENT_SIDE / Math.SQRT2
-  return markRadius(placed)
+  if (isAnchor) return 1 / Math.hypot(directionX / (name.width / 2 + 5), directionY / (0.8 * labelSize))
+  if (node.isPipelineParent) return PIPELINE_PARENT_SQUARE_SIZE / Math.SQRT2
+  return nodeRadius(placed)
 }

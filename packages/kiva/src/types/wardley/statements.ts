@@ -1,27 +1,27 @@
 // The statements of a map as they are written: every position is a visibility and an evolution.
-import type { OwnTexts } from '../../reading/ownTexts.ts'
-import type { Strategy } from './model.ts'
+import type { DiagramTexts } from '../../reading/diagramTexts.ts'
+import type { SourcingStrategy } from './model.ts'
 
-export type Pair = readonly [visibility: number, evolution: number]
-export type LabelOffset = readonly [x: number, y: number]
+export type WardleyMapCoordinates = readonly [visibility: number, evolution: number]
+export type MapLabelOffset = readonly [x: number, y: number]
 
-export interface Placed {
+export interface NamedMapCoordinates {
   name: string
-  at: Pair
+  at: WardleyMapCoordinates
 }
 
-export interface WrittenComponent extends Placed {
-  label?: LabelOffset
-  strategy?: Strategy
+export interface WardleyComponentStatement extends NamedMapCoordinates {
+  label?: MapLabelOffset
+  strategy?: SourcingStrategy
   inertia: boolean
 }
 
-export interface WrittenPipeline {
+export interface WardleyPipelineStatement {
   parent: string
-  components: { name: string; evolution: number; label?: LabelOffset }[]
+  components: { name: string; evolution: number; label?: MapLabelOffset }[]
 }
 
-export interface WrittenLink {
+export interface WardleyLinkStatement {
   from: string
   to: string
   fromPort?: string
@@ -30,24 +30,24 @@ export interface WrittenLink {
   label?: string
 }
 
-export interface Stage {
+export interface EvolutionStage {
   name: string
   boundary?: number
   secondName?: string
 }
 
 export interface WardleyStatements {
-  texts: OwnTexts
+  texts: DiagramTexts
   size?: { width: number; height: number }
-  stages?: Stage[]
-  anchors: Placed[]
-  components: WrittenComponent[]
-  links: WrittenLink[]
+  stages?: EvolutionStage[]
+  anchors: NamedMapCoordinates[]
+  components: WardleyComponentStatement[]
+  links: WardleyLinkStatement[]
   evolves: { name: string; target: number }[]
-  pipelines: WrittenPipeline[]
-  notes: Placed[]
-  annotationBoxes: Pair[]
-  annotations: { number: number; at: Pair; text: string }[]
-  accelerators: Placed[]
-  deaccelerators: Placed[]
+  pipelines: WardleyPipelineStatement[]
+  notes: NamedMapCoordinates[]
+  annotationBoxes: WardleyMapCoordinates[]
+  annotations: { number: number; at: WardleyMapCoordinates; text: string }[]
+  accelerators: NamedMapCoordinates[]
+  deaccelerators: NamedMapCoordinates[]
 }

@@ -1,17 +1,17 @@
 // The words of a wardley map. Their order counts: a name that begins with one of the keywords has to be quoted.
-import { HIDDEN_TOKENS } from '../../reading/ownTexts.ts'
+import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import { ACC_DESCR, ACC_TITLE, NEWLINE, STRING, TITLE, YAML } from '../../reading/sharedTokens.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 
-const SIGNS = ['[', ',', ']', '@', '/', '(', ')', '{', '}'] as const
+const SYMBOLS = ['[', ',', ']', '@', '/', '(', ')', '{', '}'] as const
 const KEYWORDS = [
   ...(['wardley-beta', 'size', 'evolution', 'anchor', 'component', 'label', 'inertia', 'evolve'] as const),
   ...(['pipeline', 'note', 'annotations', 'annotation', 'accelerator', 'deaccelerator'] as const),
 ]
 
-export type Keyword = (typeof KEYWORDS)[number]
+export type WardleyKeyword = (typeof KEYWORDS)[number]
 export type WardleyToken =
-  | ((typeof SIGNS)[number] | '-' | Keyword)
+  | ((typeof SYMBOLS)[number] | '-' | WardleyKeyword)
   | ('WARDLEY_NUMBER' | 'ARROW' | 'LINK_PORT' | 'LINK_ARROW' | 'LINK_LABEL' | 'STRATEGY')
   | ('NAME_WITH_SPACES' | 'INT' | 'STRING' | 'ID' | 'NEWLINE')
 
@@ -22,17 +22,17 @@ const LINK_ARROW = {
   first: '->+',
 }
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
-const WORD = '(?:[\\w()&]|-(?!-?>|\\.->))*'
+const WORD_REST = '(?:[\\w()&]|-(?!-?>|\\.->))*'
 const ID = {
   name: 'ID',
   pattern: /\w(?:[\w-]*\w)?/,
   first: `_0123456789${LETTERS}${LETTERS.toUpperCase()}`,
 }
 
-const nameOfKeyword = (word: string) => `KW_${word.replace('-beta', '').toUpperCase()}`
+const keywordTokenName = (word: string) => `KW_${word.replace('-beta', '').toUpperCase()}`
 
 export const WARDLEY_TOKENS: readonly TokenDef[] = [
-  ...SIGNS.map(sign => ({ name: sign, pattern: sign })),
+  ...SYMBOLS.map(sign => ({ name: sign, pattern: sign })),
   { name: '-', pattern: '-', longer: [ARROW, LINK_ARROW, YAML] },
   { name: 'WARDLEY_NUMBER', pattern: /\d+\.\d+/, first: '0123456789' },
   ARROW,
@@ -40,10 +40,12 @@ export const WARDLEY_TOKENS: readonly TokenDef[] = [
   LINK_ARROW,
   { name: 'LINK_LABEL', pattern: /;[^\n\r]+/, first: ';' },
   { name: 'STRATEGY', pattern: /build|buy|outsource|market/, first: 'bom' },
-  ...KEYWORDS.map(word => ({ name: nameOfKeyword(word), pattern: word })),
+  ...KEYWORDS.map(word => ({ name: keywordTokenName(word), pattern: word })),
   {
     name: 'NAME_WITH_SPACES',
-    pattern: new RegExp(`(?!title\\s|accTitle|accDescr)[A-Za-z]${WORD}(?:[\\t ]+[A-Za-z(]${WORD})*`),
+    pattern: new RegExp(
+      `(?!title\\s|accTitle|accDescr)[A-Za-z]${WORD_REST}(?:[\\t ]+[A-Za-z(]${WORD_REST})*`,
+    ),
     first: LETTERS + LETTERS.toUpperCase(),
   },
   { name: 'WS', pattern: /[\t ]+/, first: '\t ', hidden: true },
@@ -57,8 +59,8 @@ export const WARDLEY_TOKENS: readonly TokenDef[] = [
   ...HIDDEN_TOKENS,
 ]
 
-const kinds = new Map(WARDLEY_TOKENS.map(({ name }, kind) => [name, kind]))
+const kindByName = new Map(WARDLEY_TOKENS.map(({ name }, kind) => [name, kind]))
 
-export function kindOf(token: WardleyToken): number {
-  return (kinds.get(token) ?? kinds.get(nameOfKeyword(token)))!
+export function wardleyTokenToNumber(token: WardleyToken): number {
+  return (kindByName.get(token) ?? kindByName.get(keywordTokenName(token)))!
 }

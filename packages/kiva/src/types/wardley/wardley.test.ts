@@ -2,17 +2,17 @@ import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
 import { parsePathData } from '../../svg/polyline.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
 import type { WardleyModel } from './model.ts'
 
-const read = (text: string) => parse(`wardley-beta\n${text}`) as unknown as WardleyModel
-const draw = (text: string, options = {}) => drawText(`wardley-beta\n${text}`, options)
+const modelOf = (text: string) => parse(`wardley-beta\n${text}`) as unknown as WardleyModel
+const renderMap = (text: string, options = {}) => renderDiagram(`wardley-beta\n${text}`, options)
 
 describe('the text of a map', () => {
   it('has components where they are written, as fractions or percentages', () => {
-    const { nodes, title, size } = read(
+    const { nodes, title, size } = modelOf(
       'title Tea  & more\nsize [300, 400]\nanchor Public [1.0, 0.5]\ncomponent Cup of Tea (hot) [50.0, 1.5] label [-8, 4] (build) (inertia)\ncomponent "水" [0.0, 100.0] inertia',
     )
     expect([title, size]).toEqual(['Tea & more', { width: 300, height: 400 }])
@@ -32,12 +32,12 @@ describe('the text of a map', () => {
     ["A +'tea'<> B ;other", { flow: 'bidirectional', label: 'tea' }],
     ["A +''> B ;other", { flow: 'forward' }],
   ])('%j', (text, link) => {
-    const { links } = read(`${text}\ncomponent A [0.1, 0.1]\ncomponent B [0.2, 0.2]`)
+    const { links } = modelOf(`${text}\ncomponent A [0.1, 0.1]\ncomponent B [0.2, 0.2]`)
     expect(links).toEqual([{ source: 'A', target: 'B', dashed: false, ...link }])
   })
 
   it('has pipelines, whose parts may be linked by their plain names', () => {
-    const model = read(
+    const model = modelOf(
       'pipeline Power {\n\n  component Wind [0.3]\n  component Coal [0.7] label [1, 2]\n}\ncomponent Power [0.2, 0.5]\nPower -> Wind\nevolve Wind 0.9\nevolve Power 0.9',
     )
     expect(model.pipelines).toEqual([{ nodeId: 'Power', componentIds: ['Power_Wind', 'Power_Coal'] }])
@@ -46,7 +46,9 @@ describe('the text of a map', () => {
   })
 
   it('moves what is declared twice', () => {
-    const { nodes } = read('component A [0.1, 0.1] label [3, 4]\nanchor B [0.1, 0.1]\ncomponent A [0.2, 0.2]')
+    const { nodes } = modelOf(
+      'component A [0.1, 0.1] label [3, 4]\nanchor B [0.1, 0.1]\ncomponent A [0.2, 0.2]',
+    )
     expect(nodes.map(({ id, x, labelOffsetX }) => [id, x, labelOffsetX])).toEqual([
       ['B', 10, undefined],
       ['A', 20, 3],
@@ -75,8 +77,8 @@ describe('the text of a map', () => {
 describe('a map', () => {
   it('has stages of equal width, unless each says where it ends', () => {
     const linesOf = (text: string) =>
-      [...draw(`size [200, 200]\n${text}`).svg.matchAll(/kiva-wardley-stage" d="M([\d.]+),/g)].map(([, x]) =>
-        Number(x),
+      [...renderMap(`size [200, 200]\n${text}`).svg.matchAll(/kiva-wardley-stage" d="M([\d.]+),/g)].map(
+        ([, x]) => Number(x),
       )
     expect(linesOf('')).toEqual([26, 52, 78])
     expect(linesOf('evolution A @0.5 -> B @0.75 / C -> D @2.0')).toEqual([52, 78])
@@ -85,7 +87,7 @@ describe('a map', () => {
 
   it.each(['->', '-->', '-.->', '>'])('needs no blanks around %s', arrow => {
     const links = (link: string) =>
-      drawText(`wardley-beta\ncomponent A [0.9,0.5]\ncomponent B [0.5,0.5]\n${link}`).svg.match(
+      renderDiagram(`wardley-beta\ncomponent A [0.9,0.5]\ncomponent B [0.5,0.5]\n${link}`).svg.match(
         /class="kiva-edge[ "]/g,
       )
     expect(links(`A${arrow}B`)).toEqual(links(`A ${arrow} B`))
@@ -94,18 +96,18 @@ describe('a map', () => {
 
   it('draws links from rim to rim, and none between a pipeline and its parts', () => {
     const two = 'size [200, 200]\ncomponent A [0.5, 0.0]\ncomponent B [0.5, 1.0]\n'
-    expect(draw(`${two}A -> B`).svg).toContain('d="M6,52L98,52"')
-    expect(draw(`${two}A +> B`).svg).toContain('d="M6,52L91,52"')
+    expect(renderMap(`${two}A -> B`).svg).toContain('d="M6,52L98,52"')
+    expect(renderMap(`${two}A +> B`).svg).toContain('d="M6,52L91,52"')
     const pipeline = 'component A [0.5, 0.5]\npipeline A {\ncomponent B [0.1]\ncomponent C [0.9]\n}\n'
-    expect(draw(`${pipeline}B -> A`).svg).not.toContain('kiva-edge')
-    expect(draw(`${pipeline}A -> B`).svg).toContain('kiva-edge')
-    expect(draw('A -> B').svg).not.toContain('kiva-edge')
+    expect(renderMap(`${pipeline}B -> A`).svg).not.toContain('kiva-edge')
+    expect(renderMap(`${pipeline}A -> B`).svg).toContain('kiva-edge')
+    expect(renderMap('A -> B').svg).not.toContain('kiva-edge')
   })
 
   it('leads links around components that they have nothing to do with', () => {
     const three = 'component A [0.9, 0.1]\ncomponent C [0.1, 0.9]\ncomponent B [0.5, 0.5]\n'
     const linkOf = (text: string) =>
-      parsePathData(/data-id="A-C"><path d="([^"]*)"/.exec(draw(text).svg)![1]!)
+      parsePathData(/data-id="A-C"><path d="([^"]*)"/.exec(renderMap(text).svg)![1]!)
     const distance = (line: readonly number[]) =>
       Math.min(...line.flatMap((x, at) => (at % 2 ? [] : [Math.hypot(x - 402, line[at + 1]! - 252)])))
     expect(distance(linkOf(`${three}A -> C`))).toBeGreaterThan(8)
@@ -115,7 +117,7 @@ describe('a map', () => {
   it('writes names where no link leaves', () => {
     const text = 'component A [0.5, 0.5]\ncomponent B [0.9, 0.9]\ncomponent C [0.1, 0.9]\n'
     const nameOf = (links: string) => {
-      const [, x, y] = /data-id="A".*?<tspan x="([\d.]+)" y="([\d.]+)"/.exec(draw(text + links).svg)!
+      const [, x, y] = /data-id="A".*?<tspan x="([\d.]+)" y="([\d.]+)"/.exec(renderMap(text + links).svg)!
       return [Math.sign(Number(x) - 402), Math.sign(Number(y) - 252)]
     }
     expect(nameOf('')).toEqual([1, -1])
@@ -124,7 +126,7 @@ describe('a map', () => {
   })
 
   it('writes no name on another one', () => {
-    const { svg } = draw('component Payments [0.5, 0.5]\ncomponent Provider [0.5, 0.53]')
+    const { svg } = renderMap('component Payments [0.5, 0.5]\ncomponent Provider [0.5, 0.53]')
     const heights = ['Payments', 'Provider'].map(id =>
       Number(new RegExp(`data-id="${id}".*?<tspan x="[^"]*" y="([^"]*)"`).exec(svg)![1]),
     )
@@ -134,14 +136,14 @@ describe('a map', () => {
   it('writes names beside pipelines and annotations, not on them', () => {
     const parts =
       '"Campfire Kettle" [0.35]\ncomponent "Electric Kettle" [0.4]\ncomponent "Smart Kettle" [0.45]'
-    const { svg } = draw(
+    const { svg } = renderMap(
       `anchor Ops [0.9, 0.6]\ncomponent Kettle [0.5, 0.4]\ncomponent Tea [0.2, 0.4]\nOps -> Kettle\npipeline Kettle {\ncomponent ${parts}\n}\nannotation 1,[0.22, 0.42] "a"`,
     )
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
   it('names no part of a pipeline below the mark of another component', () => {
-    const { svg } = draw(
+    const { svg } = renderMap(
       'component Beans [0.62, 0.8]\ncomponent Machine [0.56, 0.7]\npipeline Beans {\ncomponent Arabica [0.7]\ncomponent Robusta [0.85]\n}',
     )
     const yOf = (pattern: RegExp) => +pattern.exec(svg)![1]!
@@ -150,7 +152,7 @@ describe('a map', () => {
   })
 
   it('keeps its list of annotations inside', () => {
-    const { svg } = draw('annotations [0.1, 1]\nannotation 2,[1, 1] "b"\nannotation 1,[0.5, 48] "a"')
+    const { svg } = renderMap('annotations [0.1, 1]\nannotation 2,[1, 1] "b"\nannotation 1,[0.5, 48] "a"')
     const [, x, width] = /kiva-wardley-annotations"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
     expect(Number(x) + Number(width)).toBeCloseTo(804)
     expect(svg).toMatch(/>1\. a<.*>2\. b</)
@@ -158,8 +160,8 @@ describe('a map', () => {
 
   it('shrinks to the room there is, down to a least size', () => {
     const text = 'component A [0.5, 0.5]'
-    expect(draw(text, { maxWidth: 300 }).width).toBeLessThanOrEqual(300)
-    expect(draw(text, { maxWidth: 50 }).width).toBeGreaterThan(160)
+    expect(renderMap(text, { maxWidth: 300 }).width).toBeLessThanOrEqual(300)
+    expect(renderMap(text, { maxWidth: 50 }).width).toBeGreaterThan(160)
   })
 
   it('is drawn or refused, whatever is written', () => {
@@ -170,7 +172,7 @@ describe('a map', () => {
     ]
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'wardley-beta\n', pieces, 6)
-      if (!errorOf(text)) expect(faultsOf(drawText(text, { maxWidth: 200 }).svg), text).toEqual([])
+      if (!errorOf(text)) expect(svgFaults(renderDiagram(text, { maxWidth: 200 }).svg), text).toEqual([])
     }
   })
 })

@@ -1,34 +1,40 @@
 // Gives each part of a chart its room: the title above, titles and labels of both axes, the legend at the right.
 import type { RenderOptions } from '../../contract/options.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { LEGEND_ROW, SWATCH_COLUMN, widestOf } from '../../svg/legend.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { LEGEND_ROW_HEIGHT, SWATCH_COLUMN_WIDTH, widestLabelWidth } from '../../svg/legend.ts'
 import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
 import { rewrapLabel } from '../../text/fitLabel.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel, layoutLabel, lineHeightOf } from '../../text/layoutLabel.ts'
-import type { XyChartModel, XyPlot } from './model.ts'
-import { clampFinite, fractionOf, type Range, scalesOf, type XyScales } from './scales.ts'
-import type { AxisSettings, XySettings } from './settings.ts'
-import { niceStep, niceTicks, tickCount } from './steps.ts'
+import type { XyChartModel, XyChartSeries } from './model.ts'
+import { maxTickCount, niceStep, niceTicks } from './niceTicks.ts'
+import {
+  type AxisValueRange,
+  clampFinite,
+  createXyChartScales,
+  toAxisFraction,
+  type XyChartScales,
+} from './scales.ts'
+import type { ChartAxisSettings, XyChartSettings } from './settings.ts'
 
-export interface Tick {
+export interface PositionedAxisTick {
   /** From 0 to 1 along its axis. */
   at: number
   label: LabelBlock
   /** So much farther from the axis than others. */
-  away?: number
+  extraDistance?: number
 }
 
 interface LegendRow {
   /** Its place among all plots: colours follow it. */
   index: number
-  plot: XyPlot
+  plot: XyChartSeries
   label: LabelBlock
   height: number
 }
 
-export interface XyLayout {
-  scales: XyScales
+export interface XyChartLayout {
+  scales: XyChartScales
   /** Of the drawing, the axes and what stands at the data. */
   fontSize: number
   axisSize: number
@@ -38,8 +44,8 @@ export interface XyLayout {
   title: LabelBlock
   /** The area in which values are drawn. */
   plot: { left: number; top: number; right: number; bottom: number; width: number; height: number }
-  left: { settings: AxisSettings; title: LabelBlock; ticks: Tick[] }
-  bottom: { settings: AxisSettings; title: LabelBlock; ticks: Tick[] }
+  left: { settings: ChartAxisSettings; title: LabelBlock; ticks: PositionedAxisTick[] }
+  bottom: { settings: ChartAxisSettings; title: LabelBlock; ticks: PositionedAxisTick[] }
   legend: LegendRow[]
   legendX: number
 }
@@ -47,86 +53,95 @@ export interface XyLayout {
 const LEGEND_GAP = 24
 const TITLE_GAP = 12
 /** A path or another name without blanks is cut when it is wider than this share, so that room for the values is left. */
-const WIDEST_WORD = 0.4
+const MAX_WORD_WIDTH = 0.4
 /** Names below a chart that take more of its height are laid out wider, and fewer of them shown. */
-const HIGHEST_NAMES = 0.4
+const MAX_NAMES_HEIGHT = 0.4
 /** Narrower ones say nothing any more once they are cut. */
-const LEAST_CUT = 60
+const MIN_SHORTENED_WIDTH = 60
 /** Between names side by side. */
 const NAME_GAP = 12
-const NOTHING: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
+const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
-export function layoutXyChart(model: XyChartModel, settings: XySettings, options: RenderOptions): XyLayout {
-  const { measurer, fontSize, smallSize: axisSize, padding } = drawingBasics(options)
+export function layoutXyChart(
+  model: XyChartModel,
+  settings: XyChartSettings,
+  options: RenderOptions,
+): XyChartLayout {
+  const { measurer, fontSize, smallSize: axisSize, padding } = resolveDrawingSettings(options)
   const { width, height, isHorizontal, showDataLabel } = settings
   const smallSize = Math.round(0.75 * fontSize)
   const smallLine = lineHeightOf(smallSize, 1)
   const axisLine = lineHeightOf(axisSize, 1)
   const axisLabel = (text: string, maxWidth = 4000) => layoutLabel(text, false, measurer, axisSize, maxWidth)
-  const cutAt = (most: number, label: LabelBlock) => rewrapLabel(label, measurer, most)
-  const nameLabel = (text: string, maxWidth: number) => cutAt(WIDEST_WORD * width, axisLabel(text, maxWidth))
-  const shortLabel = (text: string, maxWidth: number, lines = Infinity) =>
+  const wrapAtWidth = (maxWidth: number, label: LabelBlock) => rewrapLabel(label, measurer, maxWidth)
+  const nameLabel = (text: string, maxWidth: number) =>
+    wrapAtWidth(MAX_WORD_WIDTH * width, axisLabel(text, maxWidth))
+  const shortenedLabel = (text: string, maxWidth: number, lines = Infinity) =>
     ellipsizeLabel(axisLabel(text, maxWidth), maxWidth, lines, measurer)
   const widthOf = (text: string) => measurer.width(text, smallSize, 0)
-  const scales = scalesOf(model)
+  const scales = createXyChartScales(model)
   const { plots, xAxis, yAxis } = model
   const innerWidth = width - 2 * padding
   const title = settings.showTitle
-    ? cutAt(innerWidth, layoutBoldLabel(model.title, measurer, fontSize, innerWidth))
-    : NOTHING
+    ? wrapAtWidth(innerWidth, layoutBoldLabel(model.title, measurer, fontSize, innerWidth))
+    : EMPTY_LABEL
 
   const legend = plots.flatMap((plot, index): LegendRow[] => {
     if (!settings.showLegend || !plot.title) return []
     const label = nameLabel(plot.title, 0.3 * width)
-    return [{ index, plot, label, height: Math.max(LEGEND_ROW, label.height + 6) }]
+    return [{ index, plot, label, height: Math.max(LEGEND_ROW_HEIGHT, label.height + 6) }]
   })
-  const legendWidth = widestOf(legend.map(row => row.label)) + SWATCH_COLUMN
-  const legendRoom = legend.length > 0 ? legendWidth + LEGEND_GAP : 0
+  const legendWidth = widestLabelWidth(legend.map(row => row.label)) + SWATCH_COLUMN_WIDTH
+  const legendSpace = legend.length > 0 ? legendWidth + LEGEND_GAP : 0
 
   const [leftAxis, bottomAxis] = isHorizontal
     ? [settings.xAxis, settings.yAxis]
     : [settings.yAxis, settings.xAxis]
   const [leftText, bottomText] = isHorizontal ? [xAxis.title, yAxis.title] : [yAxis.title, xAxis.title]
   const leftTitle = leftAxis.showTitle
-    ? cutAt(height - 2 * padding, axisLabel(leftText, 0.8 * height))
-    : NOTHING
-  const bottomTitle = bottomAxis.showTitle ? cutAt(innerWidth, axisLabel(bottomText, 0.8 * width)) : NOTHING
+    ? wrapAtWidth(height - 2 * padding, axisLabel(leftText, 0.8 * height))
+    : EMPTY_LABEL
+  const bottomTitle = bottomAxis.showTitle
+    ? wrapAtWidth(innerWidth, axisLabel(bottomText, 0.8 * width))
+    : EMPTY_LABEL
 
-  const slotWidth = (innerWidth - 64 - legendRoom) / scales.slots
+  const slotWidth = (innerWidth - 64 - legendSpace) / scales.slots
   let categoryWidth = isHorizontal ? 0.3 * width : Math.max(48, slotWidth - NAME_GAP)
   const hasCategories = xAxis.type === 'band' && settings.xAxis.showLabel
-  /** Of the `known` ones, those that fit in one line stay as they are. */
-  const layoutCategories = (known: readonly LabelBlock[] = [], layout = nameLabel) => {
-    const isWhole = (label: LabelBlock | undefined) =>
+  /** Of the `previousLabels` ones, those that fit in one line stay as they are. */
+  const layoutCategories = (previousLabels: readonly LabelBlock[] = [], layout = nameLabel) => {
+    const fitsInOneLine = (label: LabelBlock | undefined) =>
       label && label.lines.length === 1 && label.width <= categoryWidth
     const labels = hasCategories
-      ? xAxis.categories.map((each, at) => (isWhole(known[at]) ? known[at]! : layout(each, categoryWidth)))
+      ? xAxis.categories.map((each, at) =>
+          fitsInOneLine(previousLabels[at]) ? previousLabels[at]! : layout(each, categoryWidth),
+        )
       : []
     return { labels, tallest: labels.reduce((tallest, { height }) => Math.max(tallest, height), 0) }
   }
   let categories = layoutCategories()
   while (
     !isHorizontal &&
-    categories.tallest > HIGHEST_NAMES * height &&
-    categoryWidth < WIDEST_WORD * width
+    categories.tallest > MAX_NAMES_HEIGHT * height &&
+    categoryWidth < MAX_WORD_WIDTH * width
   ) {
     categoryWidth *= 1.5
     categories = layoutCategories(categories.labels)
   }
   let rowHeight = 0
-  const widest = isHorizontal ? 0 : widestOf(categories.labels)
-  const widestInRows = 2 * slotWidth - NAME_GAP
+  const widest = isHorizontal ? 0 : widestLabelWidth(categories.labels)
+  const maxWidthInRows = 2 * slotWidth - NAME_GAP
   // Who reads some dates or versions knows the others.
-  const isCut =
-    widest > widestInRows &&
-    widestInRows >= LEAST_CUT &&
+  const mustShorten =
+    widest > maxWidthInRows &&
+    maxWidthInRows >= MIN_SHORTENED_WIDTH &&
     hasCategories &&
     !xAxis.categories.every(name => /\d/.test(name))
-  if (widest > slotWidth - NAME_GAP && (widest <= widestInRows || isCut)) {
+  if (widest > slotWidth - NAME_GAP && (widest <= maxWidthInRows || mustShorten)) {
     // Every second name stands lower: a bar without a name says nothing.
-    categoryWidth = isCut ? widestInRows - NAME_GAP : widestInRows
-    const inRows = layoutCategories(categories.labels, shortLabel)
-    if (widestOf(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= HIGHEST_NAMES * height) {
+    categoryWidth = mustShorten ? maxWidthInRows - NAME_GAP : maxWidthInRows
+    const inRows = layoutCategories(categories.labels, shortenedLabel)
+    if (widestLabelWidth(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= MAX_NAMES_HEIGHT * height) {
       categories = inRows
       rowHeight = inRows.labels.reduce((most, { height }, at) => (at % 2 ? most : Math.max(most, height)), 0)
     }
@@ -134,50 +149,56 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
 
   const pointLabels = plots.flatMap(plot => plot.pointLabels ?? [])
   const pointLabelWidth = pointLabels.reduce((widest, text) => Math.max(widest, widthOf(text)), 0)
-  const dataLabelWidth = isHorizontal && showDataLabel ? widestBarValue(plots, widthOf) : 0
-  const sideRoom = isHorizontal
+  const dataLabelWidth = isHorizontal && showDataLabel ? maxBarValueWidth(plots, widthOf) : 0
+  const sideSpace = isHorizontal
     ? Math.min(
         0.25 * width,
         Math.max(pointLabelWidth > 0 ? pointLabelWidth + 12 : 0, dataLabelWidth > 0 ? dataLabelWidth + 8 : 0),
       )
     : 0
 
-  let above = 0
+  let spaceAbove = 0
   if (!isHorizontal) {
-    if (pointLabels.length > 0 || showDataLabel) above = smallLine + 4
-    else if (leftAxis.showLabel) above = axisLine / 2
+    if (pointLabels.length > 0 || showDataLabel) spaceAbove = smallLine + 4
+    else if (leftAxis.showLabel) spaceAbove = axisLine / 2
   }
   const bottomLabels = isHorizontal || !scales.isBand ? axisLine : categories.tallest + rowHeight
-  const below =
-    bottomAxis.tick +
+  const spaceBelow =
+    bottomAxis.tickLength +
     (bottomAxis.showLabel && bottomLabels > 0 ? bottomLabels + 4 : 0) +
     (bottomTitle.height > 0 ? bottomTitle.height + 4 : 0)
-  const top = padding + (title.height > 0 ? title.height + TITLE_GAP : 0) + above
-  const plotHeight = Math.max(1, height - padding - below - top)
+  const top = padding + (title.height > 0 ? title.height + TITLE_GAP : 0) + spaceAbove
+  const plotHeight = Math.max(1, height - padding - spaceBelow - top)
   const slotHeight = plotHeight / scales.slots
   if (hasCategories && isHorizontal && slotHeight >= axisLine)
     // One long name would take theirs from the bars beside it.
     categories.labels = categories.labels.map((label, at) => {
       if (label.height <= slotHeight) return label
-      return shortLabel(xAxis.categories[at]!, WIDEST_WORD * width, Math.floor(slotHeight / label.lineHeight))
+      return shortenedLabel(
+        xAxis.categories[at]!,
+        MAX_WORD_WIDTH * width,
+        Math.floor(slotHeight / label.lineHeight),
+      )
     })
 
   const valueTicks = (length: number, spacing: number) => {
-    const { ticks, range } = ticksOfValues(scales, length, spacing)
+    const { ticks, range } = computeValueTicks(scales, length, spacing)
     scales.values = range
-    return ticks.map((tick): Tick => ({ at: fractionOf(range, tick), label: axisLabel(String(tick)) }))
+    return ticks.map(
+      (tick): PositionedAxisTick => ({ at: toAxisFraction(range, tick), label: axisLabel(String(tick)) }),
+    )
   }
   const categoryTicks = (length: number) =>
-    ticksOfCategories(scales, categories.labels, length, isHorizontal, rowHeight, axisLabel)
+    computeCategoryTicks(scales, categories.labels, length, isHorizontal, rowHeight, axisLabel)
 
   const leftTicks = isHorizontal ? categoryTicks(plotHeight) : valueTicks(plotHeight, 56)
-  const leftLabels = leftAxis.showLabel ? widestOf(leftTicks.map(tick => tick.label)) : 0
+  const leftLabels = leftAxis.showLabel ? widestLabelWidth(leftTicks.map(tick => tick.label)) : 0
   let left =
     padding +
     (leftTitle.height > 0 ? leftTitle.height + 6 : 0) +
     (leftLabels > 0 ? leftLabels + 6 : 0) +
-    leftAxis.tick
-  let plotWidth = Math.max(1, width - padding - left - legendRoom - sideRoom)
+    leftAxis.tickLength
+  let plotWidth = Math.max(1, width - padding - left - legendSpace - sideSpace)
   const bottomTicks = isHorizontal ? valueTicks(plotWidth, 80) : categoryTicks(plotWidth)
   if (bottomAxis.showLabel) {
     // What the plot loses moves its ticks back again.
@@ -189,7 +210,7 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     left += outside
     plotWidth = Math.max(1, plotWidth - outside)
   }
-  if (bottomAxis.showLabel && legendRoom + sideRoom === 0) {
+  if (bottomAxis.showLabel && legendSpace + sideSpace === 0) {
     const overhang = bottomTicks.reduce(
       (most, { at, label }) => Math.max(most, at * plotWidth + label.width / 2 - plotWidth),
       0,
@@ -209,16 +230,16 @@ export function layoutXyChart(model: XyChartModel, settings: XySettings, options
     left: { settings: leftAxis, title: leftTitle, ticks: leftTicks },
     bottom: { settings: bottomAxis, title: bottomTitle, ticks: bottomTicks },
     legend,
-    legendX: right + sideRoom + LEGEND_GAP,
+    legendX: right + sideSpace + LEGEND_GAP,
   }
 }
 
-function widestBarValue(plots: readonly XyPlot[], widthOf: (text: string) => number): number {
+function maxBarValueWidth(plots: readonly XyChartSeries[], widthOf: (text: string) => number): number {
   let widest = 0
   for (const { type, data } of plots) {
     if (type !== 'bar') continue
-    for (const [, written] of data) {
-      const value = clampFinite(written)
+    for (const [, dataValue] of data) {
+      const value = clampFinite(dataValue)
       if (value !== undefined) widest = Math.max(widest, widthOf(String(value)))
     }
   }
@@ -226,12 +247,12 @@ function widestBarValue(plots: readonly XyPlot[], widthOf: (text: string) => num
 }
 
 /** A range that the text left open grows to whole steps. */
-function ticksOfValues(
-  { values: { min, max }, isFixed }: XyScales,
+function computeValueTicks(
+  { values: { min, max }, isFixed }: XyChartScales,
   length: number,
   spacing: number,
-): { ticks: number[]; range: Range } {
-  const step = niceStep(Math.abs(max - min), tickCount(length, spacing))
+): { ticks: number[]; range: AxisValueRange } {
+  const step = niceStep(Math.abs(max - min), maxTickCount(length, spacing))
   const range = isFixed
     ? { min, max }
     : {
@@ -241,38 +262,38 @@ function ticksOfValues(
   return { ticks: niceTicks(Math.min(range.min, range.max), Math.max(range.min, range.max), step), range }
 }
 
-function ticksOfCategories(
-  { isBand, slots, inset, places, onlyPlace }: XyScales,
+function computeCategoryTicks(
+  { isBand, slots, inset, categoryRange, onlyCategory }: XyChartScales,
   categories: readonly LabelBlock[],
   length: number,
   isHorizontal: boolean,
   rowHeight: number,
   axisLabel: (text: string) => LabelBlock,
-): Tick[] {
+): PositionedAxisTick[] {
   if (isBand) {
     const needed = isHorizontal
       ? categories.reduce((tallest, each) => Math.max(tallest, each.height), 0)
-      : (widestOf(categories) + 8) / (rowHeight > 0 ? 2 : 1)
+      : (widestLabelWidth(categories) + 8) / (rowHeight > 0 ? 2 : 1)
     const every = Math.max(1, Math.ceil((categories.length > 0 ? needed : 8) / (length / slots)))
-    const ticks: Tick[] = []
+    const ticks: PositionedAxisTick[] = []
     for (let at = 0; at < slots; at += every)
       ticks.push({
         at: (at + 0.5) / slots,
-        label: categories[at] ?? NOTHING,
-        away: ticks.length % 2 === 1 ? rowHeight : 0,
+        label: categories[at] ?? EMPTY_LABEL,
+        extraDistance: ticks.length % 2 === 1 ? rowHeight : 0,
       })
     return ticks
   }
-  if (places) {
-    const { min, max } = places
-    const room = tickCount(length, isHorizontal ? 32 : 80)
+  if (categoryRange) {
+    const { min, max } = categoryRange
+    const maxTicks = maxTickCount(length, isHorizontal ? 32 : 80)
     // Where the axis counts the points, or their years, a tick between two of them would say nothing.
-    const isCount = Number.isInteger(min) && Math.abs(max - min) === slots - 1
-    const step = niceStep(Math.abs(max - min), isCount ? Math.min(room, slots - 1) : room)
+    const hasOneStepPerPoint = Number.isInteger(min) && Math.abs(max - min) === slots - 1
+    const step = niceStep(Math.abs(max - min), hasOneStepPerPoint ? Math.min(maxTicks, slots - 1) : maxTicks)
     return niceTicks(Math.min(min, max), Math.max(min, max), step).map(tick => ({
-      at: inset + fractionOf(places, tick) * (1 - 2 * inset),
+      at: inset + toAxisFraction(categoryRange, tick) * (1 - 2 * inset),
       label: axisLabel(String(tick)),
     }))
   }
-  return onlyPlace === undefined ? [] : [{ at: 0.5, label: axisLabel(String(onlyPlace)) }]
+  return onlyCategory === undefined ? [] : [{ at: 0.5, label: axisLabel(String(onlyCategory)) }]
 }

@@ -1,10 +1,10 @@
 // Cuts a chart's text into tokens. What a sign or a word means depends on the statement and the list around it.
 import { isSpaceChar } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
-import { type AccessibleTextKind, parseAccDescr, skipSpace } from '../../reading/statements.ts'
+import { type AccessibleTextTokenKind, parseAccDescr, skipSpace } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
-const SIGNS = {
+const SYMBOL_TOKENS = {
   ':': 'COLON',
   '+': 'PLUS',
   ',': 'COMMA',
@@ -18,9 +18,9 @@ const SIGNS = {
   ';': 'SEMI',
 } as const
 
-export type XyKind =
-  | AccessibleTextKind
-  | (typeof SIGNS)[keyof typeof SIGNS]
+export type XyChartToken =
+  | AccessibleTextTokenKind
+  | (typeof SYMBOL_TOKENS)[keyof typeof SYMBOL_TOKENS]
   | ('$end' | 'INVALID' | 'EOF' | 'NEWLINE' | 'title' | 'XYCHART' | 'CHART_ORIENTATION' | 'X_AXIS' | 'Y_AXIS')
   | ('ARROW_DELIMITER' | 'LINE' | 'BAR' | 'NUMBER_WITH_DECIMAL' | 'SQUARE_BRACES_START' | 'SQUARE_BRACES_END')
   | ('STR' | 'ALPHA' | 'NUM')
@@ -28,7 +28,7 @@ export type XyKind =
 type Mode = 'text' | 'axis' | 'axis list' | 'data' | 'data list' | 'string'
 
 const KEYWORD = /(?:title|xychart(?:-beta)?|[xy]-axis|line|bar)(?!\w)|vertical|horizontal/iy
-const KINDS = new Map<string, XyKind>([
+const TOKEN_BY_KEYWORD = new Map<string, XyChartToken>([
   ['title', 'title'],
   ['xychart', 'XYCHART'],
   ['xychart-beta', 'XYCHART'],
@@ -39,7 +39,7 @@ const KINDS = new Map<string, XyKind>([
   ['line', 'LINE'],
   ['bar', 'BAR'],
 ])
-const ENTERED = new Map<XyKind, Mode>([
+const MODE_AFTER_KEYWORD = new Map<XyChartToken, Mode>([
   // Unseen blanks at the end of an axis keep its line open: a title takes no part in that.
   ['title', 'text'],
   ['X_AXIS', 'axis'],
@@ -53,55 +53,61 @@ const DIGITS = /\d+/y
 const LINE_BREAK = /\r?\n/y
 const LINE_BREAKS = /[\r\n]+/y
 
-export function lexXyChart(text: string): TokenList<XyKind> {
-  return new XyLexer(text, 'text').run()
+export function tokenizeXyChart(text: string): TokenList<XyChartToken> {
+  return new XyLexer(text, 'text').tokenize()
 }
 
-class XyLexer extends ModeLexer<XyKind, Mode> {
+class XyLexer extends ModeLexer<XyChartToken, Mode> {
   protected readonly rules = {
     text: () => this.readToken(),
     axis: () => this.readToken(),
     'axis list': () => this.readToken(),
     data: () => this.readToken(),
     'data list': () => this.readToken(),
-    string: () => this.skipAndLeave('"') || this.upTo('STR', /"/g),
+    string: () => this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g),
   }
-  protected readonly closing = {
+  protected readonly endTokens = {
     ...({ text: 'EOF', axis: 'EOF', 'axis list': 'EOF', data: 'EOF', 'data list': 'EOF' } as const),
     // The end of a string that isn't closed is found wherever the grammar expects something else.
     string: 'STR',
   } as const
 
   private readToken(): boolean {
-    const { text, at, mode, char } = this
-    if (this.starts('%%')) {
-      const end = text.indexOf('\n', at)
-      return this.skip((end < 0 ? text.length : end) - at)
+    const { text, position, mode, currentChar } = this
+    if (this.startsWith('%%')) {
+      const end = text.indexOf('\n', position)
+      return this.skipCharacters((end < 0 ? text.length : end) - position)
     }
     const isLine = mode === 'axis' || mode === 'data'
-    const lineEnd = this.match(isLine ? LINE_BREAK : LINE_BREAKS)
-    if (lineEnd >= 0) return this.take('NEWLINE', lineEnd, isLine ? 'leave' : undefined)
-    const afterTexts = parseAccDescr(text, at, this.tokens)
-    if (afterTexts > at) return this.skip(afterTexts - at)
-    const wordEnd = this.match(KEYWORD)
+    const lineEnd = this.endOfMatch(isLine ? LINE_BREAK : LINE_BREAKS)
+    if (lineEnd >= 0) return this.takeToken('NEWLINE', lineEnd, isLine ? 'leave' : undefined)
+    const afterTexts = parseAccDescr(text, position, this.tokens)
+    if (afterTexts > position) return this.skipCharacters(afterTexts - position)
+    const wordEnd = this.endOfMatch(KEYWORD)
     if (wordEnd >= 0) {
-      const kind = KINDS.get(text.slice(at, wordEnd).toLowerCase())!
-      return this.take(kind, wordEnd, ENTERED.get(kind))
+      const kind = TOKEN_BY_KEYWORD.get(text.slice(position, wordEnd).toLowerCase())!
+      return this.takeToken(kind, wordEnd, MODE_AFTER_KEYWORD.get(kind))
     }
-    if (char === '[') return this.take('SQUARE_BRACES_START', at + 1, isLine ? `${mode} list` : undefined)
+    if (currentChar === '[')
+      return this.takeToken('SQUARE_BRACES_START', position + 1, isLine ? `${mode} list` : undefined)
     const isList = mode === 'axis list' || mode === 'data list'
-    if (char === ']') return this.take('SQUARE_BRACES_END', at + 1, isList ? 'leave' : undefined)
-    if (mode === 'axis' && this.starts('-->')) return this.take('ARROW_DELIMITER', at + 3)
+    if (currentChar === ']')
+      return this.takeToken('SQUARE_BRACES_END', position + 1, isList ? 'leave' : undefined)
+    if (mode === 'axis' && this.startsWith('-->')) return this.takeToken('ARROW_DELIMITER', position + 3)
     if (mode === 'axis' || mode === 'data list') {
-      const end = this.match(NUMBER)
-      if (end >= 0) return this.take('NUMBER_WITH_DECIMAL', end)
+      const end = this.endOfMatch(NUMBER)
+      if (end >= 0) return this.takeToken('NUMBER_WITH_DECIMAL', end)
     }
-    if (char === '"') return this.skip(1, 'string')
-    const lettersEnd = this.match(LETTERS)
-    if (lettersEnd >= 0) return this.take('ALPHA', lettersEnd)
-    const digitsEnd = this.match(DIGITS)
-    if (digitsEnd >= 0) return this.take('NUM', digitsEnd)
-    if (isSpaceChar(char.charCodeAt(0))) return this.skip(skipSpace(text, at) - at)
-    return Object.hasOwn(SIGNS, char) && this.take(SIGNS[char as keyof typeof SIGNS], at + 1)
+    if (currentChar === '"') return this.skipCharacters(1, 'string')
+    const lettersEnd = this.endOfMatch(LETTERS)
+    if (lettersEnd >= 0) return this.takeToken('ALPHA', lettersEnd)
+    const digitsEnd = this.endOfMatch(DIGITS)
+    if (digitsEnd >= 0) return this.takeToken('NUM', digitsEnd)
+    if (isSpaceChar(currentChar.charCodeAt(0)))
+      return this.skipCharacters(skipSpace(text, position) - position)
+    return (
+      Object.hasOwn(SYMBOL_TOKENS, currentChar) &&
+      this.takeToken(SYMBOL_TOKENS[currentChar as keyof typeof SYMBOL_TOKENS], position + 1)
+    )
   }
 }

@@ -1,5 +1,5 @@
 // A chart of lines and bars as its text describes it.
-import { DescribedModel } from '../../reading/describedModel.ts'
+import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
 type XAxis =
   | { type: 'band'; title: string; categories: string[] }
@@ -8,7 +8,7 @@ type XAxis =
 
 type YAxis = Extract<XAxis, { type: 'linear' }>
 
-export interface XyPlot {
+export interface XyChartSeries {
   type: 'line' | 'bar'
   title: string
   /** Without a value where there are more categories than values. */
@@ -17,23 +17,23 @@ export interface XyPlot {
   pointLabels?: string[]
 }
 
-export interface XyPoint {
+export interface LabelledChartValue {
   value: number
   /** Empty when there is none. */
   label: string
 }
 
 /** Thousands of plots over thousands of categories would fill the memory with pairs that have no value. */
-const MOST_PAIRS = 20_000
+const MAX_PAIRS = 20_000
 
-export class XyChartModel extends DescribedModel {
+export class XyChartModel extends BaseDiagramModel {
   readonly type = 'xychart'
   orientation?: 'vertical' | 'horizontal'
   xAxis: XAxis = { type: 'band', title: '', categories: [] }
   yAxis: YAxis = { type: 'linear', title: '', min: Infinity, max: -Infinity }
   hasSetXAxis = false
   hasSetYAxis = false
-  plots: XyPlot[] = []
+  plots: XyChartSeries[] = []
 
   constructor(title?: string) {
     super()
@@ -44,9 +44,9 @@ export class XyChartModel extends DescribedModel {
     this.title = title
   }
 
-  /** `word` as written: only small letters make a chart lie down. */
-  setOrientation(word: string): void {
-    this.orientation = word === 'horizontal' ? 'horizontal' : 'vertical'
+  /** `orientationKeyword` as written: only small letters make a chart lie down. */
+  setOrientation(orientationKeyword: string): void {
+    this.orientation = orientationKeyword === 'horizontal' ? 'horizontal' : 'vertical'
   }
 
   setXAxisTitle(title: string): void {
@@ -73,29 +73,29 @@ export class XyChartModel extends DescribedModel {
     this.hasSetXAxis = true
   }
 
-  setLineData(title: string, points: readonly XyPoint[]): void {
+  setLineData(title: string, points: readonly LabelledChartValue[]): void {
     const pointLabels = points.map(({ label }) => label.trim())
     const labels = pointLabels.some(Boolean) ? { pointLabels } : {}
-    this.plots.push({ type: 'line', title: title.trim(), data: this.pairsOf(points), ...labels })
+    this.plots.push({ type: 'line', title: title.trim(), data: this.pairValuesWithXAxis(points), ...labels })
   }
 
-  setBarData(title: string, points: readonly XyPoint[]): void {
-    this.plots.push({ type: 'bar', title: title.trim(), data: this.pairsOf(points) })
+  setBarData(title: string, points: readonly LabelledChartValue[]): void {
+    this.plots.push({ type: 'bar', title: title.trim(), data: this.pairValuesWithXAxis(points) })
   }
 
   /** The x axis as it stands now holds for these values, whatever is written later. */
-  private pairsOf(points: readonly XyPoint[]): XyPlot['data'] {
+  private pairValuesWithXAxis(points: readonly LabelledChartValue[]): XyChartSeries['data'] {
     const count = points.length
     if (!this.hasSetXAxis) this.setXAxisRangeData(1, count)
     const { xAxis } = this
-    const kept = xAxis.type === 'band' ? points.slice(0, xAxis.categories.length) : points
-    if (!this.hasSetYAxis) this.widenYAxis(kept)
+    const pointsOnAxis = xAxis.type === 'band' ? points.slice(0, xAxis.categories.length) : points
+    if (!this.hasSetYAxis) this.extendYAxisRange(pointsOnAxis)
     if (xAxis.type === 'band') {
       const { categories } = xAxis
-      const areFew = (this.plots.length + 1) * categories.length <= MOST_PAIRS
-      return (areFew ? categories : categories.slice(0, count)).map((category, at) => [
+      const isWithinLimit = (this.plots.length + 1) * categories.length <= MAX_PAIRS
+      return (isWithinLimit ? categories : categories.slice(0, count)).map((category, at) => [
         category,
-        kept[at]?.value,
+        pointsOnAxis[at]?.value,
       ])
     }
     const { min, max } = xAxis
@@ -105,7 +105,7 @@ export class XyChartModel extends DescribedModel {
     })
   }
 
-  private widenYAxis(points: readonly XyPoint[]): void {
+  private extendYAxisRange(points: readonly LabelledChartValue[]): void {
     let { min, max } = this.yAxis
     for (const { value } of points) {
       min = Math.min(min, value)

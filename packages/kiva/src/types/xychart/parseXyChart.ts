@@ -1,17 +1,17 @@
 // Reads a chart's statements into its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { lexXyChart, type XyKind } from './lexXyChart.ts'
-import { XyChartModel, type XyPoint } from './model.ts'
+import { tokenizeXyChart, type XyChartToken } from './lexXyChart.ts'
+import { type LabelledChartValue, XyChartModel } from './model.ts'
 
-const TEXT_PARTS = new Set<XyKind>([
+const TEXT_TOKENS = new Set<XyChartToken>([
   ...(['ALPHA', 'NUM', 'AMP', 'PLUS', 'EQUALS', 'MULT', 'DOT', 'BRKT', 'MINUS', 'UNDERSCORE'] as const),
 ])
 
-const STATEMENT =
+const EXPECTED_STATEMENT =
   "'title', 'X_AXIS', 'Y_AXIS', 'LINE', 'BAR', 'acc_title', 'acc_descr', 'acc_descr_multiline_value'"
 
 export function parseXyChart(text: string, frontMatterTitle?: string): XyChartModel {
-  const tokens = new TokenCursor<XyKind>('xychart', text, lexXyChart(text))
+  const tokens = new TokenCursor<XyChartToken>('xychart', text, tokenizeXyChart(text))
   const model = new XyChartModel(frontMatterTitle)
   skipSeparators(tokens)
   while (tokens.accept('XYCHART')) {
@@ -25,7 +25,7 @@ export function parseXyChart(text: string, frontMatterTitle?: string): XyChartMo
   return model
 }
 
-type Cursor = TokenCursor<XyKind>
+type Cursor = TokenCursor<XyChartToken>
 
 function skipSeparators(tokens: Cursor): void {
   while (tokens.accept('NEWLINE') || tokens.accept('SEMI') || tokens.accept('EOF'));
@@ -45,17 +45,17 @@ function readStatement(tokens: Cursor, model: XyChartModel): void {
   } else if (kind === 'acc_descr_multiline_value') model.setAccDescription(tokens.take().trim())
   else if (kind === 'X_AXIS' || kind === 'Y_AXIS') readAxis(tokens, model, kind === 'X_AXIS')
   else if (kind === 'LINE' || kind === 'BAR') readPlot(tokens, model, kind === 'LINE')
-  else tokens.fail(STATEMENT)
+  else tokens.fail(EXPECTED_STATEMENT)
 }
 
-const beginsText = ({ kind }: Cursor) => kind === 'STR' || TEXT_PARTS.has(kind)
+const isAtText = ({ kind }: Cursor) => kind === 'STR' || TEXT_TOKENS.has(kind)
 
 /** A string, or words and signs with nothing between them. */
 function readText(tokens: Cursor): string {
-  if (!beginsText(tokens)) tokens.fail("'STR', 'ALPHA', 'NUM'")
+  if (!isAtText(tokens)) tokens.fail("'STR', 'ALPHA', 'NUM'")
   if (tokens.kind === 'STR') return tokens.take()
   let text = ''
-  while (TEXT_PARTS.has(tokens.kind)) text += tokens.take()
+  while (TEXT_TOKENS.has(tokens.kind)) text += tokens.take()
   return text
 }
 
@@ -71,7 +71,7 @@ function readList<T>(tokens: Cursor, readItem: () => T): T[] {
 
 function readAxis(tokens: Cursor, model: XyChartModel, isX: boolean): void {
   tokens.take()
-  const title = beginsText(tokens) ? readText(tokens) : undefined
+  const title = isAtText(tokens) ? readText(tokens) : undefined
   if (isX && tokens.kind === 'SQUARE_BRACES_START')
     model.setXAxisBand(readList(tokens, () => readText(tokens)))
   else if (title === undefined || tokens.kind === 'NUMBER_WITH_DECIMAL') {
@@ -88,7 +88,7 @@ function readAxis(tokens: Cursor, model: XyChartModel, isX: boolean): void {
 function readPlot(tokens: Cursor, model: XyChartModel, isLine: boolean): void {
   tokens.take()
   const title = tokens.kind === 'SQUARE_BRACES_START' ? '' : readText(tokens)
-  const points = readList(tokens, (): XyPoint => {
+  const points = readList(tokens, (): LabelledChartValue => {
     const value = Number(tokens.expect('NUMBER_WITH_DECIMAL'))
     return { value, label: tokens.kind === 'STR' ? tokens.take() : '' }
   })

@@ -4,16 +4,16 @@ import { KivaError } from '../../contract/error.ts'
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { clampToRange } from '../../reading/config.ts'
-import { drawingBasics } from '../../svg/basics.ts'
-import { SWATCH, writeLegendItem, writeSwatch } from '../../svg/legend.ts'
-import { writeSvgRoot, writeTitle } from '../../svg/root.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { SWATCH_SIZE, writeLegendItem, writeLegendSwatchSvg } from '../../svg/legend.ts'
+import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { type DrawnSeries, drawBars, drawLine } from './drawSeries.ts'
-import { layoutXyChart, type XyLayout } from './layoutXyChart.ts'
+import { type ChartSeriesSvg, drawBars, drawLine } from './drawSeries.ts'
+import { layoutXyChart, type XyChartLayout } from './layoutXyChart.ts'
 import type { XyChartModel } from './model.ts'
-import { fractionOf } from './scales.ts'
-import { type XySettings, xySettings } from './settings.ts'
+import { toAxisFraction } from './scales.ts'
+import { readXyChartSettings, type XyChartSettings } from './settings.ts'
 import { writeAxisLabel } from './writeAxisLabel.ts'
 
 export function renderXyChart(model: XyChartModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -21,33 +21,33 @@ export function renderXyChart(model: XyChartModel, config: DiagramConfig, option
     const message = 'No Plot to render, please provide a plot with some data'
     throw new KivaError(message, 'semantic', { type: 'xychart' })
   }
-  const { measurer } = drawingBasics(options)
-  const settings = xySettings(model, config, options)
+  const { measurer } = resolveDrawingSettings(options)
+  const settings = readXyChartSettings(model, config, options)
   const layout = layoutXyChart(model, settings, options)
   const { width, height } = settings
   const { title, padding, fontSize, axisSize, smallSize } = layout
 
   const barCount = model.plots.filter(plot => plot.type === 'bar').length
-  const bars: DrawnSeries[] = []
-  const lines: DrawnSeries[] = []
+  const bars: ChartSeriesSvg[] = []
+  const lines: ChartSeriesSvg[] = []
   for (const [index, plot] of model.plots.entries()) {
     if (plot.type === 'line') lines.push(drawLine(plot, index, layout, settings, measurer))
     else bars.push(drawBars(plot, index, bars.length, barCount, layout, settings, measurer))
   }
-  const join = (series: readonly DrawnSeries[], part: keyof DrawnSeries) =>
+  const join = (series: readonly ChartSeriesSvg[], part: keyof ChartSeriesSvg) =>
     series.map(each => each[part]).join('')
 
-  const grid = gridLines(layout, settings)
+  const grid = gridPath(layout, settings)
   const content = [
-    writeTitle(title, width / 2, padding + title.height / 2),
+    writeDiagramTitleSvg(title, width / 2, padding + title.height / 2),
     grid && `<path class="kiva-grid" d="${grid}" stroke="var(--_a)"/>`,
     `<g class="kiva-plot">${join(bars, 'shapes')}${join(lines, 'shapes')}</g>`,
     writeAxisLines(layout, settings, barCount > 0),
-    group('kiva-axis-labels', axisSize, writeTickLabels(layout, settings), ' fill="var(--_m)"'),
-    group('kiva-axis-titles', axisSize, writeAxisTitles(layout, settings)),
-    group('kiva-data-labels', smallSize, join(bars, 'labels')),
-    group('kiva-point-labels', smallSize, join(lines, 'labels')),
-    group('kiva-legend', axisSize, writeLegend(layout, height)),
+    wrapInGroup('kiva-axis-labels', axisSize, writeTickLabels(layout, settings), ' fill="var(--_m)"'),
+    wrapInGroup('kiva-axis-titles', axisSize, writeAxisTitles(layout, settings)),
+    wrapInGroup('kiva-data-labels', smallSize, join(bars, 'labels')),
+    wrapInGroup('kiva-point-labels', smallSize, join(lines, 'labels')),
+    wrapInGroup('kiva-legend', axisSize, writeLegend(layout, height)),
   ].join('')
   return {
     svg: writeSvgRoot('xychart', width, height, fontSize, options, model, content),
@@ -57,51 +57,51 @@ export function renderXyChart(model: XyChartModel, config: DiagramConfig, option
   }
 }
 
-function group(name: string, size: number, content: string, attrs = ''): string {
+function wrapInGroup(name: string, size: number, content: string, attrs = ''): string {
   return content && `<g class="${name}" font-size="${size}"${attrs}>${content}</g>`
 }
 
 /** Across the plot, at a fraction of the value axis. */
-function gridLine({ plot }: XyLayout, isHorizontal: boolean, at: number): string {
+function gridLinePath({ plot }: XyChartLayout, isHorizontal: boolean, at: number): string {
   const [left, top] = [formatNumber(plot.left), formatNumber(plot.top)]
   return isHorizontal
     ? `M${formatNumber(plot.left + at * plot.width)},${top}V${formatNumber(plot.bottom)}`
     : `M${left},${formatNumber(plot.bottom - at * plot.height)}H${formatNumber(plot.right)}`
 }
 
-function gridLines(layout: XyLayout, { isHorizontal }: XySettings): string {
+function gridPath(layout: XyChartLayout, { isHorizontal }: XyChartSettings): string {
   const { ticks } = isHorizontal ? layout.bottom : layout.left
-  return ticks.map(({ at }) => gridLine(layout, isHorizontal, at)).join('')
+  return ticks.map(({ at }) => gridLinePath(layout, isHorizontal, at)).join('')
 }
 
-const tickY = ({ plot }: XyLayout, isHorizontal: boolean, at: number) =>
+const tickY = ({ plot }: XyChartLayout, isHorizontal: boolean, at: number) =>
   isHorizontal ? plot.top + at * plot.height : plot.bottom - at * plot.height
 
-function writeAxisLines(layout: XyLayout, { isHorizontal }: XySettings, hasBars: boolean): string {
+function writeAxisLines(layout: XyChartLayout, { isHorizontal }: XyChartSettings, hasBars: boolean): string {
   const { plot, left, bottom, scales } = layout
   const x = formatNumber(plot.left)
   const y = formatNumber(plot.bottom)
   let path = ''
   if (left.settings.showAxisLine) path += `M${x},${formatNumber(plot.top)}V${y}`
   if (bottom.settings.showAxisLine) path += `M${x},${y}H${formatNumber(plot.right)}`
-  if (left.settings.tick > 0)
+  if (left.settings.tickLength > 0)
     for (const { at } of left.ticks)
-      path += `M${x},${formatNumber(tickY(layout, isHorizontal, at))}h-${left.settings.tick}`
-  if (bottom.settings.tick > 0)
+      path += `M${x},${formatNumber(tickY(layout, isHorizontal, at))}h-${left.settings.tickLength}`
+  if (bottom.settings.tickLength > 0)
     for (const { at } of bottom.ticks)
-      path += `M${formatNumber(plot.left + at * plot.width)},${y}v${bottom.settings.tick}`
-  const zero = fractionOf(scales.values, 0)
-  if (hasBars && zero > 0 && zero < 1) path += gridLine(layout, isHorizontal, zero)
+      path += `M${formatNumber(plot.left + at * plot.width)},${y}v${bottom.settings.tickLength}`
+  const zero = toAxisFraction(scales.values, 0)
+  if (hasBars && zero > 0 && zero < 1) path += gridLinePath(layout, isHorizontal, zero)
   return path && `<path class="kiva-axis" d="${path}" fill="none" stroke="var(--_b)"/>`
 }
 
-function writeTickLabels(layout: XyLayout, { isHorizontal }: XySettings): string {
+function writeTickLabels(layout: XyChartLayout, { isHorizontal }: XyChartSettings): string {
   const { plot, left, bottom } = layout
   const leftLabels = left.ticks.map(({ at, label }) =>
-    writeAxisLabel(label, plot.left - left.settings.tick - 6, tickY(layout, isHorizontal, at), 'end'),
+    writeAxisLabel(label, plot.left - left.settings.tickLength - 6, tickY(layout, isHorizontal, at), 'end'),
   )
-  const bottomLabels = bottom.ticks.map(({ at, label, away = 0 }) => {
-    const y = plot.bottom + bottom.settings.tick + 4 + away + label.height / 2
+  const bottomLabels = bottom.ticks.map(({ at, label, extraDistance = 0 }) => {
+    const y = plot.bottom + bottom.settings.tickLength + 4 + extraDistance + label.height / 2
     return writeAxisLabel(label, plot.left + at * plot.width, y, 'middle')
   })
   return (
@@ -111,20 +111,24 @@ function writeTickLabels(layout: XyLayout, { isHorizontal }: XySettings): string
 }
 
 /** Each in the middle of its axis, or as near to it as the drawing reaches. */
-function writeAxisTitles({ plot, left, bottom, padding }: XyLayout, { width, height }: XySettings): string {
-  const within = (middle: number, half: number, side: number) => clampToRange(middle, half, side - half)
-  const upright = writeLabelText(left.title, 0, 0, '')
+function writeAxisTitles(
+  { plot, left, bottom, padding }: XyChartLayout,
+  { width, height }: XyChartSettings,
+): string {
+  const clampToDrawing = (middle: number, half: number, side: number) =>
+    clampToRange(middle, half, side - half)
+  const leftTitleSvg = writeLabelText(left.title, 0, 0, '')
   const x = formatNumber(padding + left.title.height / 2)
-  const y = formatNumber(within(plot.top + plot.height / 2, left.title.width / 2, height))
-  const middle = within(plot.left + plot.width / 2, bottom.title.width / 2, width)
+  const y = formatNumber(clampToDrawing(plot.top + plot.height / 2, left.title.width / 2, height))
+  const middle = clampToDrawing(plot.left + plot.width / 2, bottom.title.width / 2, width)
   return (
-    (upright && `<g transform="translate(${x},${y}) rotate(-90)">${upright}</g>`) +
+    (leftTitleSvg && `<g transform="translate(${x},${y}) rotate(-90)">${leftTitleSvg}</g>`) +
     writeLabelText(bottom.title, middle, height - padding - bottom.title.height / 2, '')
   )
 }
 
 /** Rows that the chart is too low for are left out. */
-function writeLegend({ plot, legend, legendX }: XyLayout, height: number): string {
+function writeLegend({ plot, legend, legendX }: XyChartLayout, height: number): string {
   const total = legend.reduce((sum, row) => sum + row.height, 0)
   let top = plot.top + Math.max(0, (plot.height - total) / 2)
   let rows = ''
@@ -132,10 +136,10 @@ function writeLegend({ plot, legend, legendX }: XyLayout, height: number): strin
     if (top + row.height > height) break
     const middle = top + row.height / 2
     const color = seriesColor(row.index)
-    const stroke = `M${formatNumber(legendX)},${formatNumber(middle)}h${SWATCH}`
+    const stroke = `M${formatNumber(legendX)},${formatNumber(middle)}h${SWATCH_SIZE}`
     const swatch =
       row.plot.type === 'bar'
-        ? writeSwatch(legendX, middle, ` fill="${color}"`)
+        ? writeLegendSwatchSvg(legendX, middle, ` fill="${color}"`)
         : `<path d="${stroke}" stroke="${color}" stroke-width="2" stroke-linecap="round"/>`
     rows += writeLegendItem(row.plot.title, swatch, row.label, legendX, middle)
     top += row.height

@@ -2,36 +2,36 @@
 import { clampToRange } from '../../reading/config.ts'
 import type { XyChartModel } from './model.ts'
 
-export interface Range {
+export interface AxisValueRange {
   min: number
   max: number
 }
 
-export interface XyScales {
-  values: Range
+export interface XyChartScales {
+  values: AxisValueRange
   /** The text chose the range, so it isn't widened to whole steps. */
   isFixed: boolean
   isBand: boolean
   /** The range of a numeric category axis. Without it, points stand by their order alone. */
-  places?: Range
+  categoryRange?: AxisValueRange
   /** The only number of a category axis that has no range. */
-  onlyPlace?: number
+  onlyCategory?: number
   slots: number
   /** The free part at each end of a numeric category axis. */
   inset: number
 }
 
-const LIMIT = 1e300
+const MAX_MAGNITUDE = 1e300
 /** Nearer to 0, the steps between two values can't be counted any more. */
-const LEAST = 1e-290
+const MIN_MAGNITUDE = 1e-290
 
 /** Nothing for what isn't a finite number. */
 export function clampFinite(value: unknown): number | undefined {
   if (typeof value !== 'number' || !Number.isFinite(value)) return undefined
-  return Math.abs(value) < LEAST ? 0 : Math.max(-LIMIT, Math.min(LIMIT, value))
+  return Math.abs(value) < MIN_MAGNITUDE ? 0 : Math.max(-MAX_MAGNITUDE, Math.min(MAX_MAGNITUDE, value))
 }
 
-export function scalesOf({ xAxis, yAxis, hasSetYAxis, plots }: XyChartModel): XyScales {
+export function createXyChartScales({ xAxis, yAxis, hasSetYAxis, plots }: XyChartModel): XyChartScales {
   const isBand = xAxis.type === 'band'
   const hasBars = plots.some(plot => plot.type === 'bar')
   const min = clampFinite(yAxis.min)
@@ -39,11 +39,11 @@ export function scalesOf({ xAxis, yAxis, hasSetYAxis, plots }: XyChartModel): Xy
   const isFixed = hasSetYAxis && min !== undefined && max !== undefined && min !== max
   const slots = isBand
     ? Math.max(xAxis.categories.length, 1)
-    : plots.reduce((most, plot) => Math.max(most, plot.data.length), 1)
-  const scales: XyScales = {
+    : plots.reduce((max, plot) => Math.max(max, plot.data.length), 1)
+  const scales: XyChartScales = {
     values: isFixed
       ? { min, max }
-      : valueRange(
+      : findValueRange(
           plots.flatMap(plot => plot.data),
           hasBars,
         ),
@@ -57,14 +57,17 @@ export function scalesOf({ xAxis, yAxis, hasSetYAxis, plots }: XyChartModel): Xy
   const to = clampFinite(xAxis.max)
   if (from === undefined) return scales
   // A single bar takes the whole axis, and stands for its beginning.
-  if (to === undefined || to === from || scales.inset === 0.5) return { ...scales, onlyPlace: from }
-  return { ...scales, places: { min: from, max: to } }
+  if (to === undefined || to === from || scales.inset === 0.5) return { ...scales, onlyCategory: from }
+  return { ...scales, categoryRange: { min: from, max: to } }
 }
 
-function valueRange(data: readonly (readonly [string, number | undefined])[], hasBars: boolean): Range {
+function findValueRange(
+  data: readonly (readonly [string, number | undefined])[],
+  hasBars: boolean,
+): AxisValueRange {
   let [min, max] = [Infinity, -Infinity]
-  for (const [, written] of data) {
-    const value = clampFinite(written)
+  for (const [, dataValue] of data) {
+    const value = clampFinite(dataValue)
     if (value === undefined) continue
     min = Math.min(min, value)
     max = Math.max(max, value)
@@ -77,16 +80,20 @@ function valueRange(data: readonly (readonly [string, number | undefined])[], ha
 }
 
 /** Values so far outside that a line to them is upright anyway. */
-const FAR = 1e9
+const MAX_FRACTION = 1e9
 
 /** From 0 to 1 within the range. */
-export function fractionOf({ min, max }: Range, value: number): number {
-  return clampToRange((value - min) / (max - min), -FAR, FAR)
+export function toAxisFraction({ min, max }: AxisValueRange, value: number): number {
+  return clampToRange((value - min) / (max - min), -MAX_FRACTION, MAX_FRACTION)
 }
 
 /** Where the point at this index stands along the category axis, of `count` that its plot has. */
-export function placeOf({ isBand, slots, inset, places }: XyScales, index: number, count: number): number {
+export function categoryFraction(
+  { isBand, slots, inset, categoryRange }: XyChartScales,
+  index: number,
+  count: number,
+): number {
   if (isBand) return (index + 0.5) / slots
   if (count > 1) return inset + (index / (count - 1)) * (1 - 2 * inset)
-  return places ? inset : 0.5
+  return categoryRange ? inset : 0.5
 }

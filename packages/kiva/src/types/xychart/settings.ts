@@ -1,18 +1,18 @@
 // What the configuration says about a chart of lines and bars, with all defaults filled in.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax } from '../../drawing/widths.ts'
-import { clampToRange, configSection, configValue } from '../../reading/config.ts'
+import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import type { XyChartModel } from './model.ts'
 
-export interface AxisSettings {
+export interface ChartAxisSettings {
   showTitle: boolean
   showLabel: boolean
   showAxisLine: boolean
   /** The length of its ticks, 0 for none. */
-  tick: number
+  tickLength: number
 }
 
-export interface XySettings {
+export interface XyChartSettings {
   width: number
   height: number
   /** Categories stand below each other at the left, and values run to the right. */
@@ -20,18 +20,22 @@ export interface XySettings {
   showDataLabel: boolean
   showTitle: boolean
   showLegend: boolean
-  xAxis: AxisSettings
-  yAxis: AxisSettings
+  xAxis: ChartAxisSettings
+  yAxis: ChartAxisSettings
 }
 
-const TICK = 4
-const LEAST_WIDTH = 240
+const TICK_LENGTH = 4
+const MIN_WIDTH = 240
 
-export function xySettings(model: XyChartModel, config: DiagramConfig, options: RenderOptions): XySettings {
-  const section = configSection(config, 'xyChart')
+export function readXyChartSettings(
+  model: XyChartModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): XyChartSettings {
+  const section = readConfigSection(config, 'xyChart')
   const preferred = chartSize(section, 'width', 700)
-  const width = clampWidthToMax(options, preferred, LEAST_WIDTH)
-  const orientation = model.orientation ?? configValue(section, 'chartOrientation')
+  const width = clampWidthToMax(options, preferred, MIN_WIDTH)
+  const orientation = model.orientation ?? readConfigValue(section, 'chartOrientation')
   return {
     width,
     height: Math.round(chartSize(section, 'height', 500) * Math.max(0.6, width / preferred)),
@@ -39,26 +43,26 @@ export function xySettings(model: XyChartModel, config: DiagramConfig, options: 
     showDataLabel: configFlag(section, 'showDataLabel', false),
     showTitle: configFlag(section, 'showTitle', true),
     showLegend: configFlag(section, 'showLegend', true),
-    xAxis: axisSettings(configSection(section, 'xAxis')),
-    yAxis: axisSettings(configSection(section, 'yAxis')),
+    xAxis: axisSettings(readConfigSection(section, 'xAxis')),
+    yAxis: axisSettings(readConfigSection(section, 'yAxis')),
   }
 }
 
-function axisSettings(section: DiagramConfig): AxisSettings {
+function axisSettings(section: DiagramConfig): ChartAxisSettings {
   return {
     showTitle: configFlag(section, 'showTitle', true),
     showLabel: configFlag(section, 'showLabel', true),
     showAxisLine: configFlag(section, 'showAxisLine', true),
-    tick: configFlag(section, 'showTick', true) ? TICK : 0,
+    tickLength: configFlag(section, 'showTick', true) ? TICK_LENGTH : 0,
   }
 }
 
 function configFlag(section: DiagramConfig, key: string, fallback: boolean): boolean {
-  const value = configValue(section, key)
+  const value = readConfigValue(section, key)
   return typeof value === 'boolean' ? value : fallback
 }
 
 function chartSize(section: DiagramConfig, key: string, fallback: number): number {
-  const value = configValue(section, key)
+  const value = readConfigValue(section, key)
   return typeof value === 'number' && value > 0 ? Math.round(clampToRange(value, 100, 4000)) : fallback
 }

@@ -1,7 +1,7 @@
 import { escapeXml } from '../../drawing/escape.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { LabelBlock } from '../../text/label.ts'
-import { isPlainRun } from '../../text/markup.ts'
+import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
 /** Set from, up to or around a point. Labels of one plain line, as most are, stay short. */

@@ -1,15 +1,15 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
-import { drawText, errorOf, faultsOf, randomText } from '../../testing/diagramTexts.ts'
 import { seeds } from '../../testing/random.ts'
+import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
 import type { XyChartModel } from './model.ts'
-import { niceStep, niceTicks } from './steps.ts'
+import { niceStep, niceTicks } from './niceTicks.ts'
 
-const read = (...lines: string[]) => parse(['xychart', ...lines].join('\n')) as unknown as XyChartModel
-const draw = (lines: string, config = {}) =>
-  drawText(`xychart\n${lines}`, { config: { xyChart: config } }).svg
+const modelOf = (...lines: string[]) => parse(['xychart', ...lines].join('\n')) as unknown as XyChartModel
+const svgOf = (lines: string, config = {}) =>
+  renderDiagram(`xychart\n${lines}`, { config: { xyChart: config } }).svg
 
 describe('a chart of lines and bars says', () => {
   it('how it lies', () => {
@@ -24,11 +24,11 @@ describe('a chart of lines and bars says', () => {
     ['x-axis "Day of" 1 --> 12.5', { type: 'linear', title: 'Day of', min: 1, max: 12.5 }],
     ['x-axis Day -3-->+.5', { type: 'linear', title: 'Day', min: -3, max: 0.5 }],
   ])('%j', (line, xAxis) => {
-    expect(read(line, 'bar [1]').xAxis).toEqual(xAxis)
+    expect(modelOf(line, 'bar [1]').xAxis).toEqual(xAxis)
   })
 
   it('what its texts are, with the blanks of strings only', () => {
-    const { title, accTitle, accDescr, yAxis } = read(
+    const { title, accTitle, accDescr, yAxis } = modelOf(
       'title Sales Report',
       'y-axis "In euros"',
       'accTitle:  Sales ',
@@ -45,7 +45,7 @@ describe('a chart of lines and bars says', () => {
   })
 
   it('values, of which a band of categories takes its share', () => {
-    const { plots } = read('x-axis [a, b, c]', 'bar "B" [1, 2, 3, 4]', 'line [5 "low", -.5]')
+    const { plots } = modelOf('x-axis [a, b, c]', 'bar "B" [1, 2, 3, 4]', 'line [5 "low", -.5]')
     expect(plots).toEqual([
       {
         type: 'bar',
@@ -70,11 +70,11 @@ describe('a chart of lines and bars says', () => {
   })
 
   it('its title, also behind blanks that nobody sees', () => {
-    expect(read('x-axis [a, b] ', 'line [1] ', 'title Q1 2024', 'bar [1, 2]').title).toBe('Q12024')
+    expect(modelOf('x-axis [a, b] ', 'line [1] ', 'title Q1 2024', 'bar [1, 2]').title).toBe('Q12024')
   })
 
   it('an axis later, which doesn’t change the values before it', () => {
-    const { plots, xAxis } = read('line [5, 6, 7]', 'x-axis 0 --> 10')
+    const { plots, xAxis } = modelOf('line [5, 6, 7]', 'x-axis 0 --> 10')
     expect(plots[0]!.data.map(([x]) => x)).toEqual(['1', '2', '3'])
     expect(xAxis).toMatchObject({ min: 0, max: 10 })
   })
@@ -114,19 +114,19 @@ describe('its drawing', () => {
   }
 
   it('has whole steps, and bars begin at 0', () => {
-    expect(labels(draw('bar [10, 20, 30]'))).toEqual(['0', '5', '10', '15', '20', '25', '30', '1', '2', '3'])
-    expect(labels(draw('line [5]'))).toEqual(['2', '3', '4', '5', '6', '7', '8', '1'])
+    expect(labels(svgOf('bar [10, 20, 30]'))).toEqual(['0', '5', '10', '15', '20', '25', '30', '1', '2', '3'])
+    expect(labels(svgOf('line [5]'))).toEqual(['2', '3', '4', '5', '6', '7', '8', '1'])
   })
 
   it('keeps a range that the text chose, also upside down', () => {
-    const svg = draw('x-axis [a]\ny-axis 100 --> 0\nbar [25]')
+    const svg = svgOf('x-axis [a]\ny-axis 100 --> 0\nbar [25]')
     expect(labels(svg).slice(0, 2)).toEqual(['0', '20'])
     const y = (label: string) => Number(new RegExp(`y="([\\d.]+)"[^>]*>${label}</text>`).exec(svg)![1])
     expect(y('100')).toBeGreaterThan(y('0'))
   })
 
   it('cuts lines and bars where they leave the range', () => {
-    const svg = draw('x-axis [a, b, c]\ny-axis 0 --> 50\nline [40, 80, 40]\nbar [80, 1, 1]')
+    const svg = svgOf('x-axis [a, b, c]\ny-axis 0 --> 50\nline [40, 80, 40]\nbar [80, 1, 1]')
     const line = /class="kiva-series kiva-line".*?d="([^"]*)"/.exec(svg)![1]!
     const [, top] = /M[\d.]+,([\d.]+)V/.exec(svg)!
     const points = line.split(/(?=[ML])/).map(point => [point[0], point.split(',')[1]])
@@ -137,7 +137,7 @@ describe('its drawing', () => {
 
   it('shows as many categories as there is room for', () => {
     const names = Array.from({ length: 40 }, (_, at) => `"number-${at}"`).join()
-    const shown = labels(draw(`x-axis [${names}]\nline [1, 2]`)).filter(label => label!.startsWith('number'))
+    const shown = labels(svgOf(`x-axis [${names}]\nline [1, 2]`)).filter(label => label!.startsWith('number'))
     expect(shown.slice(0, 3)).toEqual(['number-0', 'number-5', 'number-10'])
   })
 
@@ -151,27 +151,27 @@ describe('its drawing', () => {
       'History',
       'Terminal',
     ]
-    const svg = draw(`x-axis [${names.map(name => `"${name}"`).join()}]\nbar [1, 2, 3, 4, 5, 6, 7]`)
+    const svg = svgOf(`x-axis [${names.map(name => `"${name}"`).join()}]\nbar [1, 2, 3, 4, 5, 6, 7]`)
     expect(labels(svg).slice(-7)).toEqual(names)
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
   it('counts years in whole ones', () => {
-    const svg = draw('x-axis "Year" 2020 --> 2023\nbar [1, 2, 3, 4]')
+    const svg = svgOf('x-axis "Year" 2020 --> 2023\nbar [1, 2, 3, 4]')
     expect(labels(svg).slice(-4)).toEqual(['2020', '2021', '2022', '2023'])
   })
 
   it('strikes out no name of a point with its own line', () => {
     const points = '[10 "first beta", 40 "public beta", 90 "launch", 60 "summer", 20 "outage", 95 "v2"]'
-    expect(textFaults(draw(`x-axis [a, b, c, d, e, f]\nline ${points}`), fallbackMeasurer)).toEqual([])
+    expect(textFaults(svgOf(`x-axis [a, b, c, d, e, f]\nline ${points}`), fallbackMeasurer)).toEqual([])
     const middlesOf = (svg: string) =>
       [...svg.matchAll(/<text x="([\d.]+)"[^>]*>(first|second|third|last)</g)].map(([, x]) => Number(x))
-    const lying = draw('x-axis [a, b, c]\nline [10 "first", 90 "second", 10 "third"]', {
+    const lying = svgOf('x-axis [a, b, c]\nline [10 "first", 90 "second", 10 "third"]', {
       chartOrientation: 'horizontal',
     })
     const corner = Number(/class="kiva-series kiva-line".*?d="M[^L]*L([\d.]+)/.exec(lying)![1])
     expect(middlesOf(lying)[1]).toBeGreaterThan(corner)
-    const valley = draw('x-axis [a, b, c]\nline [90 "first", 50 "second", 90 "third"]\nbar [0, 0, 0]', {
+    const valley = svgOf('x-axis [a, b, c]\nline [90 "first", 50 "second", 90 "third"]\nbar [0, 0, 0]', {
       chartOrientation: 'horizontal',
     })
     const bottom = Number(/class="kiva-series kiva-line".*?d="M[^L]*L([\d.]+)/.exec(valley)![1])
@@ -180,7 +180,7 @@ describe('its drawing', () => {
 
   it('repeats a palette of its own', () => {
     const config = { themeVariables: { xyChart: { plotColorPalette: 'red, rgb(1, 2, 3)' } } }
-    const { svg } = drawText('xychart\nbar [1]', { config })
+    const { svg } = renderDiagram('xychart\nbar [1]', { config })
     expect(svg).toContain(';--kiva-series-1:red;--kiva-series-2:rgb(1, 2, 3);--kiva-series-3:red;')
   })
 
@@ -189,11 +189,11 @@ describe('its drawing', () => {
     [100, 240, 300],
     [0, 700, 500],
   ])('in %i pixels measures %i × %i', (maxWidth, width, height) => {
-    expect(drawText('xychart\nbar [1]', { maxWidth })).toMatchObject({ width, height })
+    expect(renderDiagram('xychart\nbar [1]', { maxWidth })).toMatchObject({ width, height })
   })
 
   it('lying down has its categories below each other', () => {
-    const { svg } = drawText('xychart horizontal\nx-axis [a, b]\nbar "R&D" [3, 4]')
+    const { svg } = renderDiagram('xychart horizontal\nx-axis [a, b]\nbar "R&D" [3, 4]')
     expect(labels(svg).slice(0, 4)).toEqual(['a', 'b', '0', '0.5'])
     const bars = [...svg.matchAll(/<rect x="([^"]*)" y="([^"]*)"/g)].map(([, x, y]) => [x, Number(y)])
     expect(bars[0]![0]).toBe(bars[1]![0])
@@ -206,7 +206,7 @@ describe('its drawing', () => {
     orientation => {
       const path =
         '/home/ada/shop/packages/orders/src/export/invoicesOfLastYear/writeAllOfThemToTheArchive.test.ts'
-      const svg = draw(
+      const svg = svgOf(
         `title ${path.replaceAll('/', '')}\nx-axis "Days since the release of version 2.4 to all customers in Asia" ["${path}", b]\nbar "${path}" [1, 2]`,
         { chartOrientation: orientation },
       )
@@ -225,7 +225,7 @@ describe('its drawing', () => {
   ])('%s names every bar, however long one of the names is', (chartOrientation, long) => {
     const names = ['search', long, ...'abcdefghij']
     const list = names.map(name => `"${name}"`).join()
-    const svg = draw(`x-axis [${list}]\nbar [${'9, '.repeat(11)}9]`, { chartOrientation })
+    const svg = svgOf(`x-axis [${list}]\nbar [${'9, '.repeat(11)}9]`, { chartOrientation })
     for (const name of names) expect(svg).toContain(`>${name.slice(0, 8)}`)
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
@@ -234,7 +234,7 @@ describe('its drawing', () => {
     const sentence =
       'Somebody who walks away finds the answer when they come back to the chat later in the day'
     const names = Array.from({ length: 15 }, (_, at) => `"${at} ${sentence}"`).join()
-    const svg = draw(`x-axis [${names}]\nbar [${'9, '.repeat(14)}9]`)
+    const svg = svgOf(`x-axis [${names}]\nbar [${'9, '.repeat(14)}9]`)
     const [, top, bottom] = /class="kiva-axis" d="M[\d.]+,([\d.]+)V([\d.]+)/.exec(svg)!
     expect(+bottom! - +top!).toBeGreaterThan(250)
   })
@@ -246,19 +246,19 @@ describe('its drawing', () => {
       `y-axis 0 --> ${huge}\nline [1, 2]`,
       `x-axis -${huge} --> 1\nbar [1]`,
     ])
-      expect(faultsOf(draw(lines))).toEqual([])
-    expect(faultsOf(draw(`line [${'9'.repeat(305)}, -${'9'.repeat(305)}]`))).toEqual([])
+      expect(svgFaults(svgOf(lines))).toEqual([])
+    expect(svgFaults(svgOf(`line [${'9'.repeat(305)}, -${'9'.repeat(305)}]`))).toEqual([])
     const tiny = `0.${'0'.repeat(320)}`
-    expect(faultsOf(draw(`line [${tiny}1, ${tiny}2]`))).toEqual([])
+    expect(svgFaults(svgOf(`line [${tiny}1, ${tiny}2]`))).toEqual([])
     const next = '1.0000000000000002'
-    expect(faultsOf(draw(`y-axis 1 --> ${next}\nline [1, -${huge.slice(100)}]`))).toEqual([])
+    expect(svgFaults(svgOf(`y-axis 1 --> ${next}\nline [1, -${huge.slice(100)}]`))).toEqual([])
   })
 
   it('doesn’t fill the memory with values that nobody wrote', () => {
     const text = `x-axis [${'a,'.repeat(10_000)}a]\n${'line [1]\n'.repeat(2000)}`
-    const pairs = read(text).plots.reduce((sum, plot) => sum + plot.data.length, 0)
+    const pairs = modelOf(text).plots.reduce((sum, plot) => sum + plot.data.length, 0)
     expect(pairs).toBeLessThan(50_000)
-    expect(draw(text).match(/<g class="kiva-series kiva-line"/g)).toHaveLength(2000)
+    expect(svgOf(text).match(/<g class="kiva-series kiva-line"/g)).toHaveLength(2000)
   })
 
   it('is there or refused, whatever is written', () => {
@@ -286,7 +286,7 @@ describe('its drawing', () => {
       const text = randomText(seed, 'xychart\n', [...pieces, ...plots, ...plots, ...plots])
       if (errorOf(text)) continue
       const config = { xyChart: { showDataLabel: true, chartOrientation: seed % 2 ? 'horizontal' : '' } }
-      expect(faultsOf(drawText(text, { config }).svg), text).toEqual([])
+      expect(svgFaults(renderDiagram(text, { config }).svg), text).toEqual([])
     }
   })
 })

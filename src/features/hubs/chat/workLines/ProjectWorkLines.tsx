@@ -2,23 +2,23 @@
 import { createContext, use, useState, useSyncExternalStore } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
-import type { HubWorkLine, WorkState } from '@/tarn/hubs/workLines'
+import type { HubWorkLine, HubWorkState } from '@/tarn/hubs/hubWorkLines'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { Rows } from '@/ui/lists/Rows'
-import { PRESSED } from '@/ui/pressed'
-import { useSpokenValue } from '@/ui/spokenValue'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { KnownLines } from './knownLines'
+import type { HubWorkLineStore } from './hubWorkLineStore'
 
-interface WorkOfChat {
-  lines: KnownLines
+interface WorkLinesContextValue {
+  lines: HubWorkLineStore
   open: (line: HubWorkLine) => void
 }
 
 /** Null outside a hub's own chat. It stays the same object while lines change. */
-export const ProjectWorkLinesContext = createContext<WorkOfChat | null>(null)
+export const ProjectWorkLinesContext = createContext<WorkLinesContextValue | null>(null)
 
 interface ProjectWorkLinesProps {
   messageId: string
@@ -28,15 +28,20 @@ interface ProjectWorkLinesProps {
 
 export function ProjectWorkLines(props: ProjectWorkLinesProps) {
   const work = use(ProjectWorkLinesContext)
-  return work && <LinesOfMessage {...props} {...work} />
+  return work && <MessageWorkLines {...props} {...work} />
 }
 
-function LinesOfMessage({ messageId, gutter, lines: known, open }: ProjectWorkLinesProps & WorkOfChat) {
+function MessageWorkLines({
+  messageId,
+  gutter,
+  lines: store,
+  open,
+}: ProjectWorkLinesProps & WorkLinesContextValue) {
   const t = useT()
   const styles = useStyles()
   const [expanded, setExpanded] = useState(false)
-  const read = () => known.of(messageId)
-  const lines = useSyncExternalStore(known.subscribe, read, read)
+  const getLines = () => store.workLinesForMessage(messageId)
+  const lines = useSyncExternalStore(store.subscribe, getLines, getLines)
   if (lines.length === 0) return null
   return (
     <View style={[layout.block, { paddingHorizontal: gutter }]}>
@@ -46,7 +51,7 @@ function LinesOfMessage({ messageId, gutter, lines: known, open }: ProjectWorkLi
           aria-expanded={expanded}
           hitSlop={space.xs}
           onPress={() => setExpanded(!expanded)}
-          style={({ pressed }) => [layout.row, pressed && PRESSED]}
+          style={({ pressed }) => [layout.row, pressed && PRESSED_STYLE]}
         >
           <View style={styles.corner} />
           <AppText variant="secondary" tone="inkSecondary">
@@ -65,52 +70,53 @@ function LinesOfMessage({ messageId, gutter, lines: known, open }: ProjectWorkLi
   )
 }
 
-interface StateLook {
+interface StateStyle {
   icon: IconName
   tone: keyof Palette
-  word?: TextKey
+  label?: TextKey
 }
 
-const LOOKS: Readonly<Record<WorkState, StateLook>> = {
-  queued: { word: 'Queued', icon: 'chat', tone: 'accent' },
-  starting: { word: 'Starting', icon: 'chat', tone: 'accent' },
-  working: { word: 'In progress', icon: 'chat', tone: 'accent' },
-  waiting: { word: 'Waiting on you', icon: 'raisedHand', tone: 'warning' },
-  idle: { word: 'Idle', icon: 'chat', tone: 'inkSecondary' },
-  completed: { word: 'Completed', icon: 'check', tone: 'success' },
-  failed: { word: 'Failed', icon: 'close', tone: 'danger' },
-  cancelled: { word: 'Cancelled', icon: 'chat', tone: 'inkSecondary' },
+const STATE_STYLES: Readonly<Record<HubWorkState, StateStyle>> = {
+  queued: { label: 'Queued', icon: 'chat', tone: 'accent' },
+  starting: { label: 'Starting', icon: 'chat', tone: 'accent' },
+  working: { label: 'In progress', icon: 'chat', tone: 'accent' },
+  waiting: { label: 'Waiting on you', icon: 'raisedHand', tone: 'warning' },
+  idle: { label: 'Idle', icon: 'chat', tone: 'inkSecondary' },
+  completed: { label: 'Completed', icon: 'check', tone: 'success' },
+  failed: { label: 'Failed', icon: 'close', tone: 'danger' },
+  cancelled: { label: 'Cancelled', icon: 'chat', tone: 'inkSecondary' },
 }
 /** A word of an older computer that says nothing here. */
-const UNKNOWN: StateLook = { icon: 'chat', tone: 'inkSecondary' }
+const UNKNOWN_STATE_STYLE: StateStyle = { icon: 'chat', tone: 'inkSecondary' }
 
-const lookOf = (state: string) => (Object.hasOwn(LOOKS, state) ? LOOKS[state as WorkState] : UNKNOWN)
+const stateStyle = (state: string) =>
+  Object.hasOwn(STATE_STYLES, state) ? STATE_STYLES[state as HubWorkState] : UNKNOWN_STATE_STYLE
 
-function WorkLine({ line, open }: { line: HubWorkLine; open: WorkOfChat['open'] }) {
+function WorkLine({ line, open }: { line: HubWorkLine; open: WorkLinesContextValue['open'] }) {
   const t = useT()
   const colors = useColors()
-  const { word, icon, tone } = lookOf(line.state)
-  const state = word && t(word)
-  const spoken = useSpokenValue(state)
+  const { label, icon, tone } = stateStyle(line.state)
+  const state = label && t(label)
+  const spoken = useAccessibilityValue(state)
   return (
     <Pressable
       role="link"
       aria-label={line.title}
-      {...spoken.row}
+      {...spoken.rowProps}
       disabled={!line.workerThreadId}
       hitSlop={space.xs}
       onPress={() => {
         haptics.selection()
         open(line)
       }}
-      style={({ pressed }) => [layout.row, pressed && PRESSED]}
+      style={({ pressed }) => [layout.row, pressed && PRESSED_STYLE]}
     >
       <Icon name={icon} size={14} color={colors[tone]} />
       <AppText variant="secondary" tone="accent" numberOfLines={1} style={layout.title}>
         {line.title}
       </AppText>
       {state && (
-        <AppText {...spoken.value} variant="secondary" tone={tone} numberOfLines={1}>
+        <AppText {...spoken.valueProps} variant="secondary" tone={tone} numberOfLines={1}>
           {state}
         </AppText>
       )}

@@ -1,5 +1,5 @@
 // Notes, knowledge bases and cloud drives.
-import { RESULTS, type ServiceSkillText } from './skillText'
+import { type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
 export const noteSkills: Readonly<Record<string, ServiceSkillText>> = {
   wps_note: {
@@ -28,7 +28,7 @@ export const noteSkills: Readonly<Record<string, ServiceSkillText>> = {
 - 删除、合并和批量移动之前，列出受影响的笔记，得到明确同意。
 - 笔记常有私人内容：只读和任务有关的，不转发。
 
-${RESULTS}`,
+${SKILL_RESULTS_SECTION}`,
   },
 
   yuque: {
@@ -56,7 +56,7 @@ ${RESULTS}`,
 - 团队文档的删除、移动和公开范围，必须单独确认。
 - 提示没有权限时，说明缺少哪种权限，由用户决定要不要换 Token。
 
-${RESULTS}`,
+${SKILL_RESULTS_SECTION}`,
   },
 
   baidu_netdisk: {
@@ -87,7 +87,7 @@ ${RESULTS}`,
 - 下载来的程序和脚本不要直接运行。
 - 不要打印或转发授权凭证。
 
-${RESULTS}`,
+${SKILL_RESULTS_SECTION}`,
   },
 
   quark_drive: {
@@ -117,6 +117,6 @@ ${RESULTS}`,
 - 下载来的程序和脚本不要直接运行。
 - 不要打印或转发授权凭证。
 
-${RESULTS}`,
+${SKILL_RESULTS_SECTION}`,
   },
 }

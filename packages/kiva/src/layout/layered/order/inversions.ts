@@ -1,8 +1,8 @@
 // Counts pairs that stand in the wrong order without comparing all of them.
 
 /** Room for the scratch that `countInversions` needs for keys below `range`. */
-export function inversionTree(range: number): Int32Array {
-  return new Int32Array(2 * leavesFor(range))
+export function createInversionCountingTree(range: number): Int32Array {
+  return new Int32Array(2 * leafCount(range))
 }
 
 /**
@@ -14,7 +14,7 @@ export function countInversions(keys: Int32Array, count: number, range: number, 
   let rising = 1
   while (rising < count && keys[rising]! >= keys[rising - 1]!) rising++
   if (rising >= count) return 0
-  const leaves = leavesFor(range)
+  const leaves = leafCount(range)
   tree.fill(0, 0, 2 * leaves)
   let inversions = 0
   for (let at = 0; at < count; at++) {
@@ -29,7 +29,7 @@ export function countInversions(keys: Int32Array, count: number, range: number, 
   return inversions
 }
 
-function leavesFor(range: number): number {
+function leafCount(range: number): number {
   let leaves = 1
   while (leaves < range) leaves *= 2
   return leaves

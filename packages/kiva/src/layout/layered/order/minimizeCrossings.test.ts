@@ -1,8 +1,13 @@
 import { expect, it } from 'vitest'
-import { layerGraph, randomLayerGraph, rowsOf, type WrittenGraph } from '../../../testing/layerGraph.ts'
+import {
+  createLayerGraph,
+  type LayerGraphSpec,
+  randomLayerGraph,
+  verticesByRank,
+} from '../../../testing/layerGraph.ts'
 import { randomFrom, seeds } from '../../../testing/random.ts'
 import { type LayerGraph, newGraphNode } from '../records.ts'
-import { CrossingCounter } from './crossingCount.ts'
+import { CrossingCounter } from './crossingCounter.ts'
 import { minimizeCrossings } from './minimizeCrossings.ts'
 
 function improve(graph: LayerGraph, pins: readonly (-1 | 0 | 1)[] = []) {
@@ -26,7 +31,7 @@ function crossingsByPairs({ EF, ET, EFD, ETD, RANK, pos }: LayerGraph): number {
   return crossings
 }
 
-it.each<[name: string, graph: WrittenGraph, result: [number, number], rows: number[][]]>([
+it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: number[][]]>([
   ['a single column', { rows: [[0], [1]], segments: [[0, 1]] }, [0, 0], [[0], [1]]],
   [
     'two edges that cross, with the order of the user kept where there is a choice',
@@ -183,13 +188,13 @@ it.each<[name: string, graph: WrittenGraph, result: [number, number], rows: numb
     [[0, 2, 1]],
   ],
 ])('%s', (_name, written, result, rows) => {
-  const graph = layerGraph(written)
+  const graph = createLayerGraph(written)
   expect(improve(graph)).toEqual(result)
-  expect(rowsOf(graph)).toEqual(rows)
+  expect(verticesByRank(graph)).toEqual(rows)
 })
 
 it('a pinned vertex stays at its end, whatever that costs', () => {
-  const graph = layerGraph({
+  const graph = createLayerGraph({
     rows: [
       [0, 1, 2],
       [3, 4, 5],
@@ -202,11 +207,11 @@ it('a pinned vertex stays at its end, whatever that costs', () => {
     ],
   })
   improve(graph, [0, 0, 0, 0, 0, 1])
-  expect(rowsOf(graph)[1]!.at(-1)).toBe(5)
+  expect(verticesByRank(graph)[1]!.at(-1)).toBe(5)
 })
 
 it('a fixed rank stays as it is', () => {
-  const graph = layerGraph({
+  const graph = createLayerGraph({
     rows: [
       [0, 1],
       [2, 3],
@@ -218,7 +223,7 @@ it('a fixed rank stays as it is', () => {
   })
   graph.fixed[1] = 1
   expect(improve(graph)).toEqual([0, 1])
-  expect(rowsOf(graph)).toEqual([
+  expect(verticesByRank(graph)).toEqual([
     [1, 0],
     [2, 3],
   ])
@@ -229,14 +234,14 @@ it.each(seeds(60))('the count agrees with comparing every pair, and the order ge
   const written = randomLayerGraph(random, 2 + Math.floor(random() * 5), 14)
   const offset = () => (seed % 2 ? Math.floor(random() * 3) * 4 - 4 : 0)
   const segments = written.segments.map(([upper, lower]) => [upper, lower, offset(), offset()] as const)
-  const graph = layerGraph({ ...written, segments })
+  const graph = createLayerGraph({ ...written, segments })
   const declared = crossingsByPairs(graph)
   expect(new CrossingCounter(graph).countCrossings()).toBe(declared)
   const [final, counted] = improve(graph)
   expect(counted).toBe(declared)
   expect(final).toBeLessThanOrEqual(declared)
   expect(crossingsByPairs(graph)).toBe(final)
-  expect(rowsOf(graph).map(row => row.toSorted((a, b) => a - b))).toEqual(written.rows)
+  expect(verticesByRank(graph).map(row => row.toSorted((a, b) => a - b))).toEqual(written.rows)
 })
 
 it.each(seeds(30))('members of a group stand side by side in every rank, seed %i', seed => {
@@ -245,14 +250,14 @@ it.each(seeds(30))('members of a group stand side by side in every rank, seed %i
   // Groups 2 and 3 lie in group 0, group 4 in group 2.
   const parent = [-1, -1, 0, 0, 2]
   const of = written.rows.flat().map(() => Math.floor(random() * 6) - 1)
-  const graph = layerGraph({ ...written, groups: { of, parent } })
+  const graph = createLayerGraph({ ...written, groups: { of, parent } })
   improve(graph)
   const isIn = (vertex: number, group: number) => {
     let around = of[vertex]!
     while (around >= 0 && around !== group) around = parent[around]!
     return around === group
   }
-  for (const row of rowsOf(graph)) {
+  for (const row of verticesByRank(graph)) {
     for (const group of parent.keys()) {
       const places = row.flatMap((vertex, place) => (isIn(vertex, group) ? place : []))
       expect(places.length === 0 || places.at(-1)! - places[0]! === places.length - 1).toBe(true)

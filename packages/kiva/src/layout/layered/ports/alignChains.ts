@@ -1,7 +1,8 @@
 // Puts the vertices that were made for a long edge straight below the place where it begins, or above its end.
-import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
+
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../records.ts'
-import type { FreeEndCounts } from './portGaps.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
+import type { MovableEndCounts } from './portGaps.ts'
 
 /** An end that a chain could be straight with. One on a side with few others moves less easily. */
 interface Candidate {
@@ -12,7 +13,7 @@ interface Candidate {
 export function alignChainsToPorts(
   graph: LayerGraph,
   xs: Float64Array,
-  counts: FreeEndCounts,
+  counts: MovableEndCounts,
   options: LayoutOptions,
   passRanks: Uint8Array | undefined,
 ): void {
@@ -23,11 +24,11 @@ export function alignChainsToPorts(
   const entering = (dummy: number) => predE[predStart[dummy]!]!
   const leaving = (dummy: number) => succE[succStart[dummy]!]!
   const above = (segment: number): Candidate => ({
-    x: upperX(graph, xs, segment),
+    x: segmentTopX(graph, xs, segment),
     weight: KIND[EF[segment]!] === 0 ? counts.leaving[EF[segment]!]! : 0,
   })
   const below = (segment: number): Candidate => ({
-    x: lowerX(graph, xs, segment),
+    x: segmentBottomX(graph, xs, segment),
     weight: KIND[ET[segment]!] === 0 ? counts.arriving[ET[segment]!]! : 0,
   })
 
@@ -45,7 +46,7 @@ export function alignChainsToPorts(
       if (!isMember(dummy)) continue
       visited[dummy] = 1
       members.push(dummy)
-      const room = findRoom(graph, xs, dummy, options)
+      const room = findFreeRange(graph, xs, dummy, options)
       lo = Math.max(lo, room.lo)
       hi = Math.min(hi, room.hi)
     }
@@ -55,7 +56,7 @@ export function alignChainsToPorts(
       continue
     }
     for (const member of members) {
-      const room = findRoom(graph, xs, member, options)
+      const room = findFreeRange(graph, xs, member, options)
       if (room.lo > room.hi) continue
       const upper = above(skipPassThroughDummies(graph, passRanks, entering(member), false))
       const lower = below(skipPassThroughDummies(graph, passRanks, leaving(member), true))
@@ -65,7 +66,7 @@ export function alignChainsToPorts(
 }
 
 /** How far a vertex may move between its neighbours. */
-function findRoom(
+function findFreeRange(
   { KIND, RANK, W, layerStart, order, pos }: LayerGraph,
   xs: Float64Array,
   vertex: number,

@@ -1,8 +1,9 @@
 // Puts ends of edges on the drawing's border straight above or below what they lead to.
-import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
-import type { LayerGraph } from '../records.ts'
 
-const LEAST_STEP = 1
+import type { LayerGraph } from '../records.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
+
+const MIN_DISTANCE = 1
 
 export function alignPinnedEndNodes(
   graph: LayerGraph,
@@ -18,8 +19,8 @@ export function alignPinnedEndNodes(
     for (const vertex of row) {
       if (KIND[vertex] !== (down ? 3 : 4) || start[vertex + 1]! - start[vertex]! !== 1) break
       const last = skipPassThroughDummies(graph, passRanks, segments[start[vertex]!]!, down)
-      const target = down ? lowerX(graph, xs, last) : upperX(graph, xs, last)
-      if (target < (targets[targets.length - 1] ?? Number.NEGATIVE_INFINITY) + LEAST_STEP) break
+      const target = down ? segmentBottomX(graph, xs, last) : segmentTopX(graph, xs, last)
+      if (target < (targets[targets.length - 1] ?? Number.NEGATIVE_INFINITY) + MIN_DISTANCE) break
       targets.push(target)
     }
     if (targets.length === row.length) for (const [at, vertex] of row.entries()) xs[vertex] = targets[at]!

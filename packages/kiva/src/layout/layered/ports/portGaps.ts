@@ -1,18 +1,18 @@
 // Spreads the ends of edges over the sides of their vertices: side by side, instead of all at one point.
-import { sortByKey } from '../lists.ts'
+import { sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../records.ts'
 
-const WIDEST_GAP = 16
+const MAX_PORT_GAP = 16
 const COMFORTABLE_GAP = 8
 
 /** Whose free end each segment carries: 1 an edge's tail, 2 its head, 0 nobody's. */
-export interface PortEnds {
+export interface MovableEdgeEnds {
   upperEnds: Uint8Array
   lowerEnds: Uint8Array
 }
 
 /** One side of all vertices: where edges arrive from above, or where they leave downward. */
-export interface PortSide {
+export interface VertexSideSegments {
   /** Whether the other ends lie below. */
   down: boolean
   start: Int32Array
@@ -21,20 +21,30 @@ export interface PortSide {
   ends: Uint8Array
   offsets: Float64Array
   /** The place of each segment's other end in its rank. */
-  places: Int32Array
+  positions: Int32Array
 }
 
-export function portSides(graph: LayerGraph, { upperEnds, lowerEnds }: PortEnds): [PortSide, PortSide] {
+export function upperAndLowerSidePorts(
+  graph: LayerGraph,
+  { upperEnds, lowerEnds }: MovableEdgeEnds,
+): [VertexSideSegments, VertexSideSegments] {
   const { predStart, predE, succStart, succE, EF, ET, EFD, ETD, pos } = graph
   const placesOf = (vertices: Int32Array) => vertices.map(vertex => pos[vertex]!)
   return [
-    { down: false, start: predStart, segments: predE, ends: lowerEnds, offsets: ETD, places: placesOf(EF) },
-    { down: true, start: succStart, segments: succE, ends: upperEnds, offsets: EFD, places: placesOf(ET) },
+    {
+      down: false,
+      start: predStart,
+      segments: predE,
+      ends: lowerEnds,
+      offsets: ETD,
+      positions: placesOf(EF),
+    },
+    { down: true, start: succStart, segments: succE, ends: upperEnds, offsets: EFD, positions: placesOf(ET) },
   ]
 }
 
 /** Over how much of its sides a vertex spreads the ends of edges; 0 for one that doesn't. */
-export function usableSpan(
+export function usablePortSpan(
   { W, KIND }: LayerGraph,
   vertices: readonly LayoutVertex[],
   vertex: number,
@@ -43,9 +53,12 @@ export function usableSpan(
 }
 
 /** The segments of one side of a vertex, in the order of their other ends. */
-export function listSide({ start, segments, places }: PortSide, vertex: number): Int32Array {
+export function segmentsOnSide(
+  { start, segments, positions }: VertexSideSegments,
+  vertex: number,
+): Int32Array {
   const list = segments.slice(start[vertex], start[vertex + 1])
-  sortByKey(list, places)
+  sortByKey(list, positions)
   return list
 }
 
@@ -58,9 +71,9 @@ interface PortGaps {
 }
 
 /** Where there is little room, heads keep their gaps longer than tails: arrowheads need them. */
-export function portGaps(side: PortSide, vertex: number, span: number): PortGaps {
+export function portGaps(side: VertexSideSegments, vertex: number, maxWidth: number): PortGaps {
   const { ends } = side
-  const free = listSide(side, vertex).filter(segment => ends[segment] !== 0)
+  const free = segmentsOnSide(side, vertex).filter(segment => ends[segment] !== 0)
   const gaps = new Float64Array(free.length)
   if (free.length < 2) return { free, gaps, total: 0 }
   const weigh = (weight: (end: number, before: number) => number) => {
@@ -72,10 +85,11 @@ export function portGaps(side: PortSide, vertex: number, span: number): PortGaps
     return units
   }
   let units = weigh(() => 1)
-  if (span / units < COMFORTABLE_GAP) units = weigh((end, before) => (end === 1 && before === 1 ? 0.5 : 1))
-  if (span / units < COMFORTABLE_GAP) units = weigh((end, before) => (end === before ? 0 : 1))
+  if (maxWidth / units < COMFORTABLE_GAP)
+    units = weigh((end, before) => (end === 1 && before === 1 ? 0.5 : 1))
+  if (maxWidth / units < COMFORTABLE_GAP) units = weigh((end, before) => (end === before ? 0 : 1))
   if (units === 0) return { free, gaps, total: 0 }
-  const unit = Math.min(WIDEST_GAP, span / units)
+  const unit = Math.min(MAX_PORT_GAP, maxWidth / units)
   for (let at = 1; at < gaps.length; at++) gaps[at]! *= unit
   return { free, gaps, total: units * unit }
 }
@@ -84,11 +98,11 @@ export function portGaps(side: PortSide, vertex: number, span: number): PortGaps
 export function spreadPortOffsets(
   graph: LayerGraph,
   vertices: readonly LayoutVertex[],
-  ends: PortEnds,
+  ends: MovableEdgeEnds,
 ): void {
-  const sides = portSides(graph, ends)
+  const sides = upperAndLowerSidePorts(graph, ends)
   for (let vertex = 0; vertex < graph.real; vertex++) {
-    const span = usableSpan(graph, vertices, vertex)
+    const span = usablePortSpan(graph, vertices, vertex)
     if (span === 0) continue
     for (const side of sides) {
       if (side.start[vertex + 1]! - side.start[vertex]! < 2) continue
@@ -104,12 +118,15 @@ export function spreadPortOffsets(
 }
 
 /** How many free ends each vertex has on its upper and on its lower side. */
-export interface FreeEndCounts {
+export interface MovableEndCounts {
   arriving: Int32Array
   leaving: Int32Array
 }
 
-export function countFreeEnds({ n, EF, ET }: LayerGraph, { upperEnds, lowerEnds }: PortEnds): FreeEndCounts {
+export function countFreeEnds(
+  { n, EF, ET }: LayerGraph,
+  { upperEnds, lowerEnds }: MovableEdgeEnds,
+): MovableEndCounts {
   const arriving = new Int32Array(n)
   const leaving = new Int32Array(n)
   for (let segment = 0; segment < EF.length; segment++) {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { layerGraph, type WrittenGraph } from '../../../testing/layerGraph.ts'
+import { createLayerGraph, type LayerGraphSpec } from '../../../testing/layerGraph.ts'
 import { newGraphNode } from '../records.ts'
 import { alignPinnedEndNodes } from './pinnedEnds.ts'
 import { countFreeEnds, spreadPortOffsets } from './portGaps.ts'
@@ -11,7 +11,7 @@ const HEAD = 2
 
 /** Vertex 0 above as many vertices as there are ends on its lower side; 0 is a fixed end. */
 function fan(ends: readonly number[], width: number, span = width) {
-  const graph = layerGraph({
+  const graph = createLayerGraph({
     rows: [[0], ends.map((_, at) => at + 1)],
     segments: ends.map((_, at) => [0, at + 1]),
     widths: [width],
@@ -71,7 +71,7 @@ it.each<[name: string, ends: number[], width: number, places: number[], offsets:
   expect(refine(ends, width, places)).toEqual(offsets)
 })
 
-it.each<[name: string, graph: WrittenGraph, xs: number[], after: number[]]>([
+it.each<[name: string, graph: LayerGraphSpec, xs: number[], after: number[]]>([
   [
     'points of edges',
     {
@@ -95,7 +95,7 @@ it.each<[name: string, graph: WrittenGraph, xs: number[], after: number[]]>([
   ],
 ])('%s are brought in line', (_name, graph, xs, after) => {
   const places = Float64Array.from(xs)
-  removeSmallJogs(layerGraph(graph), places, undefined, {
+  removeSmallJogs(createLayerGraph(graph), places, undefined, {
     nodeSep: 20,
     edgeSep: 10,
     rankSep: 50,
@@ -108,7 +108,7 @@ it.each([
   [0.5, [0, 10]],
   [1, [50, 51]],
 ])('ends on the border stand above targets that are %f apart as %j', (apart, after) => {
-  const graph = layerGraph({
+  const graph = createLayerGraph({
     rows: [
       [0, 1],
       [2, 3],

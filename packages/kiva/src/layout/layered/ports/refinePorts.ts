@@ -1,27 +1,28 @@
 // Moves the ends of edges on their vertices towards where they come from, so that more of them run straight.
-import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
+
 import type { LayerGraph, LayoutVertex } from '../records.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
 import {
-  type FreeEndCounts,
-  listSide,
-  type PortEnds,
-  type PortSide,
+  type MovableEdgeEnds,
+  type MovableEndCounts,
   portGaps,
-  portSides,
-  usableSpan,
+  segmentsOnSide,
+  upperAndLowerSidePorts,
+  usablePortSpan,
+  type VertexSideSegments,
 } from './portGaps.ts'
 
-const ROUNDS = 6
-const UNMOVED = 0.01
+const MAX_ROUNDS = 6
+const MIN_MOVE = 0.01
 /** Room beside an end that is fixed. */
 const CLEARANCE = 16
 /** An end that can't reach what it aims at stays this far from the corner. */
-const CORNER = 40
+const CORNER_DISTANCE = 40
 const TOLERANCE = 0.5
 
 interface SpreadSide {
   vertex: number
-  side: PortSide
+  side: VertexSideSegments
   span: number
   /** All segments of the side from left to right, and the gap before each free end. */
   segments: Int32Array
@@ -32,21 +33,21 @@ export function refinePortOffsets(
   graph: LayerGraph,
   vertices: readonly LayoutVertex[],
   xs: Float64Array,
-  ends: PortEnds,
-  counts: FreeEndCounts,
+  ends: MovableEdgeEnds,
+  counts: MovableEndCounts,
   passRanks: Uint8Array | undefined,
 ): void {
-  const [upper, lower] = portSides(graph, ends)
+  const [upper, lower] = upperAndLowerSidePorts(graph, ends)
   const spread: SpreadSide[] = []
   for (let vertex = 0; vertex < graph.real; vertex++) {
-    const span = usableSpan(graph, vertices, vertex)
+    const span = usablePortSpan(graph, vertices, vertex)
     if (span === 0) continue
     for (const side of [upper, lower]) {
       const first = side.start[vertex]!
       const isSettled = side.start[vertex + 1]! - first === 1 && side.offsets[side.segments[first]!] === 0
       if (isSettled) continue
       const { free, gaps } = portGaps(side, vertex, span)
-      if (free.length > 0) spread.push({ vertex, side, span, segments: listSide(side, vertex), gaps })
+      if (free.length > 0) spread.push({ vertex, side, span, segments: segmentsOnSide(side, vertex), gaps })
     }
   }
 
@@ -59,25 +60,25 @@ export function refinePortOffsets(
     if ((side.down ? counts.leaving : counts.arriving)[vertex]! < 2) return 0
     const last = skipPassThroughDummies(graph, passRanks, segment, side.down)
     const other = side.down ? graph.ET[last]! : graph.EF[last]!
-    const port = side.down ? lowerX(graph, xs, last) : upperX(graph, xs, last)
+    const port = side.down ? segmentBottomX(graph, xs, last) : segmentTopX(graph, xs, last)
     const x = xs[vertex]!
     const half = span / 2
     if (isLater && Math.abs(port - x) <= half + TOLERANCE) return clamp(port - x, -half, half)
     // An end that can move as well is met between the two.
     const isFree = (side.down ? ends.lowerEnds : ends.upperEnds)[last] !== 0
     const crowd = (side.down ? counts.arriving : counts.leaving)[other]!
-    const otherSpan = isFree && crowd >= 2 ? usableSpan(graph, vertices, other) : 0
+    const otherSpan = isFree && crowd >= 2 ? usablePortSpan(graph, vertices, other) : 0
     const centre = otherSpan > 0 ? xs[other]! : port
     const from = Math.max(x - half, centre - otherSpan / 2)
     const to = Math.min(x + half, centre + otherSpan / 2)
     if (from > to + TOLERANCE) {
-      const reach = Math.max(0, half - CORNER)
+      const reach = Math.max(0, half - CORNER_DISTANCE)
       return clamp(port - x, -reach, reach)
     }
     return clamp((x * otherSpan + centre * span) / (otherSpan + span), from, to) - x
   }
 
-  for (let round = 0; round < ROUNDS; round++) {
+  for (let round = 0; round < MAX_ROUNDS; round++) {
     let furthest = 0
     for (const spreadSide of spread) {
       const { vertex, side, span, segments, gaps } = spreadSide
@@ -86,7 +87,7 @@ export function refinePortOffsets(
       let run: number[] = []
       const placeRun = (hi: number) => {
         const wanted = run.map(segment => desiredPortOffset(spreadSide, segment, round > 0))
-        const offsets = fitRun(wanted, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)
+        const offsets = fitOffsets(wanted, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)
         for (let at = 0; at < run.length; at++) {
           const segment = run[at]!
           // Beside a fixed end there may be no room left; the line must still end on its node.
@@ -107,12 +108,12 @@ export function refinePortOffsets(
       }
       placeRun(span / 2)
     }
-    if (furthest <= UNMOVED) return
+    if (furthest <= MIN_MOVE) return
   }
 }
 
 /** Puts ends as near as possible to where they want to be, in their order, with their gaps, between `lo` and `hi`. */
-function fitRun(wanted: readonly number[], gaps: Float64Array, lo: number, hi: number): number[] {
+function fitOffsets(wanted: readonly number[], gaps: Float64Array, lo: number, hi: number): number[] {
   // Ends that push each other become a block, which takes the mean of what they want.
   const blocks: { sum: number; count: number }[] = []
   const shifts: number[] = []

@@ -1,11 +1,12 @@
 // Makes edges straight that are nearly so, by moving what hangs on one of their ends.
-import { lowerX, skipPassThroughDummies, upperX } from '../places.ts'
-import type { LayerGraph, LayoutOptions } from '../records.ts'
 
-const STRAIGHT = 0.01
-const JOG = 24
+import type { LayerGraph, LayoutOptions } from '../records.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
+
+const STRAIGHT_TOLERANCE = 0.01
+const MAX_JOG = 24
 /** Vertices of the caller move less far than points of edges. */
-const VERTEX_JOG = 12
+const MAX_VERTEX_JOG = 12
 
 interface Link {
   upper: number
@@ -28,10 +29,10 @@ export function removeSmallJogs(
     const upper = EF[segment]!
     if (KIND[upper] === 1 && passRanks?.[RANK[upper]!]) continue
     const last = skipPassThroughDummies(graph, passRanks, segment, true)
-    const jog = lowerX(graph, xs, last) - upperX(graph, xs, segment)
+    const jog = segmentBottomX(graph, xs, last) - segmentTopX(graph, xs, segment)
     const link = { upper, lower: ET[last]!, shift: ETD[last]! - EFD[segment]!, jog }
-    if (Math.abs(jog) < STRAIGHT) straight.push(link)
-    else if (Math.abs(jog) <= JOG) jogs.push(link)
+    if (Math.abs(jog) < STRAIGHT_TOLERANCE) straight.push(link)
+    else if (Math.abs(jog) <= MAX_JOG) jogs.push(link)
   }
   if (jogs.length === 0) return
 
@@ -47,16 +48,16 @@ export function removeSmallJogs(
     }
   }
   const roomOf = (vertex: number) => W[vertex]! / 2 + (KIND[vertex] === 0 ? nodeSep : edgeSep) / 2
-  const mayMove = (set: readonly number[], way: number) => {
-    if (Math.abs(way) > VERTEX_JOG && set.some(vertex => KIND[vertex] !== 1)) return false
+  const canMove = (set: readonly number[], dx: number) => {
+    if (Math.abs(dx) > MAX_VERTEX_JOG && set.some(vertex => KIND[vertex] !== 1)) return false
     return set.every(vertex => {
       const from = layerStart[RANK[vertex]!]!
       const row = order.subarray(from, layerStart[RANK[vertex]! + 1])
       return [-1, 1].every(side => {
         const neighbour = row[pos[vertex]! + side]
         if (neighbour === undefined || sets[neighbour] === set) return true
-        const distance = side * (xs[neighbour]! - xs[vertex]! - way)
-        return distance >= roomOf(vertex) + roomOf(neighbour) - STRAIGHT
+        const distance = side * (xs[neighbour]! - xs[vertex]! - dx)
+        return distance >= roomOf(vertex) + roomOf(neighbour) - STRAIGHT_TOLERANCE
       })
     })
   }
@@ -66,14 +67,14 @@ export function removeSmallJogs(
     const upper = sets[link.upper]!
     const lower = sets[link.lower]!
     const jog = xs[link.lower]! - xs[link.upper]! + link.shift
-    if (Math.abs(jog) < STRAIGHT) join(link)
-    if (Math.abs(jog) < STRAIGHT || Math.abs(jog) > JOG || upper === lower) continue
+    if (Math.abs(jog) < STRAIGHT_TOLERANCE) join(link)
+    if (Math.abs(jog) < STRAIGHT_TOLERANCE || Math.abs(jog) > MAX_JOG || upper === lower) continue
     const choices = [
       { set: upper, way: jog },
       { set: lower, way: -jog },
     ]
     if (lower.length < upper.length) choices.reverse()
-    const choice = choices.find(({ set, way }) => mayMove(set, way))
+    const choice = choices.find(({ set, way }) => canMove(set, way))
     if (!choice) continue
     for (const vertex of choice.set) xs[vertex]! += choice.way
     join(link)

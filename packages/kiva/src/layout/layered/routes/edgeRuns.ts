@@ -1,10 +1,10 @@
 // Cuts edges into runs: what an edge travels sideways between two ranks that hold more than passing edges.
-import type { EdgeChains } from '../chains.ts'
-import { lowerX, upperX } from '../places.ts'
+import type { SegmentsByEdge } from '../chains.ts'
 import type { LayerGraph } from '../records.ts'
+import { segmentBottomX, segmentTopX } from '../segmentEnds.ts'
 
 /** A run that travels more than this many times the height of its gap is wide. */
-const WIDE = 2
+const WIDE_FACTOR = 2
 
 export interface EdgeRuns {
   /** The runs of edge e, from above: from `start[e]` up to `start[e + 1]`. None when it is drawn without. */
@@ -23,21 +23,21 @@ export interface EdgeRuns {
 }
 
 /** The gap below each rank that holds more than passing edges. The ranks that they pass belong to it. */
-export interface RunGaps {
-  next: Int32Array
+export interface GapsBelowRanks {
+  nextRank: Int32Array
   height: Float64Array
   /** How many levels it has to hold, and how high it should be without levels; 0 for neither. */
   tracks: Int32Array
-  request: Float64Array
+  requestedHeight: Float64Array
 }
 
-export function collectRuns(
+export function collectEdgeRuns(
   graph: LayerGraph,
-  chains: EdgeChains,
+  chains: SegmentsByEdge,
   xs: Float64Array,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
-  gaps: RunGaps,
+  gaps: GapsBelowRanks,
   curved: boolean,
 ): EdgeRuns {
   const { RANK, EF, ET, real } = graph
@@ -49,13 +49,13 @@ export function collectRuns(
   const lower: number[] = []
   for (let e = 0; e < edges; e++) {
     const first = chains.firstSegment[e]!
-    if (first >= 0 && !(curved && isDrawnByPoints(graph, chains, passRanks, straightened, e))) {
-      let x = upperX(graph, xs, first)
+    if (first >= 0 && !(curved && keepsExactLine(graph, chains, passRanks, straightened, e))) {
+      let x = segmentTopX(graph, xs, first)
       let at = RANK[EF[first]!]!
       for (let segment = first; segment <= chains.lastSegment[e]!; segment++) {
         const end = ET[segment]!
         if (end >= real && passRanks?.[RANK[end]!]) continue
-        const endX = lowerX(graph, xs, segment)
+        const endX = segmentBottomX(graph, xs, segment)
         from.push(x)
         to.push(endX)
         rank.push(at)
@@ -72,16 +72,19 @@ export function collectRuns(
     to: Float64Array.from(to),
     rank: Int32Array.from(rank),
     lower: Int32Array.from(lower),
-    wide: Uint8Array.from(from, (x, run) => +(Math.abs(x - to[run]!) > WIDE * gaps.height[rank[run]!]!)),
+    wide: Uint8Array.from(
+      from,
+      (x, run) => +(Math.abs(x - to[run]!) > WIDE_FACTOR * gaps.height[rank[run]!]!),
+    ),
     track: new Int32Array(from.length).fill(-1),
     levels: new Int32Array(from.length),
   }
 }
 
 /** An edge that lies in a bundle, or straight across labels, keeps exactly the line that it has. */
-function isDrawnByPoints(
+function keepsExactLine(
   { RANK }: LayerGraph,
-  { firstDummy, span }: EdgeChains,
+  { firstDummy, span }: SegmentsByEdge,
   passRanks: Uint8Array | undefined,
   straightened: Uint8Array,
   e: number,
@@ -93,13 +96,21 @@ function isDrawnByPoints(
   return false
 }
 
-export function joinGaps(gaps: Float64Array, passRanks: Uint8Array | undefined): RunGaps {
+export function joinPassThroughGaps(
+  gaps: Float64Array,
+  passThroughRanks: Uint8Array | undefined,
+): GapsBelowRanks {
   const next = new Int32Array(gaps.length)
   const height = new Float64Array(gaps.length)
   for (let rank = gaps.length - 1; rank >= 0; rank--) {
-    const passes = passRanks?.[rank + 1]
+    const passes = passThroughRanks?.[rank + 1]
     next[rank] = passes ? next[rank + 1]! : rank + 1
     height[rank] = gaps[rank]! + (passes ? height[rank + 1]! : 0)
   }
-  return { next, height, tracks: new Int32Array(gaps.length), request: new Float64Array(gaps.length) }
+  return {
+    nextRank: next,
+    height,
+    tracks: new Int32Array(gaps.length),
+    requestedHeight: new Float64Array(gaps.length),
+  }
 }

@@ -1,10 +1,10 @@
 // Runs long edges straight through ranks where nothing stands in their way.
-import type { EdgeChains } from '../chains.ts'
-import { lowerX, upperX } from '../places.ts'
+import type { SegmentsByEdge } from '../chains.ts'
 import type { LayerGraph } from '../records.ts'
+import { segmentBottomX, segmentTopX } from '../segmentEnds.ts'
 
 /** Edges whose ends lie nearer than this run side by side as a bundle. */
-const SAME_END = 1
+const SAME_END_TOLERANCE = 1
 
 /**
  * Straight lines through the ranks that edges only pass. Those of a bundle lie `spread` apart; an edge alone is
@@ -14,7 +14,7 @@ export function straightenPassThroughBundles(
   graph: LayerGraph,
   xs: Float64Array,
   passRanks: Uint8Array,
-  chains: EdgeChains,
+  chains: SegmentsByEdge,
   spread: number,
   straightened: Uint8Array,
 ): void {
@@ -30,8 +30,8 @@ export function straightenPassThroughBundles(
       let last = first
       while (last < lastDummy && passRanks[RANK[last + 1]!]) last++
       const entering = chains.firstSegment[e]! + first - firstDummy
-      const start = upperX(graph, xs, entering)
-      const end = lowerX(graph, xs, entering + last - first + 1)
+      const start = segmentTopX(graph, xs, entering)
+      const end = segmentBottomX(graph, xs, entering + last - first + 1)
       for (let at = first; at <= last; at++) {
         starts[at] = start
         ends[at] = end
@@ -51,8 +51,8 @@ export function straightenPassThroughBundles(
       const next = row[at]
       const joins =
         next !== undefined &&
-        Math.abs(starts[next]! - starts[leader]!) < SAME_END &&
-        Math.abs(ends[next]! - ends[leader]!) < SAME_END
+        Math.abs(starts[next]! - starts[leader]!) < SAME_END_TOLERANCE &&
+        Math.abs(ends[next]! - ends[leader]!) < SAME_END_TOLERANCE
       if (joins) continue
       const bundle = row.slice(first, at).sort((a, b) => pos[a]! - pos[b]!)
       for (const [place, dummy] of bundle.entries()) {
@@ -68,12 +68,12 @@ export function straightenPassThroughBundles(
 export function straightenAcrossLabelRanks(
   graph: LayerGraph,
   xs: Float64Array,
-  chains: EdgeChains,
+  chains: SegmentsByEdge,
   edgeSep: number,
   straightened: Uint8Array,
 ): number[] {
   const { W, KIND, RANK } = graph
-  const labels = findLabels(graph)
+  const labels = findLabelsByRank(graph)
   const edges: number[] = []
   for (let e = 0; e < chains.firstDummy.length; e++) {
     const firstDummy = chains.firstDummy[e]!
@@ -86,8 +86,8 @@ export function straightenAcrossLabelRanks(
       let last = dummy
       while (last < lastDummy && straightened[last + 1]) last++
       const entering = chains.firstSegment[e]! + first - firstDummy
-      const start = upperX(graph, xs, entering)
-      const end = lowerX(graph, xs, entering + last - first + 1)
+      const start = segmentTopX(graph, xs, entering)
+      const end = segmentBottomX(graph, xs, entering + last - first + 1)
       const left = Math.min(start, end) - edgeSep
       const right = Math.max(start, end) + edgeSep
       if (inTheWay.some(label => xs[label]! + W[label]! / 2 > left && xs[label]! - W[label]! / 2 < right))
@@ -103,7 +103,7 @@ export function straightenAcrossLabelRanks(
 }
 
 /** The labels of each inner rank that holds only labels and edges that pass. */
-function findLabels({ maxRank, KIND, layerStart, order }: LayerGraph): (number[] | undefined)[] {
+function findLabelsByRank({ maxRank, KIND, layerStart, order }: LayerGraph): (number[] | undefined)[] {
   return Array.from({ length: maxRank + 1 }, (_, rank) => {
     const row = order.subarray(layerStart[rank], layerStart[rank + 1])
     if (rank === 0 || rank === maxRank || row.some(vertex => KIND[vertex] !== 1 && KIND[vertex] !== 2))

@@ -1,18 +1,25 @@
 // Puts runs of one gap at different levels where they would lie on top of one another.
 import type { EdgeRuns } from './edgeRuns.ts'
-import { crossingsAbove, forNearRuns, runLeft, runRight, runsConflict, runsTouch } from './runRelations.ts'
+import {
+  countCrossingsIfAbove,
+  forEachNearbyPair,
+  leftXOfRun,
+  rightXOfRun,
+  runsNeedSeparateLevels,
+  runsTouch,
+} from './runRelations.ts'
 
 /** More runs than this aren't compared pair by pair. */
-export const PAIRWISE_RUNS = 400
+export const MAX_PAIRWISE_COMPARED_RUNS = 400
 
 /** Writes `track` and `levels` of the runs, and returns how many levels they take. Curved runs start at level 0. */
-export function assignTrackLevels(runs: EdgeRuns, list: readonly number[], curved: boolean): number {
-  const width = (run: number) => runRight(runs, run) - runLeft(runs, run)
-  const sorted = Array.from(list).sort(
-    (a, b) => width(b) - width(a) || runLeft(runs, a) - runLeft(runs, b) || a - b,
+export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[], isCurved: boolean): number {
+  const width = (run: number) => rightXOfRun(runs, run) - leftXOfRun(runs, run)
+  const sorted = Array.from(runIndices).sort(
+    (a, b) => width(b) - width(a) || leftXOfRun(runs, a) - leftXOfRun(runs, b) || a - b,
   )
   const clusters =
-    sorted.length <= PAIRWISE_RUNS ? assignByOrder(runs, sorted) : assignFirstFree(runs, sorted)
+    sorted.length <= MAX_PAIRWISE_COMPARED_RUNS ? assignPairwise(runs, sorted) : assignFirstFree(runs, sorted)
   let highest = -1
   for (const cluster of clusters) {
     let low = Number.POSITIVE_INFINITY
@@ -24,14 +31,14 @@ export function assignTrackLevels(runs: EdgeRuns, list: readonly number[], curve
     highest = Math.max(highest, high)
     for (const run of cluster) {
       runs.levels[run] = high - low + 1
-      if (curved) runs.track[run]! -= low
+      if (isCurved) runs.track[run]! -= low
     }
   }
   return highest + 1
 }
 
 /** Runs that would cross less above another go above it. Returns the runs that touch, directly or through others. */
-function assignByOrder(runs: EdgeRuns, sorted: readonly number[]): number[][] {
+function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const conflicts: number[][] = sorted.map(() => [])
   const above: number[][] = sorted.map(() => [])
   const below: number[][] = sorted.map(() => [])
@@ -44,16 +51,16 @@ function assignByOrder(runs: EdgeRuns, sorted: readonly number[]): number[][] {
     }
     return leader
   }
-  forNearRuns(runs, sorted, (first, second) => {
+  forEachNearbyPair(runs, sorted, (first, second) => {
     const a = sorted[first]!
     const b = sorted[second]!
-    if (runsConflict(runs, a, b)) {
+    if (runsNeedSeparateLevels(runs, a, b)) {
       conflicts[first]!.push(second)
       conflicts[second]!.push(first)
     }
     if (!runsTouch(runs, a, b)) return
     cluster[leaderOf(second)] = leaderOf(first)
-    const preference = crossingsAbove(runs, a, b) - crossingsAbove(runs, b, a)
+    const preference = countCrossingsIfAbove(runs, a, b) - countCrossingsIfAbove(runs, b, a)
     if (preference === 0) return
     const [upper, lower] = preference < 0 ? [first, second] : [second, first]
     above[lower]!.push(upper)
@@ -95,7 +102,7 @@ function assignByOrder(runs: EdgeRuns, sorted: readonly number[]): number[][] {
 function assignFirstFree(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const levels: number[][] = []
   for (const run of sorted) {
-    const free = levels.findIndex(level => !level.some(other => runsConflict(runs, run, other)))
+    const free = levels.findIndex(level => !level.some(other => runsNeedSeparateLevels(runs, run, other)))
     if (free < 0) levels.push([run])
     else levels[free]!.push(run)
     runs.track[run] = free < 0 ? levels.length - 1 : free

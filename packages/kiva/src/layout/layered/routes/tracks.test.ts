@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { EdgeRuns, RunGaps } from './edgeRuns.ts'
-import { assignEdgeTracks, growGaps } from './tracks.ts'
+import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
+import { assignEdgeTracks, enlargeRankGapsForTracks } from './tracks.ts'
 
 /** Runs through one gap that is 50 high. */
 function assign(ways: readonly (readonly [from: number, to: number])[], curved = true) {
@@ -15,15 +15,15 @@ function assign(ways: readonly (readonly [from: number, to: number])[], curved =
     track: new Int32Array(count).fill(-1),
     levels: new Int32Array(count),
   }
-  const runGaps: RunGaps = {
-    next: Int32Array.of(1),
+  const runGaps: GapsBelowRanks = {
+    nextRank: Int32Array.of(1),
     height: Float64Array.of(50),
     tracks: new Int32Array(1),
-    request: new Float64Array(1),
+    requestedHeight: new Float64Array(1),
   }
   const gaps = Float64Array.of(50)
   assignEdgeTracks(runs, runGaps, curved)
-  growGaps(gaps, runGaps, 50, curved)
+  enlargeRankGapsForTracks(gaps, runGaps, 50, curved)
   return { track: Array.from(runs.track), height: gaps[0] }
 }
 

@@ -2,26 +2,26 @@
 import {
   daysBetween,
   isoWeekNumber,
-  MONTHS,
-  padded,
+  MONTH_NAMES,
+  padWithZeros,
   startOfDay,
-  thursdayOf,
-  WEEKDAYS,
+  thursdayOfSameWeek,
+  WEEKDAY_NAMES,
 } from '../dates/calendar.ts'
 import { timeInterval, weeksBetween } from './timeInterval.ts'
 
 type Pad = '' | ' ' | '0'
 
-const FLAGS: Partial<Record<string, Pad>> = { '-': '', _: ' ', '0': '0' }
+const PADDING_BY_FLAG: Partial<Record<string, Pad>> = { '-': '', _: ' ', '0': '0' }
 
 /** Whole weeks that have begun in the date's year. The days before its first one are week 0. */
 export function weekOfYear(date: Date, firstWeekday: number): number {
   const { floor } = timeInterval('week', 1, firstWeekday)
-  const first = new Date(startOfYear(date).getTime() - 1)
-  floor(first)
-  const own = new Date(date)
-  floor(own)
-  return weeksBetween(first, own)
+  const lastWeekOfPreviousYear = new Date(startOfYear(date).getTime() - 1)
+  floor(lastWeekOfPreviousYear)
+  const weekOfDate = new Date(date)
+  floor(weekOfDate)
+  return weeksBetween(lastWeekOfPreviousYear, weekOfDate)
 }
 
 function startOfYear(date: Date): Date {
@@ -32,10 +32,10 @@ function startOfYear(date: Date): Date {
 
 export function formatAxisDate(format: string, date: Date): string {
   return format.replace(/%([-_0]?)(.?)/gs, (_, flag: string, directive: string) => {
-    const pad = FLAGS[flag] ?? (directive === 'e' ? ' ' : '0')
-    const number = NUMBERS[directive]
+    const pad = PADDING_BY_FLAG[flag] ?? (directive === 'e' ? ' ' : '0')
+    const number = NUMBER_DIRECTIVES[directive]
     if (number) return padNumber(number[1](date), number[0], pad)
-    return TEXTS[directive]?.(date) ?? directive
+    return TEXT_DIRECTIVES[directive]?.(date) ?? directive
   })
 }
 
@@ -44,11 +44,11 @@ function padNumber(value: number, width: number, pad: Pad): string {
   return (value < 0 ? '-' : '') + (pad ? digits.padStart(width, pad) : digits)
 }
 
-const NUMBERS: Record<string, readonly [width: number, of: (date: Date) => number] | undefined> = {
+const NUMBER_DIRECTIVES: Record<string, readonly [width: number, of: (date: Date) => number] | undefined> = {
   d: [2, date => date.getDate()],
   e: [2, date => date.getDate()],
-  g: [2, date => thursdayOf(date).getFullYear() % 100],
-  G: [4, date => thursdayOf(date).getFullYear() % 10_000],
+  g: [2, date => thursdayOfSameWeek(date).getFullYear() % 100],
+  G: [4, date => thursdayOfSameWeek(date).getFullYear() % 10_000],
   H: [2, date => date.getHours()],
   I: [2, date => date.getHours() % 12 || 12],
   j: [3, date => 1 + daysBetween(startOfYear(date), date)],
@@ -68,19 +68,19 @@ const NUMBERS: Record<string, readonly [width: number, of: (date: Date) => numbe
   Y: [4, date => date.getFullYear() % 10_000],
 }
 
-const TEXTS: Record<string, ((date: Date) => string) | undefined> = {
-  a: date => WEEKDAYS[date.getDay()]!.slice(0, 3),
-  A: date => WEEKDAYS[date.getDay()]!,
-  b: date => MONTHS[date.getMonth()]!.slice(0, 3),
-  B: date => MONTHS[date.getMonth()]!,
+const TEXT_DIRECTIVES: Record<string, ((date: Date) => string) | undefined> = {
+  a: date => WEEKDAY_NAMES[date.getDay()]!.slice(0, 3),
+  A: date => WEEKDAY_NAMES[date.getDay()]!,
+  b: date => MONTH_NAMES[date.getMonth()]!.slice(0, 3),
+  B: date => MONTH_NAMES[date.getMonth()]!,
   c: date => formatAxisDate('%x, %X', date),
-  f: date => `${padded(date.getMilliseconds(), 3)}000`,
+  f: date => `${padWithZeros(date.getMilliseconds(), 3)}000`,
   p: date => (date.getHours() < 12 ? 'AM' : 'PM'),
   x: date => formatAxisDate('%-m/%-d/%Y', date),
   X: date => formatAxisDate('%-I:%M:%S %p', date),
   Z: date => {
     const west = date.getTimezoneOffset()
     const minutes = Math.abs(west)
-    return `${west > 0 ? '-' : '+'}${padded(Math.floor(minutes / 60), 2)}${padded(minutes % 60, 2)}`
+    return `${west > 0 ? '-' : '+'}${padWithZeros(Math.floor(minutes / 60), 2)}${padWithZeros(minutes % 60, 2)}`
   },
 }

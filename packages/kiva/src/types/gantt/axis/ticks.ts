@@ -1,5 +1,5 @@
 // Which times a chart marks on its axis.
-import { DAY_MS, MINUTE_MS, WEEK_MS, WEEKDAYS } from '../dates/calendar.ts'
+import { DAY_MS, MINUTE_MS, WEEK_MS, WEEKDAY_NAMES } from '../dates/calendar.ts'
 import { listTicks, type TimeUnit, timeInterval } from './timeInterval.ts'
 
 const HOUR_MS = 60 * MINUTE_MS
@@ -17,15 +17,18 @@ const TICK_STEPS: readonly (readonly [unit: TimeUnit, step: number, duration: nu
   ['year', 1, YEAR_MS],
 ]
 
-const MOST_TICKS = 10
+const MAX_AUTO_TICKS = 10
 
 /** About `count` of them, at places that people count in. One alone wouldn't tell how long anything takes. */
-export function autoTickInterval(start: number, stop: number, count: number): number[] {
-  const times = listTicks(intervalFor(start, stop, count), start, stop, 4 * count + 8) ?? []
-  return times.length > 1 || count >= MOST_TICKS ? times : autoTickInterval(start, stop, 2 * count)
+export function autoTickInterval(start: number, stop: number, targetTickCount: number): number[] {
+  const times =
+    listTicks(chooseInterval(start, stop, targetTickCount), start, stop, 4 * targetTickCount + 8) ?? []
+  return times.length > 1 || targetTickCount >= MAX_AUTO_TICKS
+    ? times
+    : autoTickInterval(start, stop, 2 * targetTickCount)
 }
 
-function intervalFor(start: number, stop: number, count: number) {
+function chooseInterval(start: number, stop: number, count: number) {
   const target = (stop - start) / count
   const next = TICK_STEPS.findIndex(([, , duration]) => duration > target)
   if (next < 0) return timeInterval('year', niceStep((stop / YEAR_MS - start / YEAR_MS) / count))
@@ -43,21 +46,21 @@ function niceStep(rough: number): number {
   return Math.max(1, power * ([10, 5, 2][factor] ?? 1))
 }
 
-const SETTING = /^([1-9]\d*)(millisecond|second|minute|hour|day|week|month)$/
+const INTERVAL_SETTING = /^([1-9]\d*)(millisecond|second|minute|hour|day|week|month)$/
 
-/** Ticks as the chart asks for them: nothing when it doesn't, or when they are more than `most`. */
+/** Ticks as the chart asks for them: nothing when it doesn't, or when they are more than `maxCount`. */
 export function tickIntervalDates(
   setting: string,
   weekday: string,
   start: number,
   stop: number,
-  most: number,
+  maxCount: number,
 ): number[] | undefined {
-  const match = SETTING.exec(setting)
+  const match = INTERVAL_SETTING.exec(setting)
   if (!match) return undefined
   const step = Number(match[1])
-  const firstWeekday = WEEKDAYS.findIndex(name => name.toLowerCase() === weekday)
+  const firstWeekday = WEEKDAY_NAMES.findIndex(name => name.toLowerCase() === weekday)
   const interval = timeInterval(match[2] as TimeUnit, step, Math.max(0, firstWeekday))
-  if ((stop - start) / (Math.min(step, interval.cycle) * interval.ms) > most) return undefined
-  return listTicks(interval, start, stop, most)
+  if ((stop - start) / (Math.min(step, interval.cycle) * interval.ms) > maxCount) return undefined
+  return listTicks(interval, start, stop, maxCount)
 }

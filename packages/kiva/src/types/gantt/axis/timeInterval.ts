@@ -19,30 +19,30 @@ export interface TimeInterval {
 const HOUR_MS = 60 * MINUTE_MS
 
 const toMidnight = (date: Date) => date.setHours(0, 0, 0, 0)
-const back = (date: Date, ms: number) => date.setTime(date.getTime() - ms)
-const pastMinute = (date: Date) => date.getSeconds() * 1000 + date.getMilliseconds()
+const moveBack = (date: Date, ms: number) => date.setTime(date.getTime() - ms)
+const msIntoMinute = (date: Date) => date.getSeconds() * 1000 + date.getMilliseconds()
 
-const steady = (ms: number) => (date: Date, count: number) => date.setTime(date.getTime() + count * ms)
+const offsetByMs = (ms: number) => (date: Date, count: number) => date.setTime(date.getTime() + count * ms)
 
-const UNITS: Record<Exclude<TimeUnit, 'week'>, TimeInterval> = {
-  millisecond: { floor() {}, offset: steady(1), cycle: Number.POSITIVE_INFINITY, ms: 1 },
+const INTERVAL_BY_UNIT: Record<Exclude<TimeUnit, 'week'>, TimeInterval> = {
+  millisecond: { floor() {}, offset: offsetByMs(1), cycle: Number.POSITIVE_INFINITY, ms: 1 },
   second: {
-    floor: date => back(date, date.getMilliseconds()),
-    offset: steady(1000),
+    floor: date => moveBack(date, date.getMilliseconds()),
+    offset: offsetByMs(1000),
     field: date => date.getUTCSeconds(),
     cycle: 60,
     ms: 1000,
   },
   minute: {
-    floor: date => back(date, pastMinute(date)),
-    offset: steady(MINUTE_MS),
+    floor: date => moveBack(date, msIntoMinute(date)),
+    offset: offsetByMs(MINUTE_MS),
     field: date => date.getMinutes(),
     cycle: 60,
     ms: MINUTE_MS,
   },
   hour: {
-    floor: date => back(date, pastMinute(date) + date.getMinutes() * MINUTE_MS),
-    offset: steady(HOUR_MS),
+    floor: date => moveBack(date, msIntoMinute(date) + date.getMinutes() * MINUTE_MS),
+    offset: offsetByMs(HOUR_MS),
     field: date => date.getHours(),
     cycle: 24,
     ms: HOUR_MS,
@@ -75,7 +75,7 @@ const UNITS: Record<Exclude<TimeUnit, 'week'>, TimeInterval> = {
   },
 }
 
-function weeksFrom(firstWeekday: number): TimeInterval {
+function weekInterval(firstWeekday: number): TimeInterval {
   return {
     floor(date) {
       date.setDate(date.getDate() - ((date.getDay() + 7 - firstWeekday) % 7))
@@ -88,13 +88,13 @@ function weeksFrom(firstWeekday: number): TimeInterval {
 }
 
 export function timeInterval(unit: TimeUnit, step: number, firstWeekday = 0): TimeInterval {
-  const base = unit === 'week' ? weeksFrom(firstWeekday) : UNITS[unit]
+  const base = unit === 'week' ? weekInterval(firstWeekday) : INTERVAL_BY_UNIT[unit]
   if (!(step > 1)) return base
   if (unit === 'millisecond')
     return {
       ...base,
       floor: date => date.setTime(Math.floor(date.getTime() / step) * step),
-      offset: steady(step),
+      offset: offsetByMs(step),
     }
   if (unit === 'year')
     return {
@@ -105,36 +105,36 @@ export function timeInterval(unit: TimeUnit, step: number, firstWeekday = 0): Ti
       },
       offset: (date, count) => base.offset(date, count * step),
     }
-  if (unit === 'week') return weekSteps(base, step)
-  const isBetween = (date: Date) => isValidDate(date) && base.field!(date) % step !== 0
+  if (unit === 'week') return multiWeekInterval(base, step)
+  const isWithinStep = (date: Date) => isValidDate(date) && base.field!(date) % step !== 0
   return {
     ...base,
     floor(date) {
       base.floor(date)
-      while (isBetween(date)) {
-        back(date, 1)
+      while (isWithinStep(date)) {
+        moveBack(date, 1)
         base.floor(date)
       }
     },
     offset(date, count) {
       for (let left = count; left > 0 && isValidDate(date); left--) {
         do base.offset(date, 1)
-        while (isBetween(date))
+        while (isWithinStep(date))
       }
     },
   }
 }
 
 /** Counted from the week in which 1970 began. */
-function weekSteps(base: TimeInterval, step: number): TimeInterval {
+function multiWeekInterval(base: TimeInterval, step: number): TimeInterval {
   const reference = new Date(0)
   base.floor(reference)
   return {
     ...base,
     floor(date) {
       base.floor(date)
-      const behind = weeksBetween(reference, date) % step
-      date.setDate(date.getDate() - 7 * (behind < 0 ? behind + step : behind))
+      const weeksIntoStep = weeksBetween(reference, date) % step
+      date.setDate(date.getDate() - 7 * (weeksIntoStep < 0 ? weeksIntoStep + step : weeksIntoStep))
     },
     offset: (date, count) => base.offset(date, count * step),
   }
@@ -144,12 +144,12 @@ export function weeksBetween(from: Date, to: Date): number {
   return Math.floor(daysBetween(from, to) / 7)
 }
 
-/** Nothing when there are more than `cap`. */
+/** Nothing when there are more than `maxCount`. */
 export function listTicks(
   interval: TimeInterval,
   start: number,
   stop: number,
-  cap: number,
+  maxCount: number,
 ): number[] | undefined {
   const ticks: number[] = []
   const date = new Date(start - 1)
@@ -157,7 +157,7 @@ export function listTicks(
   interval.offset(date, 1)
   interval.floor(date)
   while (date.getTime() <= stop) {
-    if (ticks.length >= cap) return undefined
+    if (ticks.length >= maxCount) return undefined
     const tick = date.getTime()
     ticks.push(tick)
     interval.offset(date, 1)

@@ -1,10 +1,10 @@
 // Local calendar arithmetic. Names are English whatever the device speaks, since charts are written that way.
 
-export const MONTHS = [
+export const MONTH_NAMES = [
   ...(['January', 'February', 'March', 'April', 'May', 'June', 'July'] as const),
   ...(['August', 'September', 'October', 'November', 'December'] as const),
 ]
-export const WEEKDAYS = [
+export const WEEKDAY_NAMES = [
   ...(['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const),
 ]
 
@@ -23,7 +23,7 @@ export function startOfDay(date: Date): Date {
 }
 
 /** Some clocks skip a midnight when they are changed. That day begins later, and the next one at midnight again. */
-function beginsDay(date: Date): boolean {
+function isStartOfDay(date: Date): boolean {
   if (date.getHours() === 0) return date.getMinutes() + date.getSeconds() + date.getMilliseconds() === 0
   return date.getHours() < 3 && startOfDay(date).getTime() === date.getTime()
 }
@@ -32,24 +32,24 @@ function beginsDay(date: Date): boolean {
 export function addDays(date: Date, days: number): Date {
   const moved = new Date(date)
   moved.setDate(moved.getDate() + days)
-  if (beginsDay(date)) moved.setHours(0, 0, 0, 0)
+  if (isStartOfDay(date)) moved.setHours(0, 0, 0, 0)
   return moved
 }
 
 export const nextDay = (date: Date) => addDays(date, 1)
 
 /** The time as clocks on the wall count it: differences are whole days across a change of clocks. */
-export function wallTime(date: Date): number {
+export function localTimeAsUtcMs(date: Date): number {
   const time = date.getTime() - date.getTimezoneOffset() * MINUTE_MS
-  return beginsDay(date) ? Math.floor(time / DAY_MS) * DAY_MS : time
+  return isStartOfDay(date) ? Math.floor(time / DAY_MS) * DAY_MS : time
 }
 
 /** How often the clock comes to the same time again between two dates. */
 export function daysBetween(from: Date, to: Date): number {
-  return Math.floor((wallTime(to) - wallTime(from)) / DAY_MS)
+  return Math.floor((localTimeAsUtcMs(to) - localTimeAsUtcMs(from)) / DAY_MS)
 }
 
-const MS_OF_UNIT = new Map([
+const MS_BY_UNIT = new Map([
   ['h', 3_600_000],
   ['m', MINUTE_MS],
   ['s', 1000],
@@ -59,7 +59,7 @@ const MS_OF_UNIT = new Map([
 export function addToDate(date: Date, amount: number, unit: string): Date {
   if (unit === 'd') return addDays(date, Math.round(amount))
   if (unit === 'w') return addDays(date, Math.round(7 * amount))
-  if (unit !== 'M' && unit !== 'y') return new Date(date.getTime() + amount * (MS_OF_UNIT.get(unit) ?? 1))
+  if (unit !== 'M' && unit !== 'y') return new Date(date.getTime() + amount * (MS_BY_UNIT.get(unit) ?? 1))
   const moved = new Date(date)
   moved.setDate(1)
   if (unit === 'M') moved.setMonth(moved.getMonth() + amount)
@@ -71,27 +71,27 @@ export function addToDate(date: Date, amount: number, unit: string): Date {
 }
 
 /** Of the Monday to Sunday in which the date lies. Weeks belong to the year of their Thursday. */
-export function thursdayOf(date: Date): Date {
+export function thursdayOfSameWeek(date: Date): Date {
   return addDays(date, 4 - (date.getDay() || 7))
 }
 
 export function isoWeekNumber(date: Date): number {
-  const thursday = thursdayOf(date)
-  const january = startOfDay(thursday)
-  january.setMonth(0, 1)
-  return Math.floor(daysBetween(january, thursday) / 7) + 1
+  const thursday = thursdayOfSameWeek(date)
+  const startOfYear = startOfDay(thursday)
+  startOfYear.setMonth(0, 1)
+  return Math.floor(daysBetween(startOfYear, thursday) / 7) + 1
 }
 
 /** The current time unless the value is a finite number or a valid date. */
-export function resolveNow(value?: number | Date | null): number {
-  const time = value === undefined ? Number.NaN : Number(value)
+export function resolveNow(configuredNow?: number | Date | null): number {
+  const time = configuredNow === undefined ? Number.NaN : Number(configuredNow)
   return Number.isFinite(time) ? time : Date.now()
 }
 
-export const padded = (value: number | string, width: number) => String(value).padStart(width, '0')
+export const padWithZeros = (value: number | string, width: number) => String(value).padStart(width, '0')
 
 /** Hours and minutes east of UTC, rounded to quarters of an hour. */
 export function timezoneOffsetText(date: Date): string {
   const east = -Math.round(date.getTimezoneOffset() / 15) * 15
-  return `${east < 0 ? '-' : '+'}${padded(Math.floor(Math.abs(east) / 60), 2)}:${padded(Math.abs(east) % 60, 2)}`
+  return `${east < 0 ? '-' : '+'}${padWithZeros(Math.floor(Math.abs(east) / 60), 2)}:${padWithZeros(Math.abs(east) % 60, 2)}`
 }

@@ -8,7 +8,7 @@ it.each(['UTC', 'Europe/Berlin', 'Asia/Kolkata', 'Africa/Cairo', 'America/Los_An
   zone => {
     const script = path.join(import.meta.dirname, 'zoneCases.ts')
     const env = { ...process.env, TZ: zone, NODE_OPTIONS: '' }
-    const wrong = execFileSync(process.execPath, ['--no-warnings', script], { env, encoding: 'utf8' })
-    expect(JSON.parse(wrong)).toEqual([])
+    const failures = execFileSync(process.execPath, ['--no-warnings', script], { env, encoding: 'utf8' })
+    expect(JSON.parse(failures)).toEqual([])
   },
 )

@@ -2,40 +2,40 @@
 import {
   isoWeekNumber,
   isValidDate,
-  MONTHS,
-  padded,
-  thursdayOf,
+  MONTH_NAMES,
+  padWithZeros,
+  thursdayOfSameWeek,
   timezoneOffsetText,
-  WEEKDAYS,
+  WEEKDAY_NAMES,
 } from './calendar.ts'
 
 const DEFAULT_FORMAT = 'YYYY-MM-DDTHH:mm:ssZ'
 
 /** Their results hold no letters, or stand in brackets, so that the second pass leaves them alone. */
-const FIRST = /Q|wo|ww?|WW?|zzz|z|gggg|GGGG|Do|X|x|kk?/g
-const SECOND = /YYYY|YY|M{1,4}|DD?|d{1,4}|HH?|hh?|a|A|mm?|ss?|ZZ?|SSS/g
-const UNSUPPORTED = new Set(['gggg', 'wo', 'w', 'ww', 'z', 'zzz'])
+const FIRST_PASS_TOKENS = /Q|wo|ww?|WW?|zzz|z|gggg|GGGG|Do|X|x|kk?/g
+const SECOND_PASS_TOKENS = /YYYY|YY|M{1,4}|DD?|d{1,4}|HH?|hh?|a|A|mm?|ss?|ZZ?|SSS/g
+const UNSUPPORTED_TOKENS = new Set(['gggg', 'wo', 'w', 'ww', 'z', 'zzz'])
 
 /** Nothing when the format holds what can't be written. */
 export function formatDate(date: Date, format = ''): string | undefined {
   if (!isValidDate(date)) return 'Invalid Date'
   if (format === 'YYYY-MM-DD')
-    return `${padded(date.getFullYear(), 4)}-${padded(date.getMonth() + 1, 2)}-${padded(date.getDate(), 2)}`
+    return `${padWithZeros(date.getFullYear(), 4)}-${padWithZeros(date.getMonth() + 1, 2)}-${padWithZeros(date.getDate(), 2)}`
   let isSupported = true
-  const numbers = replaceTokens(
+  const afterFirstPass = replaceTokens(
     format || DEFAULT_FORMAT,
-    FIRST,
+    FIRST_PASS_TOKENS,
     token => {
-      if (UNSUPPORTED.has(token)) isSupported = false
-      return writeFirst(date, token)
+      if (UNSUPPORTED_TOKENS.has(token)) isSupported = false
+      return formatFirstPassToken(date, token)
     },
     text => `[${text}]`,
   )
   return isSupported
     ? replaceTokens(
-        numbers,
-        SECOND,
-        token => writeSecond(date, token),
+        afterFirstPass,
+        SECOND_PASS_TOKENS,
+        token => formatSecondPassToken(date, token),
         text => text,
       )
     : undefined
@@ -45,39 +45,41 @@ export function formatDate(date: Date, format = ''): string | undefined {
 function replaceTokens(
   format: string,
   tokens: RegExp,
-  write: (token: string) => string,
-  quote: (text: string) => string,
+  formatToken: (token: string) => string,
+  formatBracketed: (text: string) => string,
 ): string {
   const end = format.lastIndexOf(']') + 1
-  const bracketed = new RegExp(`\\[([^\\]]+)\\]|${tokens.source}`, 'g')
+  const bracketsOrToken = new RegExp(`\\[([^\\]]+)\\]|${tokens.source}`, 'g')
   const head = format
     .slice(0, end)
-    .replace(bracketed, (token, text?: string) => (text === undefined ? write(token) : quote(text)))
-  return head + format.slice(end).replace(tokens, write)
+    .replace(bracketsOrToken, (token, text?: string) =>
+      text === undefined ? formatToken(token) : formatBracketed(text),
+    )
+  return head + format.slice(end).replace(tokens, formatToken)
 }
 
-export function ordinal(day: number): string {
+export function formatOrdinal(day: number): string {
   const isTeen = day >= 11 && day <= 13
   return `${day}${(!isTeen && ['th', 'st', 'nd', 'rd'][day % 10]) || 'th'}`
 }
 
-function writeFirst(date: Date, token: string): string {
+function formatFirstPassToken(date: Date, token: string): string {
   const hour = date.getHours() || 24
   switch (token) {
     case 'Q':
       return String(Math.ceil((date.getMonth() + 1) / 3))
     case 'Do':
-      return `[${ordinal(date.getDate())}]`
+      return `[${formatOrdinal(date.getDate())}]`
     case 'GGGG':
-      return String(thursdayOf(date).getFullYear())
+      return String(thursdayOfSameWeek(date).getFullYear())
     case 'W':
       return String(isoWeekNumber(date))
     case 'WW':
-      return padded(isoWeekNumber(date), 2)
+      return padWithZeros(isoWeekNumber(date), 2)
     case 'k':
       return String(hour)
     case 'kk':
-      return padded(hour, 2)
+      return padWithZeros(hour, 2)
     case 'X':
       return String(Math.floor(date.getTime() / 1000))
     case 'x':
@@ -87,12 +89,12 @@ function writeFirst(date: Date, token: string): string {
   }
 }
 
-function writeSecond(date: Date, token: string): string {
-  const month = MONTHS[date.getMonth()]!
-  const weekday = WEEKDAYS[date.getDay()]!
+function formatSecondPassToken(date: Date, token: string): string {
+  const month = MONTH_NAMES[date.getMonth()]!
+  const weekday = WEEKDAY_NAMES[date.getDay()]!
   switch (token) {
     case 'YYYY':
-      return padded(date.getFullYear(), 4)
+      return padWithZeros(date.getFullYear(), 4)
     case 'YY':
       return String(date.getFullYear()).slice(-2)
     case 'MMM':
@@ -116,11 +118,11 @@ function writeSecond(date: Date, token: string): string {
       return timezoneOffsetText(date).replace(':', '')
     default:
       // The others are numbers, as wide as their token.
-      return padded(numberOf(date, token[0]!), token.length)
+      return padWithZeros(numberForLetter(date, token[0]!), token.length)
   }
 }
 
-function numberOf(date: Date, letter: string): number {
+function numberForLetter(date: Date, letter: string): number {
   if (letter === 'M') return date.getMonth() + 1
   if (letter === 'D') return date.getDate()
   if (letter === 'H') return date.getHours()

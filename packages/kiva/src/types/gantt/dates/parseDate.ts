@@ -1,7 +1,7 @@
 // Reads dates in the format of a chart. It is loose: whoever asks writes the date again and compares.
 import { isSpaceChar } from '../../../reading/characters.ts'
-import { MINUTE_MS, MONTHS } from './calendar.ts'
-import { ordinal } from './formatDate.ts'
+import { MINUTE_MS, MONTH_NAMES } from './calendar.ts'
+import { formatOrdinal } from './formatDate.ts'
 
 interface ParsedDateFields {
   year?: number
@@ -31,7 +31,7 @@ const FORMAT_PIECE = /\[[^[]*\]|[-_:/.,()\s]+|A|a|Q|YYYY|YY?|ww?|M{1,4}|Do|DD?|h
 type NumberField = 'year' | 'month' | 'day' | 'hours' | 'minutes' | 'seconds' | 'week' | 'milliseconds'
 
 /** A number that some reader stores under its name, times `factor`. */
-function digits(pattern: RegExp, name: NumberField, factor = 1): TokenReader {
+function numberReader(pattern: RegExp, name: NumberField, factor = 1): TokenReader {
   return {
     find: (text, from) => pattern.exec(text.slice(from))?.[0],
     store(found, fields) {
@@ -41,7 +41,7 @@ function digits(pattern: RegExp, name: NumberField, factor = 1): TokenReader {
   }
 }
 
-function word(store: TokenReader['store']): TokenReader {
+function wordReader(store: TokenReader['store']): TokenReader {
   return { find: findWord, store }
 }
 
@@ -59,31 +59,31 @@ function findWord(text: string, from: number): string | undefined {
   return text.slice(start, end)
 }
 
-const monthName = (names: readonly string[]) =>
-  word((found, fields) => {
+const monthNameReader = (names: readonly string[]) =>
+  wordReader((found, fields) => {
     fields.month = names.indexOf(found) + 1
     return fields.month > 0
   })
 
-const halfDay = (afternoon: string) =>
-  word((found, fields) => {
+const amPmReader = (afternoon: string) =>
+  wordReader((found, fields) => {
     fields.afternoon = found === afternoon
     return undefined
   })
 
-const oneOrTwo = /\d\d?/
-const two = /\d\d/
+const ONE_OR_TWO_DIGITS = /\d\d?/
+const TWO_DIGITS = /\d\d/
 
-const ordinalDay = word((found, fields) => {
+const ORDINAL_DAY_READER = wordReader((found, fields) => {
   const number = /\d+/.exec(found)
   if (!number) return false
   fields.dayGiven = true
   fields.day = Number(number[0])
-  for (let day = 1; day <= 31; day++) if (ordinal(day) === found) fields.day = day
+  for (let day = 1; day <= 31; day++) if (formatOrdinal(day) === found) fields.day = day
   return true
 })
 
-const offset: TokenReader = {
+const UTC_OFFSET_READER: TokenReader = {
   find: (text, from) => /[+-]\d\d:?(?:\d\d)?|Z/.exec(text.slice(from))?.[0],
   store(found, fields) {
     const [, sign, hours, minutes] = /([+-])(\d\d):?(\d\d)?/.exec(found) ?? []
@@ -93,34 +93,34 @@ const offset: TokenReader = {
   },
 }
 
-const READERS = new Map<string, TokenReader>([
-  ['YYYY', digits(/\d{4}/, 'year')],
+const READER_BY_TOKEN = new Map<string, TokenReader>([
+  ['YYYY', numberReader(/\d{4}/, 'year')],
   [
     'YY',
     {
-      find: (text, from) => two.exec(text.slice(from))?.[0],
+      find: (text, from) => TWO_DIGITS.exec(text.slice(from))?.[0],
       store(found, fields) {
         fields.year = Number(found) + (Number(found) > 68 ? 1900 : 2000)
         return undefined
       },
     },
   ],
-  ['Y', digits(/[+-]?\d+/, 'year')],
-  ['M', digits(oneOrTwo, 'month')],
-  ['MM', digits(two, 'month')],
-  ['MMM', monthName(MONTHS.map(name => name.slice(0, 3)))],
-  ['MMMM', monthName(MONTHS)],
-  ['D', digits(oneOrTwo, 'day')],
-  ['DD', digits(two, 'day')],
-  ['Do', ordinalDay],
-  ...['H', 'HH', 'h', 'hh'].map(token => [token, digits(oneOrTwo, 'hours')] as const),
-  ...['m', 'mm'].map(token => [token, digits(oneOrTwo, 'minutes')] as const),
-  ...['s', 'ss'].map(token => [token, digits(oneOrTwo, 'seconds')] as const),
-  ['S', digits(/\d/, 'milliseconds', 100)],
-  ['SS', digits(two, 'milliseconds', 10)],
-  ['SSS', digits(/\d{3}/, 'milliseconds')],
-  ['A', halfDay('PM')],
-  ['a', halfDay('pm')],
+  ['Y', numberReader(/[+-]?\d+/, 'year')],
+  ['M', numberReader(ONE_OR_TWO_DIGITS, 'month')],
+  ['MM', numberReader(TWO_DIGITS, 'month')],
+  ['MMM', monthNameReader(MONTH_NAMES.map(name => name.slice(0, 3)))],
+  ['MMMM', monthNameReader(MONTH_NAMES)],
+  ['D', numberReader(ONE_OR_TWO_DIGITS, 'day')],
+  ['DD', numberReader(TWO_DIGITS, 'day')],
+  ['Do', ORDINAL_DAY_READER],
+  ...['H', 'HH', 'h', 'hh'].map(token => [token, numberReader(ONE_OR_TWO_DIGITS, 'hours')] as const),
+  ...['m', 'mm'].map(token => [token, numberReader(ONE_OR_TWO_DIGITS, 'minutes')] as const),
+  ...['s', 'ss'].map(token => [token, numberReader(ONE_OR_TWO_DIGITS, 'seconds')] as const),
+  ['S', numberReader(/\d/, 'milliseconds', 100)],
+  ['SS', numberReader(TWO_DIGITS, 'milliseconds', 10)],
+  ['SSS', numberReader(/\d{3}/, 'milliseconds')],
+  ['A', amPmReader('PM')],
+  ['a', amPmReader('pm')],
   [
     'Q',
     {
@@ -131,52 +131,54 @@ const READERS = new Map<string, TokenReader>([
       },
     },
   ],
-  ['w', digits(oneOrTwo, 'week')],
-  ['ww', digits(two, 'week')],
-  ['Z', offset],
-  ['ZZ', offset],
+  ['w', numberReader(ONE_OR_TWO_DIGITS, 'week')],
+  ['ww', numberReader(TWO_DIGITS, 'week')],
+  ['Z', UTC_OFFSET_READER],
+  ['ZZ', UTC_OFFSET_READER],
 ])
 
 /** Literals are told by their length alone. */
 type CompiledFormat = readonly (TokenReader | number)[]
 
 /** A chart reads all its dates with one format. */
-let last: { format: string; compiled: CompiledFormat | undefined } | undefined
+let lastFormat: { format: string; compiled: CompiledFormat | undefined } | undefined
 
 /** Nothing for formats that can only be written. */
 export function compileParseFormat(format: string): CompiledFormat | undefined {
-  if (last?.format !== format) last = { format, compiled: compile(format) }
-  return last.compiled
+  if (lastFormat?.format !== format) lastFormat = { format, compiled: compileFormat(format) }
+  return lastFormat.compiled
 }
 
-function compile(format: string): CompiledFormat | undefined {
+function compileFormat(format: string): CompiledFormat | undefined {
   const end = format.lastIndexOf(']') + 1
   if (/l/i.test(format.slice(0, end).replace(/\[[^\]]+\]/g, '') + format.slice(end))) return undefined
   const pieces = format.match(FORMAT_PIECE)
-  return pieces?.map(piece => READERS.get(piece) ?? (piece[0] === '[' ? piece.length - 2 : piece.length))
+  return pieces?.map(
+    piece => READER_BY_TOKEN.get(piece) ?? (piece[0] === '[' ? piece.length - 2 : piece.length),
+  )
 }
 
 /** Nothing when the text doesn't follow the format. What the format leaves open is taken from `reference`. */
-export function parseDateWithFormat(text: string, format: string, reference: Date): Date | undefined {
+export function parseDateWithFormat(text: string, format: string, referenceDate: Date): Date | undefined {
   if (format === 'x') return new Date(Number(text))
   if (format === 'X') return new Date(Number(text) * 1000)
   const compiled = compileParseFormat(format)
   if (!compiled) return undefined
   const fields: ParsedDateFields = {}
   let rest = text
-  let at = 0
+  let position = 0
   for (const item of compiled) {
-    if (typeof item === 'number') at += item
+    if (typeof item === 'number') position += item
     else {
-      const found = item.find(rest, at)
+      const found = item.find(rest, position)
       if (found === undefined || item.store(found, fields) === false) return undefined
       rest = rest.replace(found, '')
     }
   }
-  return dateOf(fields, reference)
+  return createDate(fields, referenceDate)
 }
 
-function dateOf(fields: ParsedDateFields, reference: Date): Date | undefined {
+function createDate(fields: ParsedDateFields, reference: Date): Date | undefined {
   const { year, month, dayGiven, afternoon, minutes = 0, seconds = 0, milliseconds = 0 } = fields
   let { hours = 0, day } = fields
   if (afternoon === true && hours < 12 && fields.hours !== undefined) hours += 12

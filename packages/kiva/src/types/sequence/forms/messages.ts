@@ -1,37 +1,52 @@
 // Messages between two participants, and those to oneself.
-import { path } from '../../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../../shapes/outlines.ts'
 import type { LabelBlock } from '../../../text/label.ts'
-import { ACTIVATION_STEP, LOOP_HEIGHT, LOOP_LABEL_GAP, LOOP_WIDTH } from '../layout/measures.ts'
-import { type MessageRow, type ParticipantColumn, widenBounds } from '../layout/scene.ts'
-import { ARROW_STYLES, BOTH_CENTRAL, MessageType } from '../messageTypes.ts'
+import { expandHorizontalBounds, type MessageRow, type ParticipantColumn } from '../layout/scene.ts'
+import {
+  NESTED_ACTIVATION_OFFSET,
+  SELF_MESSAGE_HEIGHT,
+  SELF_MESSAGE_LABEL_GAP,
+  SELF_MESSAGE_WIDTH,
+} from '../layout/sequenceMetrics.ts'
+import { ARROW_STYLES, CENTRAL_CONNECTION_AT_BOTH_ENDS, MessageType } from '../messageTypes.ts'
 import { FIGURE_KINDS } from '../participantKinds.ts'
 import type { SequenceMessage } from '../records.ts'
-import { CENTRAL_RADIUS, drawArrowHead, drawCentralDot, drawNumberBadge, headGap } from './heads.ts'
-import { writeMaskedLabel } from './labels.ts'
-import { crossesBoxEdge, inkBehind, type Stage } from './stage.ts'
+import { crossesColouredBoxEdge, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
+import {
+  CENTRAL_CONNECTION_DOT_RADIUS,
+  drawArrowHead,
+  drawCentralDot,
+  drawNumberBadge,
+  lineToArrowTipGap,
+} from './markers.ts'
+import { writeMaskedLabel } from './writeMaskedLabel.ts'
 
-const FIGURE_REACH = 18
-const LABEL_ABOVE_LINE = 4
+const FIGURE_HALF_WIDTH = 18
+const LABEL_TO_LINE_GAP = 4
 const LOOP_RADIUS = 6
 
 /** The side of a participant's open activations that faces `direction`; without one its lifeline. */
-export function barEdge({ x }: ParticipantColumn, open: number, direction: number): number {
-  if (open === 0) return x
-  return direction > 0 ? x + 5 + ACTIVATION_STEP * (open - 1) : x - 5
+export function activationEdgeX(
+  { x }: ParticipantColumn,
+  openActivations: number,
+  direction: number,
+): number {
+  if (openActivations === 0) return x
+  return direction > 0 ? x + 5 + NESTED_ACTIVATION_OFFSET * (openActivations - 1) : x - 5
 }
 
 /** Where a message leaves and arrives. Its line goes on from there to the right at `out` 1, to the left at -1. */
 interface MessageEnds {
   start: number
   startY: number
-  startOut: number
+  startDirection: number
   end: number
   endY: number
-  endOut: number
+  endDirection: number
 }
 
-function centralMarks({ centralConnection }: SequenceMessage) {
-  const isBoth = centralConnection === BOTH_CENTRAL
+function centralConnectionsOf({ centralConnection }: SequenceMessage) {
+  const isBoth = centralConnection === CENTRAL_CONNECTION_AT_BOTH_ENDS
   return {
     isFromCentral: isBoth || centralConnection === MessageType.centralConnectionReverse,
     isToCentral: isBoth || centralConnection === MessageType.centralConnection,
@@ -39,58 +54,67 @@ function centralMarks({ centralConnection }: SequenceMessage) {
 }
 
 /** A line keeps off the dots on the lifelines that it joins. */
-function keepOffMarks({ scene }: Stage, row: MessageRow, at: number, ends: MessageEnds): void {
-  const { isFromCentral, isToCentral } = centralMarks(scene.messages[at]!)
-  if (isFromCentral) ends.start = scene.columns[row.a]!.x + CENTRAL_RADIUS * ends.startOut
-  if (isToCentral) ends.end = scene.columns[row.b]!.x + CENTRAL_RADIUS * ends.endOut
+function stopAtCentralDots(
+  { scene }: SequenceDrawingContext,
+  row: MessageRow,
+  messageIndex: number,
+  ends: MessageEnds,
+): void {
+  const { isFromCentral, isToCentral } = centralConnectionsOf(scene.messages[messageIndex]!)
+  if (isFromCentral)
+    ends.start = scene.columns[row.a]!.x + CENTRAL_CONNECTION_DOT_RADIUS * ends.startDirection
+  if (isToCentral) ends.end = scene.columns[row.b]!.x + CENTRAL_CONNECTION_DOT_RADIUS * ends.endDirection
 }
 
-/** `draw` makes the line's path between two x. Where a number stands at an end, the end moves past it. */
+/** `pathBetween` makes the line's path between two x. Where a number stands at an end, the end moves past it. */
 function writeMessage(
-  stage: Stage,
+  context: SequenceDrawingContext,
   row: MessageRow,
-  at: number,
+  messageIndex: number,
   ends: MessageEnds,
   ink: string | undefined,
-  draw: (from: number, to: number) => string,
+  pathBetween: (from: number, to: number) => string,
 ): void {
-  const { scene, layers } = stage
+  const { scene, layers } = context
   const { columns, measures, badges } = scene
-  const message = scene.messages[at]!
+  const message = scene.messages[messageIndex]!
   const { id, type } = message
   const { dotted, head, atStart, atEnd, bottom } = ARROW_STYLES.get(type)!
   const fill = ink ?? 'var(--_l)'
-  const { isFromCentral, isToCentral } = centralMarks(message)
+  const { isFromCentral, isToCentral } = centralConnectionsOf(message)
   const [from, to] = [columns[row.a]!.x, columns[row.b]!.x]
-  const { startY, startOut, endY, endOut } = ends
+  const { startY, startDirection, endY, endDirection } = ends
 
   let number = ''
-  const badge = badges[at]
+  const badge = badges[messageIndex]
   if (badge) {
-    const half = badge.w / 2
-    const aside = row.kind === 'self' ? 0 : half + 2
+    const halfBadgeWidth = badge.w / 2
+    const dotOffset = row.kind === 'self' ? 0 : halfBadgeWidth + 2
     if (atStart && !atEnd) {
-      const x = ends.end + (isToCentral ? aside * endOut : 0)
+      const x = ends.end + (isToCentral ? dotOffset * endDirection : 0)
       number = drawNumberBadge(badge, x, endY, measures.smallSize)
-      ends.end = x + half * endOut
+      ends.end = x + halfBadgeWidth * endDirection
     } else {
-      const x = ends.start + (isFromCentral ? aside * startOut : 0)
+      const x = ends.start + (isFromCentral ? dotOffset * startDirection : 0)
       number = drawNumberBadge(badge, x, startY, measures.smallSize)
-      ends.start = x + half * startOut
+      ends.start = x + halfBadgeWidth * startDirection
     }
   }
 
   const { start, end } = ends
   const side = bottom ? 1 : -1
-  const gap = headGap(head)
-  const line = draw(start + (atStart ? gap * startOut : 0), end + (atEnd ? gap * endOut : 0))
+  const gap = lineToArrowTipGap(head)
+  const line = pathBetween(
+    start + (atStart ? gap * startDirection : 0),
+    end + (atEnd ? gap * endDirection : 0),
+  )
   // No one ink shows on the colours of two boxes, so the line brings its own ground.
-  const isLost = crossesBoxEdge(stage, Math.min(from, to), Math.max(from, to))
+  const needsCasing = crossesColouredBoxEdge(context, Math.min(from, to), Math.max(from, to))
   const content = [
-    isLost ? `<path d="${draw(start, end)}" stroke="var(--_bg)" stroke-width="4"/>` : '',
+    needsCasing ? `<path d="${pathBetween(start, end)}" stroke="var(--_bg)" stroke-width="4"/>` : '',
     `<path d="${line}"${dotted ? ' stroke-dasharray="4 4"' : ''}/>`,
-    atStart ? drawArrowHead(head, start, startY, -startOut, side * startOut, fill) : '',
-    atEnd ? drawArrowHead(head, end, endY, -endOut, -side * endOut, fill) : '',
+    atStart ? drawArrowHead(head, start, startY, -startDirection, side * startDirection, fill) : '',
+    atEnd ? drawArrowHead(head, end, endY, -endDirection, -side * endDirection, fill) : '',
     isFromCentral ? drawCentralDot(from, startY, fill) : '',
     isToCentral ? drawCentralDot(to, endY, fill) : '',
     number,
@@ -99,71 +123,89 @@ function writeMessage(
   layers.edges += `<g class="kiva-edge kiva-message" data-id="i${id}"${stroke}>${content.join('')}</g>`
 }
 
-function writeMessageLabel(stage: Stage, label: LabelBlock, at: number, x: number, y: number): void {
-  const { id } = stage.scene.messages[at]!
-  const text = writeMaskedLabel(stage, label, x, y, false)
-  if (text) stage.layers.edgeLabels += `<g class="kiva-edge-label" data-id="i${id}">${text}</g>`
+function writeMessageLabel(
+  context: SequenceDrawingContext,
+  label: LabelBlock,
+  messageIndex: number,
+  x: number,
+  y: number,
+): void {
+  const { id } = context.scene.messages[messageIndex]!
+  const text = writeMaskedLabel(context, label, x, y, false)
+  if (text) context.layers.edgeLabels += `<g class="kiva-edge-label" data-id="i${id}">${text}</g>`
 }
 
-/** `starting` activations of the receiver begin with this message: its line ends at the last of them. */
-export function drawMessage(stage: Stage, row: MessageRow, at: number, y: number, starting: number): void {
-  const { columns, measures, bounds } = stage.scene
+/** `startedActivations` activations of the receiver begin with this message: its line ends at the last of them. */
+export function drawMessage(
+  context: SequenceDrawingContext,
+  row: MessageRow,
+  messageIndex: number,
+  y: number,
+  startedActivations: number,
+): void {
+  const { columns, measures, bounds } = context.scene
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   const direction = to.x > from.x ? 1 : -1
   const ends: MessageEnds = {
-    start: barEdge(from, from.activations.length, direction),
+    start: activationEdgeX(from, from.activations.length, direction),
     startY: y,
-    startOut: direction,
-    end: barEdge(to, to.activations.length + starting, -direction),
+    startDirection: direction,
+    end: activationEdgeX(to, to.activations.length + startedActivations, -direction),
     endY: y,
-    endOut: -direction,
+    endDirection: -direction,
   }
-  if (to.createAt === at)
-    ends.end = to.x - direction * (FIGURE_KINDS.has(to.kind) ? FIGURE_REACH : to.w / 2 + 1)
-  keepOffMarks(stage, row, at, ends)
-  const ink = inkBehind(stage, Math.min(from.x, to.x), Math.max(from.x, to.x))
-  writeMessage(stage, row, at, ends, ink, (x1, x2) => path`M${x1},${y}H${x2}`)
+  if (to.createAt === messageIndex)
+    ends.end = to.x - direction * (FIGURE_KINDS.has(to.kind) ? FIGURE_HALF_WIDTH : to.w / 2 + 1)
+  stopAtCentralDots(context, row, messageIndex, ends)
+  const ink = readableInkBetween(context, Math.min(from.x, to.x), Math.max(from.x, to.x))
+  writeMessage(context, row, messageIndex, ends, ink, (x1, x2) => formatSvgNumbers`M${x1},${y}H${x2}`)
 
   const { width, height } = row.label
   if (width === 0) return
   const inset = measures.labelInset + width / 2
   const [left, right] = [Math.min(ends.start, ends.end), Math.max(ends.start, ends.end)]
   let x = (left + right) / 2
-  if (measures.align < 0) x = left + inset
-  if (measures.align > 0) x = right - inset
-  widenBounds(bounds, x - width / 2, x + width / 2)
-  writeMessageLabel(stage, row.label, at, x, y - LABEL_ABOVE_LINE - height / 2)
+  if (measures.messageAlignment < 0) x = left + inset
+  if (measures.messageAlignment > 0) x = right - inset
+  expandHorizontalBounds(bounds, x - width / 2, x + width / 2)
+  writeMessageLabel(context, row.label, messageIndex, x, y - LABEL_TO_LINE_GAP - height / 2)
 }
 
 /** It leaves at `y` and comes back below. */
 export function drawSelfMessage(
-  stage: Stage,
+  context: SequenceDrawingContext,
   row: MessageRow,
-  at: number,
+  messageIndex: number,
   y: number,
-  starting: number,
+  startedActivations: number,
 ): void {
-  const { columns, measures, badges, bounds } = stage.scene
+  const { columns, measures, badges, bounds } = context.scene
   const column = columns[row.a]!
-  const open = column.activations.length
-  const below = y + LOOP_HEIGHT
+  const openActivations = column.activations.length
+  const returnY = y + SELF_MESSAGE_HEIGHT
   const ends: MessageEnds = {
-    start: barEdge(column, open, 1),
+    start: activationEdgeX(column, openActivations, 1),
     startY: y,
-    startOut: 1,
-    end: barEdge(column, open + starting, 1),
-    endY: below,
-    endOut: 1,
+    startDirection: 1,
+    end: activationEdgeX(column, openActivations + startedActivations, 1),
+    endY: returnY,
+    endDirection: 1,
   }
-  keepOffMarks(stage, row, at, ends)
-  const far = Math.max(ends.start, ends.end) + LOOP_WIDTH + (badges[at]?.w ?? 0) / 2
+  stopAtCentralDots(context, row, messageIndex, ends)
+  const loopRight = Math.max(ends.start, ends.end) + SELF_MESSAGE_WIDTH + (badges[messageIndex]?.w ?? 0) / 2
   const r = LOOP_RADIUS
-  writeMessage(stage, row, at, ends, inkBehind(stage, column.x, far), (x1, x2) =>
-    measures.rightAngles
-      ? path`M${x1},${y}H${far}V${below}H${x2}`
-      : path`M${x1},${y}H${far - r}A${r},${r} 0 0 1 ${far},${y + r}V${below - r}A${r},${r} 0 0 1 ${far - r},${below}H${x2}`,
+  writeMessage(
+    context,
+    row,
+    messageIndex,
+    ends,
+    readableInkBetween(context, column.x, loopRight),
+    (x1, x2) =>
+      measures.rightAngles
+        ? formatSvgNumbers`M${x1},${y}H${loopRight}V${returnY}H${x2}`
+        : formatSvgNumbers`M${x1},${y}H${loopRight - r}A${r},${r} 0 0 1 ${loopRight},${y + r}V${returnY - r}A${r},${r} 0 0 1 ${loopRight - r},${returnY}H${x2}`,
   )
-  const labelStart = far + LOOP_LABEL_GAP
-  widenBounds(bounds, column.x, labelStart + row.label.width)
-  writeMessageLabel(stage, row.label, at, labelStart + row.label.width / 2, (y + below) / 2)
+  const labelStart = loopRight + SELF_MESSAGE_LABEL_GAP
+  expandHorizontalBounds(bounds, column.x, labelStart + row.label.width)
+  writeMessageLabel(context, row.label, messageIndex, labelStart + row.label.width / 2, (y + returnY) / 2)
 }

@@ -1,30 +1,36 @@
 // Measures everything that stands in a row, and moves the columns far enough apart for it.
 import type { DiagramConfig, RenderOptions } from '../../../contract/options.ts'
-import { BLOCK_END_TYPES, BLOCK_KINDS, isArrowMessage, MessageType } from '../messageTypes.ts'
+import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, isArrowMessage, MessageType } from '../messageTypes.ts'
 import type { SequenceModel } from '../model.ts'
 import { NotePlacement, type SequenceMessage } from '../records.ts'
-import { measureColumns } from './columns.ts'
-import { messageLabel, plainLabel } from './labels.ts'
-import { ACTIVATION_WIDTH, LOOP_LABEL_GAP, LOOP_WIDTH, type Measures, readMeasures } from './measures.ts'
+import { layoutMessageText, layoutText } from './layoutTexts.ts'
+import { measureParticipantColumns } from './measureColumns.ts'
 import { measureBadges } from './numbering.ts'
 import {
-  type Badge,
   type BoxSpan,
+  type MessageNumberBadge,
   type MessageRow,
   type ParticipantColumn,
-  placeColumns,
   type SequenceScene,
+  setColumnPositionsFromGaps,
 } from './scene.ts'
+import {
+  ACTIVATION_WIDTH,
+  readSequenceMetrics,
+  SELF_MESSAGE_LABEL_GAP,
+  SELF_MESSAGE_WIDTH,
+  type SequenceMetrics,
+} from './sequenceMetrics.ts'
 
 /** Between a lifeline and a note beside it. */
-export const NOTE_GAP = 10
+export const LIFELINE_TO_NOTE_GAP = 10
 /** Between the side of a frame and the next lifeline: closer together the two look like an activation. */
 const FRAME_CLEARANCE = 12
 
 /** Asks for a least distance between the lifelines of two columns. */
-type Require = (a: number, b: number, distance: number) => void
+type RequireDistance = (a: number, b: number, distance: number) => void
 
-interface Pair {
+interface ColumnDistance {
   a: number
   b: number
   distance: number
@@ -37,102 +43,122 @@ export function measureScene(
   compact: boolean,
 ): SequenceScene {
   const { messages } = model
-  const measures = readMeasures(config, options, compact, model.actors.size)
-  const columns = measureColumns(model, measures)
+  const measures = readSequenceMetrics(config, options, compact, model.actors.size)
+  const columns = measureParticipantColumns(model, measures)
   const columnOf = new Map(columns.map(({ id }, index) => [id, index]))
   const badges = measureBadges(messages, measures)
 
-  const pairs = new Map<number, Pair>()
-  const require: Require = (a, b, distance) => {
+  const pairs = new Map<number, ColumnDistance>()
+  const requireDistance: RequireDistance = (a, b, distance) => {
     if (a < 0 || b >= columns.length) return
     const key = a * columns.length + b
-    const known = pairs.get(key)
-    if (!known) pairs.set(key, { a, b, distance })
-    else if (distance > known.distance) known.distance = distance
+    const existing = pairs.get(key)
+    if (!existing) pairs.set(key, { a, b, distance })
+    else if (distance > existing.distance) existing.distance = distance
   }
   let depth = 0
-  const rows = messages.map((message, at) => {
+  const rows = messages.map((message, messageIndex) => {
     if (BLOCK_KINDS.has(message.type)) depth++
-    else if (BLOCK_END_TYPES.has(message.type)) depth--
+    else if (BLOCK_END_MESSAGE_TYPES.has(message.type)) depth--
     const a = columnOf.get(message.from!)
     const b = columnOf.get(message.to!)
     if (a === undefined || b === undefined) return undefined
-    const frames = depth && measures.frameInset + measures.nesting * (depth - 1) + FRAME_CLEARANCE
-    if (message.type === MessageType.note) return measureNote(message, a, b, frames, measures, require)
+    const frameSpace =
+      depth && measures.framePadding + measures.nestedFramePadding * (depth - 1) + FRAME_CLEARANCE
+    if (message.type === MessageType.note)
+      return measureNote(message, a, b, frameSpace, measures, requireDistance)
     if (!isArrowMessage(message.type)) return undefined
-    return measureArrow(message, at, a, b, columns, badges[at], frames, measures, require)
+    return measureArrow(
+      message,
+      messageIndex,
+      a,
+      b,
+      columns,
+      badges[messageIndex],
+      frameSpace,
+      measures,
+      requireDistance,
+    )
   })
 
   const spans = findBoxSpans(columns, measures)
   const gaps = spreadColumns(columns, [...pairs.values()], measures)
   const scene: SequenceScene = {
     ...{ measures, messages, columns, columnOf, rows, badges, spans, gaps },
-    frames: new Map(),
+    frameByMessage: new Map(),
     bounds: { minX: 0, maxX: 0 },
   }
-  makeRoomForBoxTitles(scene)
+  widenGapsForBoxTitles(scene)
   return scene
 }
 
-/** `frames` is the room that the blocks around a row need beside it. */
+/** `frameSpace` is the room that the blocks around a row need beside it. */
 function measureNote(
   message: SequenceMessage,
   a: number,
   b: number,
-  frames: number,
-  measures: Measures,
-  require: Require,
+  frameSpace: number,
+  measures: SequenceMetrics,
+  requireDistance: RequireDistance,
 ): MessageRow {
   const { textSize, notePadding, noteSpread } = measures
-  const label = plainLabel(measures, message.message as string, textSize, message.wrap)
+  const label = layoutText(measures, message.message as string, textSize, message.wrap)
   const w = label.width + 2 * notePadding
   const { placement } = message
-  const beside = NOTE_GAP + w + Math.max(20, frames)
-  if (placement === NotePlacement.leftOf) require(a - 1, a, beside)
-  else if (placement === NotePlacement.rightOf) require(a, a + 1, beside)
+  const neededDistance = LIFELINE_TO_NOTE_GAP + w + Math.max(20, frameSpace)
+  if (placement === NotePlacement.leftOf) requireDistance(a - 1, a, neededDistance)
+  else if (placement === NotePlacement.rightOf) requireDistance(a, a + 1, neededDistance)
   else if (a === b) {
-    const half = w / 2 + Math.max(10, frames)
-    require(a - 1, a, half)
-    require(a, a + 1, half)
-  } else require(Math.min(a, b), Math.max(a, b), w - 2 * noteSpread)
-  return { kind: 'note', a, b, label, wrapped: new Map(), x: 0, w }
+    const half = w / 2 + Math.max(10, frameSpace)
+    requireDistance(a - 1, a, half)
+    requireDistance(a, a + 1, half)
+  } else requireDistance(Math.min(a, b), Math.max(a, b), w - 2 * noteSpread)
+  return { kind: 'note', a, b, label, labelsByWidth: new Map(), x: 0, w }
 }
 
 function measureArrow(
   message: SequenceMessage,
-  at: number,
+  messageIndex: number,
   a: number,
   b: number,
   columns: readonly ParticipantColumn[],
-  badge: Badge | undefined,
-  frames: number,
-  measures: Measures,
-  require: Require,
+  badge: MessageNumberBadge | undefined,
+  frameSpace: number,
+  measures: SequenceMetrics,
+  requireDistance: RequireDistance,
 ): MessageRow {
   const { compact, wrapWidth, labelInset } = measures
-  const label = messageLabel(measures, message)
+  const label = layoutMessageText(measures, message)
   const wrapped = new Map([[wrapWidth, label]])
-  const room = ACTIVATION_WIDTH + (badge?.w ?? 0)
+  const markerWidth = ACTIVATION_WIDTH + (badge?.w ?? 0)
   if (a === b) {
-    require(a, a + 1, label.width + LOOP_WIDTH + LOOP_LABEL_GAP + room + Math.max(16, frames))
-    return { kind: 'self', a, b, label, wrapped, x: 0, w: 0 }
+    requireDistance(
+      a,
+      a + 1,
+      label.width + SELF_MESSAGE_WIDTH + SELF_MESSAGE_LABEL_GAP + markerWidth + Math.max(16, frameSpace),
+    )
+    return { kind: 'self', a, b, label, labelsByWidth: wrapped, x: 0, w: 0 }
   }
-  const wanted = compact ? Math.min(label.width, Math.max(16, wrapWidth - 16)) : label.width
+  const labelWidth = compact ? Math.min(label.width, Math.max(16, wrapWidth - 16)) : label.width
   const to = columns[b]!
-  const created = to.createAt === at ? to.w / 2 : 0
-  const central = message.centralConnection ? 16 : 0
-  require(Math.min(a, b), Math.max(a, b), wanted + 2 * labelInset + room + created + central)
-  return { kind: 'arrow', a, b, label, wrapped, x: 0, w: 0 }
+  const createdHalfWidth = to.createAt === messageIndex ? to.w / 2 : 0
+  const centralDotSpace = message.centralConnection ? 16 : 0
+  requireDistance(
+    Math.min(a, b),
+    Math.max(a, b),
+    labelWidth + 2 * labelInset + markerWidth + createdHalfWidth + centralDotSpace,
+  )
+  return { kind: 'arrow', a, b, label, labelsByWidth: wrapped, x: 0, w: 0 }
 }
 
-function findBoxSpans(columns: readonly ParticipantColumn[], measures: Measures): BoxSpan[] {
+function findBoxSpans(columns: readonly ParticipantColumn[], measures: SequenceMetrics): BoxSpan[] {
   const spans: BoxSpan[] = []
   columns.forEach(({ actor: { box } }, index) => {
-    const before = spans.at(-1)
+    const previousSpan = spans.at(-1)
     if (!box) return
-    if (before?.box === box && before.last === index - 1) before.last = index
+    if (previousSpan?.box === box && previousSpan.last === index - 1) previousSpan.last = index
     else {
-      const title = plainLabel(measures, box.name, measures.textSize, box.wrap)
+      const title = layoutText(measures, box.name, measures.textSize, box.wrap)
       spans.push({ box, first: index, last: index, title, grow: 0 })
     }
   })
@@ -142,36 +168,36 @@ function findBoxSpans(columns: readonly ParticipantColumn[], measures: Measures)
 /** The gaps between neighbouring lifelines. */
 function spreadColumns(
   columns: readonly ParticipantColumn[],
-  pairs: readonly Pair[],
-  { actorGap, boxMargin }: Measures,
+  pairs: readonly ColumnDistance[],
+  { actorGap, boxMargin }: SequenceMetrics,
 ): number[] {
   const gaps = columns.slice(1).map((right, index) => {
     const left = columns[index]!
-    const [own, next] = [left.actor.box, right.actor.box]
-    const edge = own === next ? 0 : (own ? boxMargin : 0) + (next ? boxMargin : 0)
-    return (left.w + right.w) / 2 + actorGap + edge
+    const [leftBox, rightBox] = [left.actor.box, right.actor.box]
+    const boxMargins = leftBox === rightBox ? 0 : (leftBox ? boxMargin : 0) + (rightBox ? boxMargin : 0)
+    return (left.w + right.w) / 2 + actorGap + boxMargins
   })
   for (const { a, b, distance } of pairs) if (b - a === 1) gaps[a] = Math.max(gaps[a]!, distance)
 
-  const distant = pairs.filter(({ a, b }) => b - a > 1)
-  distant.sort((one, other) => one.b - one.a - (other.b - other.a) || one.a - other.a)
-  const places = [0]
-  const placeFrom = (first: number) => {
-    for (let at = first; at < gaps.length; at++) places[at + 1] = places[at]! + gaps[at]!
+  const distantPairs = pairs.filter(({ a, b }) => b - a > 1)
+  distantPairs.sort((one, other) => one.b - one.a - (other.b - other.a) || one.a - other.a)
+  const positions = [0]
+  const updatePositionsFrom = (first: number) => {
+    for (let at = first; at < gaps.length; at++) positions[at + 1] = positions[at]! + gaps[at]!
   }
-  placeFrom(0)
-  for (const { a, b, distance } of distant) {
-    const missing = distance - (places[b]! - places[a]!)
+  updatePositionsFrom(0)
+  for (const { a, b, distance } of distantPairs) {
+    const missing = distance - (positions[b]! - positions[a]!)
     if (missing <= 0) continue
     for (let at = a; at < b; at++) gaps[at]! += missing / (b - a)
-    placeFrom(a)
+    updatePositionsFrom(a)
   }
   return gaps
 }
 
-function makeRoomForBoxTitles(scene: SequenceScene): void {
+function widenGapsForBoxTitles(scene: SequenceScene): void {
   const { columns, gaps, spans } = scene
-  placeColumns(scene)
+  setColumnPositionsFromGaps(scene)
   for (const span of spans) {
     const [first, last] = [columns[span.first]!, columns[span.last]!]
     span.grow = Math.max(0, (span.title.width - (last.x + last.w / 2 - (first.x - first.w / 2))) / 2)

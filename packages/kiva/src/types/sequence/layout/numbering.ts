@@ -1,13 +1,13 @@
 // Numbers the messages of a diagram.
 import { isArrowMessage } from '../messageTypes.ts'
 import type { SequenceMessage } from '../records.ts'
-import { BADGE_SIZE, type Measures } from './measures.ts'
-import type { Badge } from './scene.ts'
+import type { MessageNumberBadge } from './scene.ts'
+import { NUMBER_BADGE_SIZE, type SequenceMetrics } from './sequenceMetrics.ts'
 
-/** The numbers that are shown, by message. `isForced` shows them all, whatever the diagram says. */
+/** The numbers that are shown, by message. `showAll` shows them all, whatever the diagram says. */
 export function numberMessages(
   messages: readonly SequenceMessage[],
-  isForced: boolean,
+  showAll: boolean,
 ): (number | undefined)[] {
   let [next, step, visible] = [1, 1, false]
   return messages.map(({ type, message }) => {
@@ -19,17 +19,17 @@ export function numberMessages(
     if (!isArrowMessage(type)) return undefined
     const number = next
     next = Math.round((next + step) * 100) / 100
-    return visible || isForced ? number : undefined
+    return visible || showAll ? number : undefined
   })
 }
 
 export function measureBadges(
   messages: readonly SequenceMessage[],
-  { measurer, smallSize, showSequenceNumbers }: Measures,
-): (Badge | undefined)[] {
+  { measurer, smallSize, showSequenceNumbers }: SequenceMetrics,
+): (MessageNumberBadge | undefined)[] {
   return numberMessages(messages, showSequenceNumbers).map(number => {
     if (number === undefined) return undefined
     const text = String(number)
-    return { text, w: Math.max(BADGE_SIZE, measurer.width(text, smallSize, 0) + 8) }
+    return { text, w: Math.max(NUMBER_BADGE_SIZE, measurer.width(text, smallSize, 0) + 8) }
   })
 }

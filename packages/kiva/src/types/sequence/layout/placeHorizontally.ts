@@ -1,62 +1,62 @@
 // Finds the x of everything: columns, notes, the sides of frames, and where labels wrap that must fit between columns.
-import { BOLD } from '../../../drawing/styleBits.ts'
+import { BOLD_BIT } from '../../../drawing/styleBits.ts'
 import type { LabelBlock } from '../../../text/label.ts'
-import { BLOCK_END_TYPES, BLOCK_KINDS, SECTION_TYPES } from '../messageTypes.ts'
+import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, BLOCK_SECTION_START_MESSAGE_TYPES } from '../messageTypes.ts'
 import { NotePlacement, type SequenceMessage } from '../records.ts'
-import { messageLabel, plainLabel } from './labels.ts'
-import { NOTE_GAP } from './measureScene.ts'
-import { ACTIVATION_WIDTH, LOOP_LABEL_GAP, LOOP_WIDTH } from './measures.ts'
+import { layoutMessageText, layoutText } from './layoutTexts.ts'
+import { LIFELINE_TO_NOTE_GAP } from './measureScene.ts'
 import {
   type BlockFrame,
+  expandHorizontalBounds,
   type MessageRow,
-  placeColumns,
   type SequenceScene,
+  setColumnPositionsFromGaps,
   spanExtent,
-  widenBounds,
 } from './scene.ts'
+import { ACTIVATION_WIDTH, SELF_MESSAGE_LABEL_GAP, SELF_MESSAGE_WIDTH } from './sequenceMetrics.ts'
 
-export const TITLE_GAP = 8
-const TAB_EXTRA = 14
+export const BLOCK_TAB_TO_TITLE_GAP = 8
+const TAB_PADDING = 14
 /** On each side of a title inside its frame. */
-const TITLE_ROOM = 8
+const TITLE_PADDING = 8
 /** Titles of frames stay on one line up to here, however narrow the frame is. */
-const TITLE_WRAP = 240
+const MIN_TITLE_WRAP_WIDTH = 240
 
 export const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 /** May run again after the gaps have changed: nothing stays of the time before. */
 export function placeHorizontally(scene: SequenceScene): void {
   const { columns, messages, rows, spans, measures } = scene
-  placeColumns(scene)
+  setColumnPositionsFromGaps(scene)
   scene.bounds = { minX: Number.POSITIVE_INFINITY, maxX: Number.NEGATIVE_INFINITY }
-  for (const { x, w } of columns) widenBounds(scene.bounds, x - w / 2, x + w / 2)
-  for (const span of spans) widenBounds(scene.bounds, ...spanExtent(scene, span))
+  for (const { x, w } of columns) expandHorizontalBounds(scene.bounds, x - w / 2, x + w / 2)
+  for (const span of spans) expandHorizontalBounds(scene.bounds, ...spanExtent(scene, span))
 
-  scene.frames = new Map()
-  const open: BlockFrame[] = []
+  scene.frameByMessage = new Map()
+  const openFrames: BlockFrame[] = []
   messages.forEach((message, at) => {
     const kind = BLOCK_KINDS.get(message.type)
     const row = rows[at]
     if (kind !== undefined) {
-      const frame = newFrame(kind, message, at)
-      scene.frames.set(at, frame)
-      open.push(frame)
-    } else if (SECTION_TYPES.has(message.type)) open.at(-1)?.dividers.push(at)
-    else if (BLOCK_END_TYPES.has(message.type)) {
-      const frame = open.pop()
+      const frame = createFrame(kind, message, at)
+      scene.frameByMessage.set(at, frame)
+      openFrames.push(frame)
+    } else if (BLOCK_SECTION_START_MESSAGE_TYPES.has(message.type)) openFrames.at(-1)?.dividers.push(at)
+    else if (BLOCK_END_MESSAGE_TYPES.has(message.type)) {
+      const frame = openFrames.pop()
       if (!frame) return
-      scene.frames.set(at, frame)
+      scene.frameByMessage.set(at, frame)
       closeFrame(frame, scene)
-      widenFrame(open.at(-1), frame.x0, frame.x1, measures.nesting)
+      widenFrame(openFrames.at(-1), frame.x0, frame.x1, measures.nestedFramePadding)
     } else if (row) {
       const [left, right] = placeRow(row, message, at, scene)
-      widenBounds(scene.bounds, left, right)
-      widenFrame(open.at(-1), left, right, measures.frameInset)
+      expandHorizontalBounds(scene.bounds, left, right)
+      widenFrame(openFrames.at(-1), left, right, measures.framePadding)
     }
   })
 }
 
-function newFrame(kind: string, { message }: SequenceMessage, at: number): BlockFrame {
+function createFrame(kind: string, { message }: SequenceMessage, messageIndex: number): BlockFrame {
   return {
     kind,
     x0: Number.POSITIVE_INFINITY,
@@ -65,7 +65,7 @@ function newFrame(kind: string, { message }: SequenceMessage, at: number): Block
     title: EMPTY_LABEL,
     tabW: 0,
     fill: kind === 'rect' ? (message as string) : '',
-    dividers: [at],
+    dividers: [messageIndex],
     dividerLabels: [],
     dividerY: [],
   }
@@ -79,33 +79,34 @@ function widenFrame(frame: BlockFrame | undefined, left: number, right: number, 
 
 function closeFrame(frame: BlockFrame, scene: SequenceScene): void {
   const { columns, measures, messages } = scene
-  const { measurer, smallSize, textSize, compact, wrapWidth, frameInset } = measures
+  const { measurer, smallSize, textSize, compact, wrapWidth, framePadding } = measures
   if (frame.x0 > frame.x1) {
     const [first, last] = [columns[0], columns.at(-1)]
-    frame.x0 = first ? first.x - frameInset : 0
-    frame.x1 = last ? last.x + frameInset : 120
+    frame.x0 = first ? first.x - framePadding : 0
+    frame.x1 = last ? last.x + framePadding : 120
   }
   if (frame.kind !== 'rect') {
-    frame.tabW = measurer.width(frame.kind, smallSize, BOLD) + TAB_EXTRA
-    const least = compact ? Math.min(TITLE_WRAP, wrapWidth) : TITLE_WRAP
+    frame.tabW = measurer.width(frame.kind, smallSize, BOLD_BIT) + TAB_PADDING
+    const minWidth = compact ? Math.min(MIN_TITLE_WRAP_WIDTH, wrapWidth) : MIN_TITLE_WRAP_WIDTH
     const labels = frame.dividers.map((at, section) => {
       const text = messages[at]!.message as string
       if (!text) return EMPTY_LABEL
-      const room = frame.x1 - frame.x0 - 2 * TITLE_ROOM - (section === 0 ? frame.tabW + TITLE_GAP : 0)
-      const label = plainLabel(measures, `[${text}]`, textSize, true, Math.max(room, least))
-      frame.x1 += Math.max(0, label.width - room)
+      const titleWidth =
+        frame.x1 - frame.x0 - 2 * TITLE_PADDING - (section === 0 ? frame.tabW + BLOCK_TAB_TO_TITLE_GAP : 0)
+      const label = layoutText(measures, `[${text}]`, textSize, true, Math.max(titleWidth, minWidth))
+      frame.x1 += Math.max(0, label.width - titleWidth)
       return label
     })
     ;[frame.title = EMPTY_LABEL, ...frame.dividerLabels] = labels
   }
-  widenBounds(scene.bounds, frame.x0, frame.x1)
+  expandHorizontalBounds(scene.bounds, frame.x0, frame.x1)
 }
 
 /** Sets what depends on the columns, and gives the row's extent. */
 function placeRow(
   row: MessageRow,
   message: SequenceMessage,
-  at: number,
+  messageIndex: number,
   scene: SequenceScene,
 ): [left: number, right: number] {
   const { columns, measures, badges } = scene
@@ -115,17 +116,17 @@ function placeRow(
     return [row.x, row.x + row.w]
   }
   if (row.kind === 'self') {
-    const loop = ACTIVATION_WIDTH + LOOP_WIDTH + LOOP_LABEL_GAP
-    return [from.x, from.x + loop + row.label.width + (badges[at]?.w ?? 0)]
+    const loop = ACTIVATION_WIDTH + SELF_MESSAGE_WIDTH + SELF_MESSAGE_LABEL_GAP
+    return [from.x, from.x + loop + row.label.width + (badges[messageIndex]?.w ?? 0)]
   }
   let [left, right] = [Math.min(from.x, to.x), Math.max(from.x, to.x)]
   if (measures.compact || message.wrap) {
-    const room = right - left - 2 * measures.labelInset - ACTIVATION_WIDTH
-    const width = Math.max(measures.wrapWidth, room)
-    row.label = row.wrapped.get(width) ?? messageLabel(measures, message, width)
-    row.wrapped.set(width, row.label)
+    const availableWidth = right - left - 2 * measures.labelInset - ACTIVATION_WIDTH
+    const width = Math.max(measures.wrapWidth, availableWidth)
+    row.label = row.labelsByWidth.get(width) ?? layoutMessageText(measures, message, width)
+    row.labelsByWidth.set(width, row.label)
   }
-  if (to.createAt === at) {
+  if (to.createAt === messageIndex) {
     if (to.x > from.x) right += to.w / 2
     else left -= to.w / 2
   }
@@ -134,8 +135,8 @@ function placeRow(
 
 function placeNote(row: MessageRow, message: SequenceMessage, { columns, measures }: SequenceScene): void {
   const [from, to] = [columns[row.a]!, columns[row.b]!]
-  if (message.placement === NotePlacement.leftOf) row.x = from.x - NOTE_GAP - row.w
-  else if (message.placement === NotePlacement.rightOf) row.x = from.x + NOTE_GAP
+  if (message.placement === NotePlacement.leftOf) row.x = from.x - LIFELINE_TO_NOTE_GAP - row.w
+  else if (message.placement === NotePlacement.rightOf) row.x = from.x + LIFELINE_TO_NOTE_GAP
   else if (row.a === row.b) row.x = from.x - row.w / 2
   else {
     const { compact, textSize, wrapWidth, notePadding, noteSpread } = measures
@@ -143,7 +144,7 @@ function placeNote(row: MessageRow, message: SequenceMessage, { columns, measure
     const right = Math.max(from.x, to.x) + noteSpread
     if (compact || message.wrap) {
       const width = Math.max(wrapWidth, right - left - 2 * notePadding)
-      row.label = plainLabel(measures, message.message as string, textSize, true, width)
+      row.label = layoutText(measures, message.message as string, textSize, true, width)
     }
     row.w = Math.max(right - left, row.label.width + 2 * notePadding)
     row.x = (left + right - row.w) / 2

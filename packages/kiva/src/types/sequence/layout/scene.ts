@@ -2,7 +2,7 @@
 // the rows every y.
 import type { LabelBlock } from '../../../text/label.ts'
 import type { SequenceActor, SequenceBox, SequenceMessage } from '../records.ts'
-import type { Measures } from './measures.ts'
+import type { SequenceMetrics } from './sequenceMetrics.ts'
 
 export interface ParticipantColumn {
   id: string
@@ -32,7 +32,7 @@ export interface MessageRow {
   b: number
   label: LabelBlock
   /** The label of an arrow for each width that it was wrapped at. */
-  wrapped: Map<number, LabelBlock>
+  labelsByWidth: Map<number, LabelBlock>
   /** Only notes: their left edge and their width. */
   x: number
   w: number
@@ -65,39 +65,39 @@ export interface BlockFrame {
 }
 
 /** The number on a message. */
-export interface Badge {
+export interface MessageNumberBadge {
   text: string
   w: number
 }
 
-export interface Bounds {
+export interface HorizontalBounds {
   minX: number
   maxX: number
 }
 
 export interface SequenceScene {
-  measures: Measures
+  measures: SequenceMetrics
   messages: readonly SequenceMessage[]
   columns: ParticipantColumn[]
   columnOf: ReadonlyMap<string, number>
   /** By message; those that take no row have none. */
   rows: readonly (MessageRow | undefined)[]
-  badges: readonly (Badge | undefined)[]
+  badges: readonly (MessageNumberBadge | undefined)[]
   spans: BoxSpan[]
   /** Between the lifelines of neighbouring columns. */
   gaps: number[]
   /** By the messages that begin and end them. */
-  frames: Map<number, BlockFrame>
+  frameByMessage: Map<number, BlockFrame>
   /** Of everything that is drawn. */
-  bounds: Bounds
+  bounds: HorizontalBounds
 }
 
-export function widenBounds(bounds: Bounds, low: number, high: number): void {
-  bounds.minX = Math.min(bounds.minX, low)
-  bounds.maxX = Math.max(bounds.maxX, high)
+export function expandHorizontalBounds(bounds: HorizontalBounds, left: number, right: number): void {
+  bounds.minX = Math.min(bounds.minX, left)
+  bounds.maxX = Math.max(bounds.maxX, right)
 }
 
-export function placeColumns({ columns, gaps }: Pick<SequenceScene, 'columns' | 'gaps'>): void {
+export function setColumnPositionsFromGaps({ columns, gaps }: Pick<SequenceScene, 'columns' | 'gaps'>): void {
   for (let at = 1; at < columns.length; at++) columns[at]!.x = columns[at - 1]!.x + gaps[at - 1]!
 }
 
@@ -106,16 +106,16 @@ export function spanExtent(
   { first, last, grow }: BoxSpan,
 ): [left: number, right: number] {
   const [from, to] = [columns[first]!, columns[last]!]
-  const room = measures.boxMargin + grow
-  return [from.x - from.w / 2 - room, to.x + to.w / 2 + room]
+  const margin = measures.boxMargin + grow
+  return [from.x - from.w / 2 - margin, to.x + to.w / 2 + margin]
 }
 
 /** The number of entries up to `value` in a list that ascends. */
-export function countUpTo(ascending: readonly number[], value: number): number {
-  let [low, high] = [0, ascending.length]
+export function countValuesUpTo(sortedValues: readonly number[], value: number): number {
+  let [low, high] = [0, sortedValues.length]
   while (low < high) {
     const middle = (low + high) >> 1
-    if (ascending[middle]! <= value) low = middle + 1
+    if (sortedValues[middle]! <= value) low = middle + 1
     else high = middle
   }
   return low

@@ -2,9 +2,9 @@
 // what a character means depends on the statement it stands in. The lexer never fails: where it can't go on it ends
 // the list, and the parser says so when it gets there.
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../../reading/characters.ts'
-import { parseAccDescr } from '../../../reading/statements.ts'
+import { parseAccDescr } from '../../../reading/scanning.ts'
 import type { TokenList } from '../../../reading/tokenCursor.ts'
-import { ARROW_STARTS, arrowAt, type SequenceToken } from './tokens.ts'
+import { ARROW_START_CHARS, findArrowAt, type SequenceToken } from './tokens.ts'
 
 // ---- What a character may be
 
@@ -18,7 +18,7 @@ const WORD_START = 32
 const BLANKS = '\t\n\v\f\r '
 
 /** The ASCII characters that are none of a class. */
-const EXCLUDED: readonly (readonly [bit: number, chars: string])[] = [
+const EXCLUDED_CHARS: readonly (readonly [bit: number, chars: string])[] = [
   [NAME_START, '\n()+,-/:;<>\\'],
   [NAME_PART, '\n+,-:;<>'],
   [ID_CHAR, `${BLANKS},:;<>@`],
@@ -27,9 +27,9 @@ const EXCLUDED: readonly (readonly [bit: number, chars: string])[] = [
   [WORD_START, `${BLANKS}()+,-/:;<>\\`],
 ]
 
-const EVERY_CLASS = 63
-const CHAR_CLASSES = new Uint8Array(128).fill(EVERY_CLASS)
-for (const [bit, chars] of EXCLUDED) for (const char of chars) CHAR_CLASSES[char.charCodeAt(0)]! &= ~bit
+const ALL_CLASSES = 63
+const CHAR_CLASSES = new Uint8Array(128).fill(ALL_CLASSES)
+for (const [bit, chars] of EXCLUDED_CHARS) for (const char of chars) CHAR_CLASSES[char.charCodeAt(0)]! &= ~bit
 
 function hasCharClass(code: number, bit: number): boolean {
   if (code < 128) return (CHAR_CLASSES[code]! & bit) !== 0
@@ -43,40 +43,40 @@ interface Keyword {
   word: string
   token: SequenceToken
   /** What the rest of the line is. */
-  follows?: 'name' | 'line'
+  nextMode?: 'name' | 'line'
   /** Counts only with a blank and a word after it; else it is a name. */
-  spaced?: true
+  needsWordAfter?: true
 }
 
 const KEYWORDS: readonly Keyword[] = [
-  { word: 'actor', token: 'participant_actor', follows: 'name' },
-  { word: 'alt', token: 'alt', follows: 'line' },
-  { word: 'and', token: 'and', follows: 'line' },
-  { word: 'activate', token: 'activate', follows: 'name' },
+  { word: 'actor', token: 'participant_actor', nextMode: 'name' },
+  { word: 'alt', token: 'alt', nextMode: 'line' },
+  { word: 'and', token: 'and', nextMode: 'line' },
+  { word: 'activate', token: 'activate', nextMode: 'name' },
   { word: 'autonumber', token: 'autonumber' },
-  { word: 'box', token: 'box', follows: 'line' },
-  { word: 'break', token: 'break', follows: 'line' },
+  { word: 'box', token: 'box', nextMode: 'line' },
+  { word: 'break', token: 'break', nextMode: 'line' },
   { word: 'create', token: 'create' },
-  { word: 'critical', token: 'critical', follows: 'line' },
-  { word: 'destroy', token: 'destroy', follows: 'name' },
-  { word: 'details', token: 'details', spaced: true },
-  { word: 'deactivate', token: 'deactivate', follows: 'name' },
-  { word: 'else', token: 'else', follows: 'line' },
+  { word: 'critical', token: 'critical', nextMode: 'line' },
+  { word: 'destroy', token: 'destroy', nextMode: 'name' },
+  { word: 'details', token: 'details', needsWordAfter: true },
+  { word: 'deactivate', token: 'deactivate', nextMode: 'name' },
+  { word: 'else', token: 'else', nextMode: 'line' },
   { word: 'end', token: 'end' },
-  { word: 'loop', token: 'loop', follows: 'line' },
+  { word: 'loop', token: 'loop', nextMode: 'line' },
   { word: 'left of', token: 'left_of' },
-  { word: 'links', token: 'links', spaced: true },
-  { word: 'link', token: 'link', spaced: true },
+  { word: 'links', token: 'links', needsWordAfter: true },
+  { word: 'link', token: 'link', needsWordAfter: true },
   { word: 'note', token: 'note' },
-  { word: 'opt', token: 'opt', follows: 'line' },
-  { word: 'option', token: 'option', follows: 'line' },
+  { word: 'opt', token: 'opt', nextMode: 'line' },
+  { word: 'option', token: 'option', nextMode: 'line' },
   { word: 'over', token: 'over' },
   { word: 'off', token: 'off' },
-  { word: 'participant', token: 'participant', follows: 'name' },
-  { word: 'par', token: 'par', follows: 'line' },
-  { word: 'par_over', token: 'par_over', follows: 'line' },
-  { word: 'properties', token: 'properties', spaced: true },
-  { word: 'rect', token: 'rect', follows: 'line' },
+  { word: 'participant', token: 'participant', nextMode: 'name' },
+  { word: 'par', token: 'par', nextMode: 'line' },
+  { word: 'par_over', token: 'par_over', nextMode: 'line' },
+  { word: 'properties', token: 'properties', needsWordAfter: true },
+  { word: 'rect', token: 'rect', nextMode: 'line' },
   { word: 'right of', token: 'right_of' },
   { word: 'sequencediagram', token: 'SD' },
 ]
@@ -87,15 +87,19 @@ for (const keyword of KEYWORDS) {
   keywordsByLetter.set(letter, [...(keywordsByLetter.get(letter) ?? []), keyword])
 }
 
-const LOWER_CASE = 32
+const LOWER_CASE_BIT = 32
 const isLetter = (code: number) => code >= 97 && code <= 122
 
 /** `word` is in lower case; the text may write its letters either way. */
-function spells(text: string, offset: number, word: string): boolean {
-  for (let at = 0; at < word.length; at++) {
-    const wanted = word.charCodeAt(at)
-    const found = text.charCodeAt(offset + at)
-    if (found !== wanted && !(isLetter(wanted) && (found | LOWER_CASE) === wanted)) return false
+function hasWordAt(text: string, offset: number, word: string): boolean {
+  for (let index = 0; index < word.length; index++) {
+    const expectedCode = word.charCodeAt(index)
+    const actualCode = text.charCodeAt(offset + index)
+    if (
+      actualCode !== expectedCode &&
+      !(isLetter(expectedCode) && (actualCode | LOWER_CASE_BIT) === expectedCode)
+    )
+      return false
   }
   return true
 }
@@ -103,7 +107,7 @@ function spells(text: string, offset: number, word: string): boolean {
 // ---- The lexer
 
 /** What the text at the cursor belongs to. */
-type Place =
+type Mode =
   | 'statement'
   /** After "participant" and other words that a name follows. */
   | 'name'
@@ -121,9 +125,9 @@ export function lexSequence(text: string): TokenList<SequenceToken> {
 class SequenceLexer {
   private readonly text: string
   private readonly tokens: TokenList<SequenceToken> = { kinds: [], texts: [], starts: [] }
-  private at = 0
-  private place: Place = 'statement'
-  private readonly around: Place[] = []
+  private position = 0
+  private mode: Mode = 'statement'
+  private readonly outerModes: Mode[] = []
   private nextLineEnd = -1
 
   constructor(text: string) {
@@ -131,82 +135,82 @@ class SequenceLexer {
   }
 
   read(): TokenList<SequenceToken> {
-    while (this.at < this.text.length)
-      if (!this.step()) {
-        this.add('INVALID', this.at)
+    while (this.position < this.text.length)
+      if (!this.readToken()) {
+        this.add('INVALID', this.position)
         return this.tokens
       }
-    if (this.place === 'statement' || this.place === 'alias') this.add('NEWLINE', this.at)
-    else if (this.place === 'line') this.add('restOfLine', this.at)
-    this.add('$end', this.at)
+    if (this.mode === 'statement' || this.mode === 'alias') this.add('NEWLINE', this.position)
+    else if (this.mode === 'line') this.add('restOfLine', this.position)
+    this.add('$end', this.position)
     return this.tokens
   }
 
   /** Reads at least one character or leaves the place that it is in. False where nothing fits. */
-  private step(): boolean {
-    if (this.place === 'statement') return this.readStatement()
-    if (this.place === 'config') return this.readConfig()
+  private readToken(): boolean {
+    if (this.mode === 'statement') return this.readStatement()
+    if (this.mode === 'config') return this.readConfig()
     if (this.skipLineBlanks() || this.skipComment()) return true
-    if (this.place === 'name') return this.readName()
-    if (this.place === 'alias') return this.readAlias()
-    this.add('restOfLine', this.runOf(TEXT_CHAR, this.at))
-    this.leave()
+    if (this.mode === 'name') return this.readName()
+    if (this.mode === 'alias') return this.readAlias()
+    this.add('restOfLine', this.endOfRun(TEXT_CHAR, this.position))
+    this.leaveMode()
     return true
   }
 
   private readStatement(): boolean {
-    const { text, at } = this
-    const char = text[at]!
-    const code = text.charCodeAt(at)
+    const { text, position } = this
+    const char = text[position]!
+    const code = text.charCodeAt(position)
     if (char === '\n') {
-      let end = at + 1
+      let end = position + 1
       while (text[end] === '\n') end++
       this.add('NEWLINE', end)
-    } else if (isSpaceChar(code)) this.at = this.skipBlanks(at + 1)
+    } else if (isSpaceChar(code)) this.position = this.skipBlanks(position + 1)
     else if (this.skipComment()) return true
     else if (this.readNumber(code) || this.readKeyword(code)) return true
-    else if (char === ',') this.add(',', at + 1)
-    else if (char === ';') this.add('NEWLINE', at + 1)
+    else if (char === ',') this.add(',', position + 1)
+    else if (char === ';') this.add('NEWLINE', position + 1)
     else if (hasCharClass(code, NAME_START)) this.readUndeclaredName()
-    else this.readSign(char)
+    else this.readSymbol(char)
     return true
   }
 
-  private readSign(char: string): void {
-    const { text, at } = this
-    const [spelling, arrow] = (ARROW_STARTS.includes(char) && arrowAt(text, at)) || []
-    if (spelling !== undefined) this.add(arrow!, at + spelling.length)
-    else if (char === '-' || char === '+') this.add(char, at + 1)
-    else if (char === ':') this.add('TXT', this.runOf(TEXT_CHAR, at + 1))
-    else if (char === '(' && text[at + 1] === ')') this.add('()', at + 2)
-    else this.add('STRAY', at + 1)
+  private readSymbol(char: string): void {
+    const { text, position } = this
+    const [spelling, arrow] = (ARROW_START_CHARS.includes(char) && findArrowAt(text, position)) || []
+    if (spelling !== undefined) this.add(arrow!, position + spelling.length)
+    else if (char === '-' || char === '+') this.add(char, position + 1)
+    else if (char === ':') this.add('TXT', this.endOfRun(TEXT_CHAR, position + 1))
+    else if (char === '(' && text[position + 1] === ')') this.add('()', position + 2)
+    else this.add('STRAY', position + 1)
   }
 
   /** Up to two digits after the point. Digits before anything but a blank begin a name. */
   private readNumber(code: number): boolean {
     if (!isDigitChar(code) && code !== 46) return false
-    const { text, at } = this
+    const { text, position } = this
     const isDigitAt = (offset: number) => isDigitChar(text.charCodeAt(offset))
-    let end = at
+    let end = position
     while (isDigitAt(end)) end++
     if (text[end] === '.' && isDigitAt(end + 1)) end += isDigitAt(end + 2) ? 3 : 2
-    if (end === at || (text[end] !== ' ' && text[end] !== '\n')) return false
+    if (end === position || (text[end] !== ' ' && text[end] !== '\n')) return false
     this.add('NUM', end)
     return true
   }
 
   private readKeyword(code: number): boolean {
-    const { text, at } = this
-    const letter = code | LOWER_CASE
+    const { text, position } = this
+    const letter = code | LOWER_CASE_BIT
     if (code >= 128 || !isLetter(letter)) return false
     if (letter === 97 && this.readAccessibleText()) return true
     if (letter === 116) return this.readTitle()
-    for (const { word, token, follows, spaced } of keywordsByLetter.get(letter) ?? []) {
-      if (!spells(text, at, word)) continue
-      const end = at + word.length
-      if (spaced ? !this.isBeforeWord(end) : isWordChar(text.charCodeAt(end))) continue
+    for (const { word, token, nextMode, needsWordAfter } of keywordsByLetter.get(letter) ?? []) {
+      if (!hasWordAt(text, position, word)) continue
+      const end = position + word.length
+      if (needsWordAfter ? !this.isBeforeWord(end) : isWordChar(text.charCodeAt(end))) continue
       this.add(token, end)
-      if (follows) this.enter(follows)
+      if (nextMode) this.enterMode(nextMode)
       return true
     }
     return false
@@ -219,9 +223,9 @@ class SequenceLexer {
   }
 
   private readAccessibleText(): boolean {
-    const end = parseAccDescr(this.text, this.at, this.tokens)
-    const isRead = end > this.at
-    this.at = end
+    const end = parseAccDescr(this.text, this.position, this.tokens)
+    const isRead = end > this.position
+    this.position = end
     // A description without an end would take all messages behind it.
     const { kinds, texts } = this.tokens
     if (isRead && kinds.at(-1) === 'acc_descr_multiline_value' && texts.at(-1) === '')
@@ -231,28 +235,28 @@ class SequenceLexer {
 
   /** "title" alone on its line says nothing, and directly before a letter it begins a name. */
   private readTitle(): boolean {
-    const { text, at } = this
-    if (!spells(text, at, 'title')) return false
-    const isLegacy = text[at + 5] === ':'
-    const before = at + (isLegacy ? 6 : 5)
-    this.at = before
+    const { text, position } = this
+    if (!hasWordAt(text, position, 'title')) return false
+    const isLegacy = text[position + 5] === ':'
+    const before = position + (isLegacy ? 6 : 5)
+    this.position = before
     this.skipLineBlanks()
-    if (this.at >= text.length || text[this.at] === '\n') return true
-    this.at = at
+    if (this.position >= text.length || text[this.position] === '\n') return true
+    this.position = position
     const isBlank = isSpaceChar(text.charCodeAt(before)) && text[before] !== '\r'
     if (!isBlank || !hasCharClass(text.charCodeAt(before + 1), TEXT_CHAR)) return false
-    this.add(isLegacy ? 'legacy_title' : 'title', this.runOf(TEXT_CHAR, before + 1))
+    this.add(isLegacy ? 'legacy_title' : 'title', this.endOfRun(TEXT_CHAR, before + 1))
     return true
   }
 
   /** It ends where an arrow begins, or a mark on the lifeline; single dashes belong to it. */
   private readUndeclaredName(): void {
     const { text } = this
-    let end = this.runOf(NAME_START, this.at + 1)
+    let end = this.endOfRun(NAME_START, this.position + 1)
     while (end < text.length && !this.isArrowAhead(end)) {
       const next = text[end] === '-' ? end + 1 : end
       if (next >= text.length || !hasCharClass(text.charCodeAt(next), NAME_PART)) break
-      end = this.runOf(NAME_PART, next)
+      end = this.endOfRun(NAME_PART, next)
     }
     this.addTrimmed('ACTOR', end)
   }
@@ -269,14 +273,14 @@ class SequenceLexer {
 
   /** A declared name runs to the end of its line, but an alias may follow its first word. */
   private readName(): boolean {
-    const { text, at } = this
-    if (text[at] === '@' && text[at + 1] === '{') {
-      this.add('CONFIG_START', at + 2)
-      this.enter('config')
+    const { text, position } = this
+    if (text[position] === '@' && text[position + 1] === '{') {
+      this.add('CONFIG_START', position + 2)
+      this.enterMode('config')
       return true
     }
-    const wordEnd = this.runOf(ID_CHAR, at)
-    if (wordEnd > at) {
+    const wordEnd = this.endOfRun(ID_CHAR, position)
+    if (wordEnd > position) {
       const next = this.skipBlanks(wordEnd)
       if (text.startsWith('@{', next)) {
         this.add('ACTOR', wordEnd)
@@ -284,49 +288,49 @@ class SequenceLexer {
       }
       if (next > wordEnd && this.isAliasAt(next)) {
         this.add('ACTOR', wordEnd)
-        this.enter('alias')
+        this.enterMode('alias')
         return true
       }
     }
-    const end = this.runOf(NAME_CHAR, wordEnd)
+    const end = this.endOfRun(NAME_CHAR, wordEnd)
     const after = text[end]
     // Where the line goes on with what no name may hold, a comment may have begun before it.
     const isLine = after === undefined || after === '\n' || after === ';'
-    const cut = isLine ? end : at + text.slice(at, end).lastIndexOf('#')
-    if (cut > at) this.addTrimmed('ACTOR', cut)
-    else if (after === '<') this.add('STRAY', this.lineEnd())
-    else if (text[at] === '\n') return false
-    else this.addTrimmed('STRAY', this.lineEnd())
-    this.leave()
+    const cut = isLine ? end : position + text.slice(position, end).lastIndexOf('#')
+    if (cut > position) this.addTrimmed('ACTOR', cut)
+    else if (after === '<') this.add('STRAY', this.endOfLine())
+    else if (text[position] === '\n') return false
+    else this.addTrimmed('STRAY', this.endOfLine())
+    this.leaveMode()
     return true
   }
 
   private isAliasAt(offset: number): boolean {
-    return spells(this.text, offset, 'as') && isSpaceChar(this.text.charCodeAt(offset + 2))
+    return hasWordAt(this.text, offset, 'as') && isSpaceChar(this.text.charCodeAt(offset + 2))
   }
 
   private readAlias(): boolean {
-    this.leave()
-    this.leave()
-    if (spells(this.text, this.at, 'as') && !isWordChar(this.text.charCodeAt(this.at + 2))) {
-      this.add('AS', this.at + 2)
-      this.enter('line')
-    } else this.add('NEWLINE', this.at)
+    this.leaveMode()
+    this.leaveMode()
+    if (hasWordAt(this.text, this.position, 'as') && !isWordChar(this.text.charCodeAt(this.position + 2))) {
+      this.add('AS', this.position + 2)
+      this.enterMode('line')
+    } else this.add('NEWLINE', this.position)
     return true
   }
 
   private readConfig(): boolean {
-    const { text, at } = this
-    if (text[at] !== '}') {
-      const close = text.indexOf('}', at)
+    const { text, position } = this
+    if (text[position] !== '}') {
+      const close = text.indexOf('}', position)
       this.add('CONFIG_CONTENT', close < 0 ? text.length : close)
       return true
     }
-    this.add('CONFIG_END', at + 1)
-    this.leave()
-    const next = this.skipBlanks(this.at)
-    if (next > this.at && this.isAliasAt(next)) this.enter('alias')
-    else this.leave()
+    this.add('CONFIG_END', position + 1)
+    this.leaveMode()
+    const next = this.skipBlanks(this.position)
+    if (next > this.position && this.isAliasAt(next)) this.enterMode('alias')
+    else this.leaveMode()
     return true
   }
 
@@ -334,9 +338,9 @@ class SequenceLexer {
 
   private add(kind: SequenceToken, end: number): void {
     this.tokens.kinds.push(kind)
-    this.tokens.texts.push(this.text.slice(this.at, end))
-    this.tokens.starts.push(this.at)
-    this.at = end
+    this.tokens.texts.push(this.text.slice(this.position, end))
+    this.tokens.starts.push(this.position)
+    this.position = end
   }
 
   private addTrimmed(kind: SequenceToken, end: number): void {
@@ -345,17 +349,17 @@ class SequenceLexer {
     this.tokens.texts[last] = this.tokens.texts[last]!.trim()
   }
 
-  private enter(place: Place): void {
-    this.around.push(this.place)
-    this.place = place
+  private enterMode(mode: Mode): void {
+    this.outerModes.push(this.mode)
+    this.mode = mode
   }
 
-  private leave(): void {
-    this.place = this.around.pop() ?? this.place
+  private leaveMode(): void {
+    this.mode = this.outerModes.pop() ?? this.mode
   }
 
   /** The end of the characters of a class. */
-  private runOf(bit: number, from: number): number {
+  private endOfRun(bit: number, from: number): number {
     let end = from
     while (end < this.text.length && hasCharClass(this.text.charCodeAt(end), bit)) end++
     return end
@@ -369,23 +373,24 @@ class SequenceLexer {
   }
 
   private skipLineBlanks(): boolean {
-    const from = this.at
-    while (this.text[this.at] !== '\n' && isSpaceChar(this.text.charCodeAt(this.at))) this.at++
-    return this.at > from
+    const from = this.position
+    while (this.text[this.position] !== '\n' && isSpaceChar(this.text.charCodeAt(this.position)))
+      this.position++
+    return this.position > from
   }
 
   /** Two "%" begin one in every place where statements may stand; in front of a brace they begin a directive. */
   private skipComment(): boolean {
-    const char = this.text[this.at]
+    const char = this.text[this.position]
     const isComment =
-      char === '#' || (char === '%' && this.place === 'statement' && this.text[this.at + 1] !== '{')
-    if (isComment) this.at = this.lineEnd()
+      char === '#' || (char === '%' && this.mode === 'statement' && this.text[this.position + 1] !== '{')
+    if (isComment) this.position = this.endOfLine()
     return isComment
   }
 
-  private lineEnd(): number {
-    if (this.nextLineEnd < this.at) {
-      const found = this.text.indexOf('\n', this.at)
+  private endOfLine(): number {
+    if (this.nextLineEnd < this.position) {
+      const found = this.text.indexOf('\n', this.position)
       this.nextLineEnd = found < 0 ? this.text.length : found
     }
     return this.nextLineEnd

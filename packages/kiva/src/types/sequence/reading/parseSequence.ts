@@ -2,10 +2,10 @@
 // end, so that whoever wrote a broken line hears of that line first.
 import type { DiagramConfig } from '../../../contract/options.ts'
 import { isSpaceChar } from '../../../reading/characters.ts'
-import { configSection, configValue } from '../../../reading/config.ts'
-import { cleanTexts, type OwnTexts, readOwnText } from '../../../reading/ownTexts.ts'
+import { readConfigSection, readConfigValue } from '../../../reading/config.ts'
+import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../../reading/diagramTexts.ts'
 import { TokenCursor } from '../../../reading/tokenCursor.ts'
-import { BOTH_CENTRAL, MessageType } from '../messageTypes.ts'
+import { CENTRAL_CONNECTION_AT_BOTH_ENDS, MessageType } from '../messageTypes.ts'
 import { SequenceModel } from '../model.ts'
 import { type MessageText, NotePlacement, type SequenceStatement } from '../records.ts'
 import { lexSequence } from './lexSequence.ts'
@@ -13,11 +13,11 @@ import { parseBoxData, parseMessage } from './texts.ts'
 import { ARROW_MESSAGE_TYPES, type SequenceToken } from './tokens.ts'
 
 export function parseSequence(text: string, config: DiagramConfig, title?: string): SequenceModel {
-  const wrap = configValue(config, 'wrap')
-  const sequenceWrap = configValue(configSection(config, 'sequence'), 'wrap') === true
+  const wrap = readConfigValue(config, 'wrap')
+  const sequenceWrap = readConfigValue(readConfigSection(config, 'sequence'), 'wrap') === true
   const model = new SequenceModel({ ...(typeof wrap === 'boolean' && { wrap }), sequenceWrap })
   const { statements, texts } = new SequenceParser(text).read()
-  Object.assign(model, cleanTexts(texts, title))
+  Object.assign(model, cleanDiagramTexts(texts, title))
   model.apply(statements)
   return model
 }
@@ -58,9 +58,9 @@ class SequenceParser {
   private readonly text: string
   private readonly cursor: TokenCursor<SequenceToken>
   private readonly statements: SequenceStatement[] = []
-  private readonly texts: OwnTexts = {}
+  private readonly texts: DiagramTexts = {}
   /** The blocks that are open, innermost last. */
-  private readonly open: (Block | 'box')[] = []
+  private readonly openBlocks: (Block | 'box')[] = []
 
   constructor(text: string) {
     this.text = text
@@ -69,12 +69,12 @@ class SequenceParser {
     })
   }
 
-  read(): { statements: SequenceStatement[]; texts: OwnTexts } {
+  read(): { statements: SequenceStatement[]; texts: DiagramTexts } {
     const { cursor, statements, texts } = this
     while (cursor.accept('NEWLINE'));
     cursor.expect('SD')
-    while (cursor.kind !== '$end' || this.open.length > 0) {
-      if (this.open.at(-1) === 'box') this.readInBox()
+    while (cursor.kind !== '$end' || this.openBlocks.length > 0) {
+      if (this.openBlocks.at(-1) === 'box') this.readInBox()
       else this.readStatement()
     }
     return { statements, texts }
@@ -84,7 +84,7 @@ class SequenceParser {
     const { cursor } = this
     if (cursor.accept('NEWLINE')) return
     if (cursor.accept('end')) {
-      this.open.pop()
+      this.openBlocks.pop()
       this.statements.push({ type: 'boxEnd' })
     } else if (!this.readDeclaration()) cursor.fail(`'end', 'NEWLINE', ${DECLARATIONS}`)
   }
@@ -93,7 +93,7 @@ class SequenceParser {
     const { cursor } = this
     const { kind } = cursor
     if (cursor.accept('NEWLINE') || cursor.accept('STRAY')) return
-    if (this.readBlockBorder() || this.readOwnText() || this.readDeclaration()) return
+    if (this.readBlockBorder() || this.readTitleOrAccessibleText() || this.readDeclaration()) return
     if (kind === 'ACTOR' || (kind === 'link' && !isName(cursor.peek()))) this.readMessage()
     else if (kind === 'note') this.readNote()
     else if (kind === 'activate') this.readActivation(MessageType.activeStart)
@@ -112,13 +112,13 @@ class SequenceParser {
   // ---- Blocks
 
   private readBlockBorder(): boolean {
-    const { cursor, statements, open } = this
+    const { cursor, statements, openBlocks } = this
     const { kind } = cursor
-    const around = open.at(-1) as Block | undefined
+    const innermost = openBlocks.at(-1) as Block | undefined
     const opened = BLOCKS.get(kind)
     if (opened) {
       cursor.take()
-      open.push(opened)
+      openBlocks.push(opened)
       statements.push({
         type: 'blockBorder',
         signalType: opened.start,
@@ -126,18 +126,18 @@ class SequenceParser {
       })
     } else if (kind === 'box') {
       cursor.take()
-      open.push('box')
+      openBlocks.push('box')
       statements.push({ type: 'boxStart', boxData: parseBoxData(cursor.expect('restOfLine')) })
     } else if (kind === 'end') {
-      if (!around) return cursor.fail("'NEWLINE', 'EOF'")
+      if (!innermost) return cursor.fail("'NEWLINE', 'EOF'")
       cursor.take()
-      open.pop()
-      statements.push({ type: 'blockBorder', signalType: around.end })
+      openBlocks.pop()
+      statements.push({ type: 'blockBorder', signalType: innermost.end })
     } else if (kind === 'else' || kind === 'and' || kind === 'option') {
-      if (around?.section?.[0] !== kind) return cursor.fail("'end'")
+      if (innermost?.section?.[0] !== kind) return cursor.fail("'end'")
       cursor.take()
       const text = parseMessage(cursor.expect('restOfLine'))
-      statements.push({ type: 'blockBorder', signalType: around.section[1], text })
+      statements.push({ type: 'blockBorder', signalType: innermost.section[1], text })
     } else if (kind === '$end') return cursor.fail("'end'")
     else return false
     return true
@@ -203,14 +203,14 @@ class SequenceParser {
     const signalType = ARROW_MESSAGE_TYPES.get(cursor.kind) ?? cursor.fail(EXPECTED_ARROWS)
     cursor.take()
     const isToCentral = cursor.accept('()')
-    const mayActivate = !isFromCentral && !isToCentral
-    const isActivating = mayActivate && cursor.accept('+')
-    const isDeactivating = mayActivate && !isActivating && cursor.accept('-')
+    const canActivate = !isFromCentral && !isToCentral
+    const isActivating = canActivate && cursor.accept('+')
+    const isDeactivating = canActivate && !isActivating && cursor.accept('-')
     const to = this.takeName()
     const msg = this.takeText()
     const { centralConnection, centralConnectionReverse } = MessageType
     let central: number = isToCentral ? centralConnection : 0
-    if (isFromCentral) central = isToCentral ? BOTH_CENTRAL : centralConnectionReverse
+    if (isFromCentral) central = isToCentral ? CENTRAL_CONNECTION_AT_BOTH_ENDS : centralConnectionReverse
 
     statements.push({ type: 'addParticipant', actor: from }, { type: 'addParticipant', actor: to })
     statements.push({
@@ -222,12 +222,12 @@ class SequenceParser {
       activate: isActivating || isToCentral,
       centralConnection: central,
     })
-    const mark = (actor: string, type: number) =>
+    const markLifeline = (actor: string, type: number) =>
       statements.push({ type: 'markParticipant', actor, signalType: type })
-    if (isActivating) mark(to, MessageType.activeStart)
-    if (isDeactivating) mark(from, MessageType.activeEnd)
-    if (isToCentral) mark(to, centralConnection)
-    if (isFromCentral) mark(from, centralConnectionReverse)
+    if (isActivating) markLifeline(to, MessageType.activeStart)
+    if (isDeactivating) markLifeline(from, MessageType.activeEnd)
+    if (isToCentral) markLifeline(to, centralConnection)
+    if (isFromCentral) markLifeline(from, centralConnectionReverse)
     this.endStatement()
   }
 
@@ -250,8 +250,8 @@ class SequenceParser {
     statements.push({ type: 'addParticipant', actor: first })
     if (second !== undefined) statements.push({ type: 'addParticipant', actor: second })
     const actor = side === 'over' ? ([first, second ?? first] as const) : first
-    const beside = side === 'left_of' ? NotePlacement.leftOf : NotePlacement.rightOf
-    const placement = side === 'over' ? NotePlacement.over : beside
+    const sidePlacement = side === 'left_of' ? NotePlacement.leftOf : NotePlacement.rightOf
+    const placement = side === 'over' ? NotePlacement.over : sidePlacement
     statements.push({ type: 'addNote', actor, placement, text })
     this.endStatement()
   }
@@ -273,9 +273,9 @@ class SequenceParser {
 
   // ---- What the diagram says of itself
 
-  private readOwnText(): boolean {
+  private readTitleOrAccessibleText(): boolean {
     const { cursor, texts } = this
-    if (cursor.kind !== 'legacy_title') return readOwnText(cursor, texts)
+    if (cursor.kind !== 'legacy_title') return readDiagramText(cursor, texts)
     texts.title = cursor.take().slice(7)
     return true
   }

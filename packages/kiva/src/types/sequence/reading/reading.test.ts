@@ -5,13 +5,13 @@ import type { SequenceModel } from '../model.ts'
 import { lexSequence } from './lexSequence.ts'
 import { parseBoxData } from './texts.ts'
 
-const read = (...lines: string[]) =>
+const modelOf = (...lines: string[]) =>
   parse(['sequenceDiagram', ...lines].join('\n')) as unknown as SequenceModel
 
 /** The part of an error that says what is wrong. */
-const faultOf = (...lines: string[]) => {
+const errorLineOf = (...lines: string[]) => {
   try {
-    read(...lines)
+    modelOf(...lines)
   } catch (error) {
     if (!(error instanceof KivaError)) throw error
     return error.message.split('\n').at(error.message.includes('Expecting') ? -1 : 0)
@@ -57,7 +57,7 @@ describe('tokens', () => {
 
 describe('participants', () => {
   it('keep their place, and take the words of a later declaration', () => {
-    const { actors } = read(
+    const { actors } = modelOf(
       'A->>B: hi',
       'participant C@{ "type": "database", "alias": "Store" }',
       'participant A as Alice',
@@ -74,7 +74,7 @@ describe('participants', () => {
   })
 
   it('have settings in JSON over several lines, links, properties and details', () => {
-    const { actors } = read(
+    const { actors } = modelOf(
       'participant DB@{',
       '  "type": "queue",',
       '  "alias": "Store"',
@@ -96,12 +96,18 @@ describe('participants', () => {
   })
 
   it('have settings in YAML over several lines', () => {
-    const { actors } = read('participant DB@{', '  type: queue', '  alias: Store', '}', 'DB->>A: x')
+    const { actors } = modelOf('participant DB@{', '  type: queue', '  alias: Store', '}', 'DB->>A: x')
     expect(actors.get('DB')).toMatchObject({ type: 'queue', description: 'Store' })
   })
 
   it('stand in boxes', () => {
-    const { boxes, actors } = read('A->>B: x', 'box Aqua Team A', 'participant A', 'actor constructor', 'end')
+    const { boxes, actors } = modelOf(
+      'A->>B: x',
+      'box Aqua Team A',
+      'participant A',
+      'actor constructor',
+      'end',
+    )
     expect(boxes).toMatchObject([{ name: 'Team A', fill: 'Aqua', actorKeys: ['constructor'] }])
     expect(actors.get('A')!.box).toBe(boxes[0])
   })
@@ -120,7 +126,7 @@ describe('participants', () => {
 
 describe('what happens', () => {
   const entries = (...lines: string[]) =>
-    read(...lines).messages.map(({ type, from, to, message }) =>
+    modelOf(...lines).messages.map(({ type, from, to, message }) =>
       [type, from, to, typeof message === 'string' ? message : JSON.stringify(message)].join(' ').trim(),
     )
 
@@ -153,7 +159,7 @@ describe('what happens', () => {
 
   it('marks lifelines, the receiver first', () => {
     expect(entries('A()->>()B: x')).toEqual(['0 A B x', '59 B', '60 A'])
-    expect(read('A()->>()B: x').messages[0]).toMatchObject({ centralConnection: 61, activate: true })
+    expect(modelOf('A()->>()B: x').messages[0]).toMatchObject({ centralConnection: 61, activate: true })
   })
 
   it('is numbered as the text says, whatever blanks stand at the end of a line', () => {
@@ -166,7 +172,7 @@ describe('what happens', () => {
   })
 
   it('remembers where participants come and go', () => {
-    const model = read('A->>B: x', 'create actor C', 'B->>C: y', 'destroy C', 'C-xA: z', 'destroy Nobody')
+    const model = modelOf('A->>B: x', 'create actor C', 'B->>C: y', 'destroy C', 'C-xA: z', 'destroy Nobody')
     expect([...model.createdActors]).toEqual([['C', 1]])
     expect([...model.destroyedActors]).toEqual([
       ['C', 2],
@@ -222,7 +228,7 @@ describe('faults', () => {
     // Of two faults, the one in the grammar is told.
     [['deactivate A', 'A->>B'], "Expecting 'TXT', got 'NEWLINE'"],
   ])('%s', (lines, expected) => {
-    expect(faultOf(...lines)).toBe(expected)
+    expect(errorLineOf(...lines)).toBe(expected)
   })
 })
 

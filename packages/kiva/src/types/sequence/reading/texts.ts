@@ -2,11 +2,11 @@
 import { isColorKeyword, parseColor } from '../../../drawing/colors.ts'
 import type { BoxData, MessageText } from '../records.ts'
 
-export function parseMessage(raw: string): MessageText {
-  const text = raw.trim()
-  const [prefix, no] = /^:?(no)?wrap:/.exec(text) ?? []
+export function parseMessage(messageSource: string): MessageText {
+  const text = messageSource.trim()
+  const [prefix, negation] = /^:?(no)?wrap:/.exec(text) ?? []
   if (prefix === undefined) return { text }
-  return { text: text.slice(prefix.length).trim(), wrap: no === undefined }
+  return { text: text.slice(prefix.length).trim(), wrap: negation === undefined }
 }
 
 /** What CSS accepts as a colour although it names none. */
@@ -18,26 +18,26 @@ const SYSTEM_COLORS: ReadonlySet<string> = new Set(
   threedface threedhighlight threedlightshadow threedshadow window windowframe windowtext`.split(/\s+/),
 )
 
-const LONGEST_COLOR = 120
+const MAX_COLOR_LENGTH = 120
 
 function isBoxColor(color: string): boolean {
-  if (color.includes('(')) return color.length <= LONGEST_COLOR && parseColor(color) !== undefined
+  if (color.includes('(')) return color.length <= MAX_COLOR_LENGTH && parseColor(color) !== undefined
   return isColorKeyword(color) || SYSTEM_COLORS.has(color.toLowerCase())
 }
 
 /** "Aqua Team A" is a colour and a name; a first word that is no colour belongs to the name. */
-export function parseBoxData(raw: string): BoxData {
-  const end = colorEnd(raw)
-  const color = raw.slice(0, end).trim() || 'transparent'
+export function parseBoxData(boxHeaderText: string): BoxData {
+  const end = endOfColor(boxHeaderText)
+  const color = boxHeaderText.slice(0, end).trim() || 'transparent'
   const isColor = isBoxColor(color)
-  const written = (isColor ? raw.slice(end) : raw).trim()
+  const title = (isColor ? boxHeaderText.slice(end) : boxHeaderText).trim()
   const fill = isColor ? color : 'transparent'
-  if (!written) return { color: fill }
-  const { text, wrap } = parseMessage(written)
+  if (!title) return { color: fill }
+  const { text, wrap } = parseMessage(title)
   return { ...(text && { text }), color: fill, ...(wrap !== undefined && { wrap }) }
 }
 
-function colorEnd(raw: string): number {
+function endOfColor(raw: string): number {
   const [opening] = /^(?:rgba?|hsla?)\s*\(/.exec(raw) ?? []
   const close = raw.lastIndexOf(')') + 1
   if (opening !== undefined && close > opening.length) return close

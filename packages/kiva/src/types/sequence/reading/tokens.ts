@@ -1,5 +1,5 @@
 // The tokens of sequence diagrams, as error messages name them, and how the arrows are written.
-import type { AccessibleTextKind } from '../../../reading/statements.ts'
+import type { AccessibleTextTokenKind } from '../../../reading/scanning.ts'
 
 type HalfArrow = `${'SOLID' | 'STICK'}_ARROW_${'TOP' | 'BOTTOM'}${'' | '_REVERSE'}${'' | '_DOTTED'}`
 
@@ -14,7 +14,7 @@ export type SequenceToken =
   | 'INVALID'
   /** A character that no token begins with. Between statements it is passed over. */
   | 'STRAY'
-  | AccessibleTextKind
+  | AccessibleTextTokenKind
   | ArrowToken
   | 'NEWLINE'
   | 'SD'
@@ -62,10 +62,10 @@ export type SequenceToken =
   | 'CONFIG_END'
   | 'TXT'
 
-type ArrowRow = readonly [spelling: string, token: ArrowToken, messageType: number]
+type ArrowSyntax = readonly [spelling: string, token: ArrowToken, messageType: number]
 
 /** Those that begin like another one come first. */
-const ARROWS: readonly ArrowRow[] = [
+const ARROWS: readonly ArrowSyntax[] = [
   ['<<-->>', 'BIDIRECTIONAL_DOTTED_ARROW', 34],
   ['<<->>', 'BIDIRECTIONAL_SOLID_ARROW', 33],
   ['-->>', 'DOTTED_ARROW', 1],
@@ -97,9 +97,9 @@ const ARROWS: readonly ArrowRow[] = [
 ]
 
 /** What arrows begin with. */
-export const ARROW_STARTS = '-</\\'
+export const ARROW_START_CHARS = '-</\\'
 
-export function arrowAt(text: string, offset: number): ArrowRow | undefined {
+export function findArrowAt(text: string, offset: number): ArrowSyntax | undefined {
   return ARROWS.find(([spelling]) => text.startsWith(spelling, offset))
 }
 

@@ -1,0 +1,22 @@
+// From a pressed key to the frame that shows it, as the browser itself measures it.
+import type { Page } from '@playwright/test'
+
+export const FRAME_MS = 1000 / 60
+
+export async function recordKeyLatencies(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const shown: number[] = []
+    Object.assign(window, { shown })
+    const options: PerformanceObserverInit & { durationThreshold: number } = {
+      type: 'event',
+      durationThreshold: 16,
+    }
+    new PerformanceObserver(list => {
+      for (const { name, duration } of list.getEntries()) if (name === 'keydown') shown.push(duration)
+    }).observe(options)
+  })
+}
+
+/** In milliseconds, one for each key since `recordKeyLatencies`. */
+export const readKeyLatencies = (page: Page): Promise<number[]> =>
+  page.evaluate(() => (window as unknown as { shown: number[] }).shown)

@@ -1,0 +1,60 @@
+// Counts the rows of a list that React draws again.
+import type { Page } from '@playwright/test'
+
+/**
+ * Runs in the page: React tells every commit to this hook, and every row says by its test id that it is one.
+ * `page.addInitScript(recordRowRenders, '^transcript-turn$')`
+ */
+export function recordRowRenders(testIdPattern: string): void {
+  interface Fiber {
+    alternate: Fiber | null
+    child: Fiber | null
+    sibling: Fiber | null
+    flags: number
+    memoizedProps: { 'data-testid'?: string } | null
+  }
+  const PERFORMED_WORK = 1
+  const row = new RegExp(testIdPattern)
+  const drawn: number[] = []
+  const countRenderedRows = (fiber: Fiber | null, isInRow: boolean): number => {
+    let rows = 0
+    for (let each = fiber; each; each = each.sibling) {
+      const hasRendered = each.alternate !== null && (each.flags & PERFORMED_WORK) !== 0
+      if (isInRow && hasRendered) return 1
+      if (each.alternate?.child === each.child) continue
+      const rowsBelow = countRenderedRows(
+        each.child,
+        isInRow || row.test(each.memoizedProps?.['data-testid'] ?? ''),
+      )
+      if (isInRow && rowsBelow) return 1
+      rows += rowsBelow
+    }
+    return rows
+  }
+  Object.assign(window, {
+    drawn,
+    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
+      supportsFiber: true,
+      inject: () => 1,
+      onCommitFiberUnmount() {},
+      onCommitFiberRoot(_: number, root: { current: Fiber }) {
+        drawn.push(countRenderedRows(root.current.child, false))
+      },
+    },
+  })
+}
+
+/** The rows of each commit in the time to come, from what causes them on. */
+export async function rowRendersPerCommit(
+  page: Page,
+  ms: number,
+  trigger?: () => Promise<unknown>,
+): Promise<number[]> {
+  await page.evaluate(() => {
+    const { drawn } = window as unknown as { drawn: number[] }
+    drawn.length = 0
+  })
+  await trigger?.()
+  await page.waitForTimeout(ms)
+  return page.evaluate(() => (window as unknown as { drawn: number[] }).drawn)
+}

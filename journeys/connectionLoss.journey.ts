@@ -1,0 +1,262 @@
+// What happens at the computer reaches the phone, whatever its network went through meanwhile.
+import { randomUUID } from 'node:crypto'
+import type { Page } from '@playwright/test'
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { expect, type Phone, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
+
+/** As the phone's system tells a page that the user puts it away or takes it out again. */
+async function setVisibility(page: Page, visibility: 'visible' | 'hidden'): Promise<void> {
+  await page.evaluate(state => {
+    Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, visibility)
+}
+
+test('a computer that is too old says what to do about it', async ({ phone, page, desktop }) => {
+  await phone.pair()
+  await desktop.refuse('GET /ws/negotiate', 'Too old.', { status: 426 })
+  await desktop.dropConnections()
+  await phone.openChat('lamp flicker')
+  const words = page.getByText('Update Tarn on your computer to use this phone app.')
+  await expect(words).toBeVisible()
+  await desktop.clearFaults()
+  await expect(words).toBeHidden({ timeout: 30_000 * timeoutFactor })
+})
+
+async function sayAtComputer(desktop: DemoDesktop, threadId: string, text: string): Promise<void> {
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId,
+    message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
+  })
+}
+
+test('a chat goes on after a tunnel, a restart of the computer, a pocket and another network', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  let cutOff = () => {}
+  let sockets = 0
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    sockets++
+    const computer = socket.connectToServer()
+    let dead = false
+    cutOff = () => {
+      dead = true
+    }
+    socket.onMessage(message => dead || computer.send(message))
+    computer.onMessage(message => dead || socket.send(message))
+  })
+  await page.clock.install()
+  await phone.wasPaired()
+  const [thread] = (await desktop.threads()).filter(({ title }) => title.includes('lamp flicker'))
+  if (!thread) throw new Error('The desktop has no such chat')
+  await phone.open(`/project/${thread.projectId}/session/${thread.id}`)
+  await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
+  // A link that nobody woke would notice after eight seconds that it is dead.
+  const expectMessage = async (text: string) => {
+    await sayAtComputer(desktop, thread.id, text)
+    await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 6000 * timeoutFactor })
+  }
+  await expectMessage('Before the tunnel')
+
+  await page.context().setOffline(true)
+  await desktop.dropConnections()
+  await page.clock.runFor(60_000)
+  await page.context().setOffline(false)
+  await expectMessage('Behind the tunnel')
+
+  await desktop.restart()
+  await page.clock.runFor(2000)
+  await expectMessage('After the restart')
+
+  const before = sockets
+  await setVisibility(page, 'hidden')
+  cutOff()
+  await page.clock.fastForward(20_000)
+  await setVisibility(page, 'visible')
+  await expectMessage('Out of the pocket')
+  expect(sockets).toBeGreaterThan(before)
+})
+
+test('a page that was never read says so while the computer is away, and comes by itself', async ({
+  phone,
+  desktop,
+}) => {
+  // Six pages are opened at once, and each waits ten seconds before it says a word.
+  test.slow()
+  const { page } = phone
+  await phone.pair()
+  // What this page reads on its own would be found by the others.
+  await page.goto('about:blank')
+  const context = page.context()
+  // Its pages still come from there, but no link does.
+  await context.addInitScript(() => {
+    for (const key of Object.keys(localStorage)) if (!key.endsWith('.pairing')) localStorage.removeItem(key)
+    const { WebSocket } = window
+    window.WebSocket = class extends WebSocket {
+      constructor(address: string | URL, protocols?: string | string[]) {
+        super('isBack' in window ? address : 'ws://127.0.0.1:9', protocols)
+      }
+    }
+  })
+  const textsByPath: Record<string, string> = {
+    '/models?projectId=project-lighthouse': 'Claude Sonnet 5.5',
+    '/settings/models': 'Claude Sonnet 5.5',
+    '/projects': 'Logbook',
+    '/tarnbots': 'Moth',
+    '/tarnbot/tarnbot-ada': 'Which errands are open this week?',
+    '/tarnbot-profile/tarnbot-ada': 'Memory & notes',
+  }
+  const pages = await Promise.all(
+    Object.entries(textsByPath).map(async ([address, words]) => {
+      const own = await context.newPage()
+      await own.goto(desktop.origin + address, { referer: `${desktop.origin}/` })
+      return { own, words, address }
+    }),
+  )
+  for (const { own, address } of pages)
+    await expect(
+      own.getByText('This isn’t available offline yet.').filter({ visible: true }).first(),
+      address,
+    ).toBeVisible({ timeout: 40_000 })
+  for (const { own } of pages) await own.evaluate(() => Object.assign(window, { isBack: true }))
+  for (const { own, words, address } of pages)
+    await expect(own.getByText(words).filter({ visible: true }).first(), address).toBeVisible({
+      timeout: 40_000,
+    })
+})
+
+test('what is said before the code of the chat has come stands there, and the chat comes by itself', async ({
+  phone,
+}) => {
+  const { page } = phone
+  let releaseCode = () => {}
+  const whenReleased = new Promise<void>(resolve => {
+    releaseCode = resolve
+  })
+  await page.route(/laterPages/, async route => {
+    await whenReleased
+    await route.continue()
+  })
+  await phone.pair()
+  await phone.say('Hello lamp')
+  await expect(page.getByRole('progressbar').filter({ visible: true })).toBeVisible()
+  await phone.sees('Hello lamp')
+  await expect(page.getByRole('button', { name: 'Back', exact: true })).toBeVisible()
+  releaseCode()
+  await phone.sees(/^You said: /)
+})
+
+/**
+ * One megabit a second: each message of the computer comes once its last letter is through, one after the other. With
+ * `breakWith` the link is lost together with the next message that has these words, until `comeBack`.
+ */
+async function simulateSlowNetwork(page: Page) {
+  let freeAt = 0
+  let breakAtText: string | null = null
+  let isLost = false
+  const network = {
+    /** When a link was there again. */
+    connectedAt: 0,
+    breakWith(words: string) {
+      breakAtText = words
+    },
+    comeBack() {
+      isLost = false
+      network.connectedAt = 0
+    },
+  }
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    if (isLost) return socket.close()
+    network.connectedAt ||= Date.now()
+    const computer = socket.connectToServer()
+    socket.onMessage(message => {
+      isLost ||= breakAtText !== null && message.includes(breakAtText)
+      if (!isLost) return computer.send(message)
+      breakAtText = null
+      socket.close()
+      computer.close()
+    })
+    computer.onMessage(message => {
+      const now = Date.now()
+      freeAt = Math.max(freeAt, now) + message.length / 125
+      setTimeout(() => isLost || socket.send(message), freeAt - now)
+    })
+  })
+  return network
+}
+
+/** Two megabytes, over such a network. */
+async function openLongChat(phone: Phone, desktop: DemoDesktop) {
+  const { page } = phone
+  const id = await desktop.addLongChat(900)
+  const chat = await desktop.thread(id)
+  expect(JSON.stringify(chat).length).toBeGreaterThan(2_000_000)
+  const network = await simulateSlowNetwork(page)
+  await phone.wasPaired()
+  await phone.open(`/project/${chat?.projectId}/session/${id}`)
+  await expect(page.getByText('Night 900.')).toBeVisible({ timeout: 60_000 })
+  return network
+}
+
+test('“Retry” in a long chat is taken up at the first tap, and a question shows at once, however slow the network', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  test.slow()
+  await openLongChat(phone, desktop)
+  for (const tap of [1, 2]) {
+    await phone.say('fail')
+    const retry = page.getByRole('button', { name: 'Retry', exact: true })
+    await expect(retry).toBeVisible()
+    const tappedAt = Date.now()
+    await retry.click()
+    await desktop.untilReceived('thread.turn.start', 2 * tap)
+    expect(Date.now() - tappedAt).toBeLessThan(3000 * timeoutFactor)
+  }
+  await phone.say('deploy')
+  const deny = page.getByRole('button', { name: 'Deny', exact: true })
+  await expect(deny).toBeVisible({ timeout: 5000 * timeoutFactor })
+  await deny.click()
+  await expect(page.getByText('All right, nothing was deployed.')).toBeVisible({
+    timeout: 5000 * timeoutFactor,
+  })
+})
+
+test('a message into a long chat that may have arrived leaves as soon as the link is back, however slow the network', async ({
+  phone,
+  desktop,
+  page,
+}) => {
+  test.slow()
+  const network = await openLongChat(phone, desktop)
+  network.breakWith('Hello harbour')
+  await phone.say('Hello harbour')
+  await page.waitForTimeout(3000)
+  network.comeBack()
+  await desktop.untilReceived('Hello harbour')
+  expect(Date.now() - network.connectedAt).toBeLessThan(2000 * timeoutFactor)
+  expect(await desktop.countMessages('Hello harbour')).toBe(1)
+})
+
+test.describe('a plain desktop', () => {
+  test.use({ plain: true })
+
+  test('a message whose answer was lost is there once, though the lists tell late and the network is slow', async ({
+    phone,
+    desktop,
+    page,
+  }) => {
+    test.slow()
+    await openLongChat(phone, desktop)
+    await desktop.injectFault('thread.turn.start', { kind: 'unanswered' })
+    await phone.say('Hello lamp')
+    await expect(page.getByText(/^You said: “Hello lamp/)).toBeVisible({ timeout: 60_000 })
+    expect(await desktop.countMessages('Hello lamp')).toBe(1)
+  })
+})

@@ -1,0 +1,162 @@
+// What was read earlier gives way to what is newer, without taking anything from under the user's eyes.
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { startDemoDesktop } from '@tarn/demo-desktop'
+import { expect, Phone, test, webBuild } from './phone'
+import { timeoutFactor } from './timeoutFactor'
+
+/** An open page looks again every ten seconds. */
+const WITHIN_NEXT_POLL = { timeout: 20_000 * timeoutFactor }
+
+test('an open page of the space tells that it was changed, and shows it when the reader wants it', async ({
+  desktop,
+  phone,
+}) => {
+  const { page } = phone
+  const pageId = 'page-evening'
+  const { page: seen, content } = (await desktop.request('pages.read', { pageId })) as {
+    page: { revision: number }
+    content: string
+  }
+  await phone.wasPaired()
+  await phone.open(`/space/${pageId}`)
+  await phone.sees('1 AI draft edit')
+  const change = { op: 'update', pageId, expectedRevision: seen.revision, requestId: 'at the computer' }
+  await desktop.request('pages.mutate', {
+    ...change,
+    title: 'The lamp',
+    content: `${content}\n\nRing the bell.`,
+  })
+  const newer = page.getByRole('button', { name: 'Show newer version' })
+  await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
+  await expect(page.getByText('Ring the bell.')).toHaveCount(0)
+  await newer.click()
+  await expect(page.getByText('Ring the bell.')).toBeVisible()
+  await expect(page.getByText('The lamp', { exact: true }).first()).toBeVisible()
+  await expect(newer).toHaveCount(0)
+
+  // What is newly written in it stands in no way of a pin.
+  const again = { ...change, expectedRevision: seen.revision + 1, requestId: 'there once more' }
+  await desktop.request('pages.mutate', { ...again, content: 'Only the bell.' })
+  await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
+  await phone.tap('More options')
+  await phone.tap('Unpin')
+  await expect(page.getByText('Only the bell.')).toBeVisible()
+  expect(await desktop.request('pages.read', { pageId })).toMatchObject({ page: { pinned: false } })
+})
+
+test('a page that is opened before the link is back shows at once what was written meanwhile', async ({
+  desktop,
+  phone,
+}) => {
+  const pageId = 'page-evening'
+  await phone.wasPaired()
+  await phone.open('/space')
+  await phone.tap(/^How the lamp is lit, /)
+  await phone.sees('1 AI draft edit')
+  await phone.tap('Back')
+  const { page: seen } = (await desktop.request('pages.read', { pageId })) as { page: { revision: number } }
+  const change = { op: 'update', pageId, expectedRevision: seen.revision, requestId: 'at the computer' }
+  await desktop.request('pages.mutate', { ...change, content: 'Ring the bell.' })
+  await desktop.goOffline()
+  await phone.tap(/^How the lamp is lit, /)
+  await desktop.goOnline()
+  await phone.sees('Ring the bell.')
+  await phone.seesNoMore('Show newer version')
+})
+
+test('a newer text takes the place of a long one without taking its reader away', async ({ page }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
+  const phone = new Phone(page, desktop)
+  const nights = Array.from({ length: 400 }, (_, index) => `Night ${index + 1}: the lamp was lit on time`)
+  const write = (title: string) =>
+    writeFileSync(path.join(folder, 'home/lighthouse/nights.txt'), [title, ...nights].join('\n'))
+  write('This year')
+  await phone.wasPaired()
+  await phone.open('/file?path=nights.txt&projectId=project-lighthouse')
+  await phone.sees('This year')
+  await expect(page.getByText('401 lines')).toBeVisible()
+  await page.mouse.move(195, 500)
+  await page.mouse.wheel(0, 5000)
+  const read = page.getByText('Night 260: the lamp was lit on time')
+  await expect(read).toBeInViewport()
+  write('This year\nand the last')
+  const newer = page.getByRole('button', { name: 'Show newer version' })
+  await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
+  await page.evaluate(() => {
+    const look = () => {
+      if (!document.body.textContent.includes('Night 260:')) document.body.dataset.was = 'away'
+      requestAnimationFrame(look)
+    }
+    look()
+  })
+  await newer.click()
+  await expect(page.getByText('402 lines')).toBeVisible()
+  await expect(read).toBeInViewport()
+  expect(await page.locator('body').getAttribute('data-was')).toBeNull()
+  await desktop.close()
+  rmSync(folder, { recursive: true })
+})
+
+test('files that an agent makes and changes show in open folders, in those read ahead, and in open texts', async ({
+  page,
+}) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
+  const phone = new Phone(page, desktop)
+  const write = (name: string, text: string) =>
+    writeFileSync(path.join(folder, 'home/lighthouse', name), text)
+  mkdirSync(path.join(folder, 'home/lighthouse/drawings'), { recursive: true })
+  await phone.wasPaired()
+  await phone.open('/files?projectId=project-lighthouse')
+  await phone.sees('drawings')
+  write('drawings/plan.md', 'The plan')
+  await page.getByText('drawings', { exact: true }).click()
+  await phone.sees('plan.md')
+  write('today.txt', 'Oil the lamp')
+  await expect(page.getByText('today.txt')).toBeVisible(WITHIN_NEXT_POLL)
+
+  await page.getByText('today.txt').click()
+  await phone.sees('Oil the lamp')
+  write('today.txt', 'Oil the lamp\nand the hinges')
+  const newer = page.getByRole('button', { name: 'Show newer version' })
+  await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
+  await expect(page.getByText('and the hinges')).toHaveCount(0)
+  await newer.click()
+  await expect(page.getByText('and the hinges')).toBeVisible()
+  await desktop.close()
+  rmSync(folder, { recursive: true })
+})
+
+test('an app that was connected from a chat can be mentioned there at once, and no more when it was disconnected', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.write('@Gm')
+  await phone.tap('Browse apps & skills')
+  const connect = page.getByRole('button', { name: 'Connect Gmail' })
+  const [signIn] = await Promise.all([page.context().waitForEvent('page'), connect.click()])
+  await signIn.getByRole('button', { name: 'Allow' }).click()
+  await expect(signIn.getByText('You can close this page')).toBeVisible()
+  await signIn.close()
+  await expect(page.getByRole('button', { name: 'Connected Gmail' })).toBeVisible()
+  await page.goBack()
+  await phone.write('Ask @Gma')
+  await page.getByText('Read, search, write and label your mail.').last().click()
+  await expect(phone.field).toHaveValue('Ask @Gmail ')
+
+  await phone.write('Ask @Gmail @zzz')
+  await phone.tap('Browse apps & skills')
+  await page.getByText('Gmail', { exact: true }).last().click()
+  await phone.tap('Disconnect')
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Disconnect' }).click()
+  await expect(page.getByRole('button', { name: 'Connect', exact: true })).toBeVisible()
+  await page.goBack()
+  await expect(connect).toBeVisible()
+  await page.goBack()
+  await phone.write('Ask @Gma')
+  await phone.sees('Browse apps & skills')
+})

@@ -1,0 +1,80 @@
+// A computer whose every answer is odd, and a store that holds odd things: no page goes white, and none is lost.
+import type { Page } from '@playwright/test'
+import { seededRandom } from '@tarn/demo-desktop'
+import { corruptedCopy } from '../src/tarn/testing/corruptedCopy'
+import { expect, type Phone, test } from './phone'
+
+const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+
+const PAGES = {
+  settings: ['/settings', '/settings/usage', '/settings/devices', '/settings/providers', '/settings/models'],
+  places: ['/', '/projects', '/models', '/file?media=null', '/file?media=%7B%22ref%22%3A%7B%7D%7D'],
+}
+
+/** Without these the phone is one that was never paired. */
+const PAIRING_KEYS = /identity|pairing/i
+
+for (const kind of ['settings', 'places', 'chats'] as const) {
+  test(`odd answers and odd kept values leave the ${kind} standing (seed ${seed})`, async ({
+    phone,
+    page,
+    desktop,
+  }) => {
+    // Every page is loaded twice, and a slow machine takes a second and more for each.
+    test.slow()
+    await phone.pair()
+    const chats = (await desktop.threads()).map(({ id, projectId }) => `/project/${projectId}/session/${id}`)
+    await openWithCorruptedData(phone, page, kind === 'chats' ? chats.slice(0, 8) : PAGES[kind])
+  })
+}
+
+async function openWithCorruptedData(phone: Phone, page: Page, pages: string[]): Promise<void> {
+  const random = seededRandom(seed)
+  const expectUsablePage = async () => {
+    await expect(page.getByText(/Couldn’t display this/)).toHaveCount(0)
+    await expect(page.getByText('Something went wrong.')).toHaveCount(0)
+    expect((await page.locator('body').innerText()).trim()).not.toBe('')
+  }
+  // What is kept is sound at first.
+  for (const address of pages) {
+    await phone.open(address)
+    await page.waitForLoadState('networkidle')
+  }
+
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    const server = socket.connectToServer()
+    server.onMessage(message => socket.send(corruptResponses(String(message), random)))
+  })
+  for (const address of pages) {
+    const storedEntries = await page.evaluate(() => Object.entries(localStorage))
+    const corruptedEntries = storedEntries.flatMap(([key, text]) =>
+      PAIRING_KEYS.test(key) ? [] : [[key, corruptStoredText(text, random)] as const],
+    )
+    await page.evaluate(all => {
+      for (const [key, text] of all) localStorage.setItem(key, text)
+    }, corruptedEntries)
+    await phone.open(address)
+    await page.waitForLoadState('networkidle')
+    await expectUsablePage()
+  }
+}
+
+function corruptResponses(message: string, random: () => number): string {
+  const frames: unknown = JSON.parse(message)
+  const changed = (Array.isArray(frames) ? frames : [frames]).map(frame => {
+    if (frame._tag === 'Chunk') {
+      return { ...frame, values: frame.values.map((value: unknown) => corruptedCopy(value, random) ?? null) }
+    }
+    if (frame._tag !== 'Exit' || frame.exit._tag !== 'Success') return frame
+    return { ...frame, exit: { ...frame.exit, value: corruptedCopy(frame.exit.value, random) } }
+  })
+  return JSON.stringify(Array.isArray(frames) ? changed : changed[0])
+}
+
+function corruptStoredText(text: string, random: () => number): string {
+  try {
+    return JSON.stringify(corruptedCopy(JSON.parse(text), random)) ?? 'null'
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,149 @@
+// Who signed out or was removed keeps nothing of the computer and reaches nothing on it, in no window.
+import { randomUUID } from 'node:crypto'
+import type { Page } from '@playwright/test'
+import { onPhones } from './everywhere'
+import { expect, Phone, test } from './phone'
+import { timeoutFactor } from './timeoutFactor'
+
+/** All that this site has stored in the browser, as text. */
+const readBrowserStorage = (page: Page) =>
+  page.evaluate(async () => {
+    const texts = [JSON.stringify({ ...localStorage })]
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await new Promise<IDBDatabase>(resolve => {
+        const opening = indexedDB.open(name)
+        opening.onsuccess = () => resolve(opening.result)
+      })
+      for (const storeName of database.objectStoreNames) {
+        const all = database.transaction(storeName).objectStore(storeName).getAll()
+        await new Promise(resolve => {
+          all.onsuccess = resolve
+        })
+        texts.push(JSON.stringify(all.result))
+      }
+      database.close()
+    }
+    return texts.join('\n')
+  })
+
+const COMPUTER_CONTENT = /lamp|lighthouse|harbour|dimmer|season|github|^a phone|demo computer/i
+
+test('a browser that signs out forgets the computer in every window', async ({ phone, page, desktop }) => {
+  test.setTimeout(180_000 * timeoutFactor)
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await expect(page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
+  const otherWindow = new Phone(await page.context().newPage(), desktop)
+  await otherWindow.openChat('lamp flicker')
+  await expect(otherWindow.page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
+  await otherWindow.write('Not sent yet')
+  await phone.open('/tarnbots')
+  await phone.sees('Moth')
+  await expect.poll(() => readBrowserStorage(page)).toMatch(COMPUTER_CONTENT)
+
+  await phone.open('/settings')
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
+  await phone.sees('Scan the code')
+  await otherWindow.sees('Scan the code')
+  await expect(otherWindow.page.getByText('dimmer')).toHaveCount(0)
+  // Whatever a window does as it ends is done then.
+  await otherWindow.page.close()
+  expect(await readBrowserStorage(page)).not.toMatch(COMPUTER_CONTENT)
+  expect(await readBrowserStorage(page)).not.toContain('Not sent yet')
+})
+
+test('a device that was removed forgets what it has seen, and its addresses lead nowhere', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await expect(page.getByText('The dimmer read the clock in UTC').last()).toBeVisible()
+  await phone.open('/file?projectId=project-lighthouse&path=site/index.html')
+  const findPreviewFrame = () => page.frames().find(frame => frame.url().includes('/api/local-html/'))
+  await expect.poll(findPreviewFrame).toBeTruthy()
+  const address = findPreviewFrame()?.url() ?? ''
+  const status = async () => (await page.request.get(address)).status()
+  expect(await status()).toBe(200)
+
+  await desktop.request('server.revokeOtherAuthClients', {})
+  await expect(page.getByText('This phone was removed from your computer.')).toBeVisible()
+  expect(await status()).toBe(404)
+  await expect(page.getByText('dimmer')).toHaveCount(0)
+  await expect.poll(() => readBrowserStorage(page)).not.toMatch(/dimmer|lamp/i)
+})
+
+onPhones('a phone that was removed shows nothing more of its open chat', async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  await phone.open('/')
+  await phone.sees('Deploy the new lamp')
+  const chat = await phone.openChat('lamp flicker')
+  await phone.sees(/^The lamp flickers after sunset/)
+  await desktop.request('server.revokeOtherAuthClients', {})
+  await phone.sees('This phone was removed from your computer.')
+  await phone.seesNoMore(/^The lamp flickers after sunset/)
+  await phone.open(`/project/project-lighthouse/session/${chat}`)
+  await phone.seesNoMore(/^The lamp flickers after sunset/)
+  await phone.open('/')
+  await phone.seesNoMore('Deploy the new lamp')
+})
+
+onPhones('a phone that was removed takes back its notifications', async ({ phone, desktop }) => {
+  await phone.pair()
+  await phone.openDrawer()
+  // Only what changes from here on is news.
+  await phone.sees('Why does the lamp flicker?')
+  phone.app.setAppState('background')
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: randomUUID(),
+    threadId: 'thread-welcome',
+    message: { messageId: randomUUID(), role: 'user', text: 'Please deploy it', attachments: [] },
+  })
+  await expect.poll(() => phone.device.notifications).toHaveLength(1)
+  await desktop.request('server.revokeOtherAuthClients', {})
+  await expect.poll(() => phone.device.notifications).toEqual([])
+})
+
+/** Each lists something of the computer. */
+const PATHS_WITH_CONTENT = [
+  '/',
+  '/space',
+  '/space/page-festival?kind=slides',
+  '/projects',
+  '/projects/project-lighthouse',
+  '/files?projectId=project-lighthouse',
+  '/changes?projectId=project-lighthouse',
+  '/settings/library',
+  '/tarnbots',
+  '/tarnbot-profile/tarnbot-ada',
+  '/hubs',
+  '/hubs/hub-season',
+  '/automations',
+  '/tasks',
+  '/apps',
+  '/computer',
+  '/settings',
+  '/settings/devices',
+  '/settings/connection',
+]
+
+onPhones(
+  'a phone that was removed names nothing of the computer, wherever one looks',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    for (const address of PATHS_WITH_CONTENT) {
+      await phone.open(address)
+      await phone.sees(COMPUTER_CONTENT)
+    }
+    await desktop.request('server.revokeOtherAuthClients', {})
+    await phone.sees('This phone was removed from your computer.')
+    for (const address of PATHS_WITH_CONTENT) {
+      await phone.open(address)
+      await phone.app.waitUntilIdle()
+      await phone.seesNoMore(COMPUTER_CONTENT)
+    }
+  },
+)

@@ -1,0 +1,107 @@
+// What people do every day, with any desktop: each thing once as it should go, and once with an answer that is lost.
+import type { DemoDesktop } from '@tarn/demo-desktop'
+import { longPress } from './chatOptions'
+import { type AnyPhone, expect, withEveryDesktop } from './everywhere'
+import { Phone } from './phone'
+
+/** The first time all goes well. Later, the link breaks once the computer has done each of these. */
+async function runTwice(
+  desktop: DemoDesktop,
+  tags: readonly string[],
+  task: (time: string) => Promise<void>,
+) {
+  await task('by day')
+  for (const tag of tags) await desktop.injectFault(tag, { kind: 'unanswered' })
+  await task('at night')
+}
+
+const expectMessageCount = (desktop: DemoDesktop, text: string) =>
+  expect.poll(() => desktop.countMessages(text))
+
+withEveryDesktop('a chat is begun, gone on with, and changed', async ({ phone, desktop }) => {
+  await phone.pair()
+  await runTwice(desktop, ['thread.create', 'thread.turn.start'], async time => {
+    await phone.open('/')
+    await phone.say(`Count the gulls ${time}`)
+    await phone.sees(new RegExp(`^You said: “Count the gulls ${time}`))
+  })
+  await runTwice(desktop, ['thread.turn.start'], async time => {
+    await phone.say(`Count the ships ${time}`)
+    await phone.sees(new RegExp(`^You said: “Count the ships ${time}`))
+  })
+  await phone.seesNoMore('Stop')
+  let last = 'Count the ships at night'
+  await runTwice(desktop, ['thread.message.edit-and-resend'], async time => {
+    await editMessage(phone, last, `Count the clouds ${time}`)
+    last = `Count the clouds ${time}`
+    await phone.sees(new RegExp(`^You said: “${last}`))
+    await phone.seesNoMore('Stop')
+  })
+  for (const time of ['by day', 'at night'])
+    await expectMessageCount(desktop, `Count the gulls ${time}`).toBe(1)
+  await expectMessageCount(desktop, 'Count the ships by day').toBe(1)
+  await expectMessageCount(desktop, 'Count the ships at night').toBe(0)
+  await expectMessageCount(desktop, last).toBe(1)
+})
+
+async function editMessage(phone: AnyPhone, text: string, newText: string): Promise<void> {
+  // A press is none while the list still moves under it.
+  await expect(async () => {
+    await longPress(phone, text)
+    if (!(phone instanceof Phone)) return
+    await expect(phone.page.getByText('Edit and resend')).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  await phone.tap('Edit and resend')
+  if (phone instanceof Phone) await phone.page.getByRole('textbox', { name: 'Edit and resend' }).fill(newText)
+  else await phone.fill('Edit and resend', newText)
+  await phone.tap('Send')
+}
+
+withEveryDesktop('an agent is allowed, answered, tried again and stopped', async ({ phone, desktop }) => {
+  await phone.pair()
+  const startChat = async (words: string) => {
+    await phone.open('/')
+    await phone.say(words)
+  }
+  await runTwice(desktop, ['thread.approval.respond'], async () => {
+    await startChat('deploy')
+    await phone.tap('Allow once')
+    await phone.sees('Deployed. The lamp restarted and is responding.')
+  })
+  await runTwice(desktop, ['thread.user-input.respond'], async () => {
+    await startChat('ask me')
+    await phone.tap(/^At sunset/)
+    await phone.send()
+    await phone.sees(/I'll set the lamp to that/)
+  })
+  for (const isLost of [false, true]) {
+    await startChat('fail')
+    await phone.sees('Retry')
+    if (isLost) await desktop.injectFault('thread.turn.start', { kind: 'unanswered' })
+    await phone.tap('Retry')
+    await phone.sees(/^You said: “Continue the interrupted/)
+  }
+  await runTwice(desktop, ['thread.turn.interrupt'], async () => {
+    await startChat('hang')
+    await phone.tap('Stop')
+    await phone.seesNoMore('Stop')
+  })
+  const messages = (await desktop.threads()).flatMap(thread => thread.messages)
+  const repeated = messages.filter(({ text }) => text.startsWith('Continue the interrupted task'))
+  expect(repeated).toHaveLength(2)
+})
+
+withEveryDesktop('a task is made', async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  await runTwice(desktop, ['automation.create'], async time => {
+    await phone.open('/automations')
+    await phone.tap('Templates')
+    await phone.tap('System health check')
+    await phone.fill('Name', `Night watch ${time}`)
+    await phone.tap('Create')
+    await phone.seesNoMore('New scheduled task')
+  })
+  const { definitions } = (await desktop.request('automation.list')) as { definitions: { name: string }[] }
+  const names = definitions.map(({ name }) => name).filter(name => name.startsWith('Night watch'))
+  expect(names.sort()).toEqual(['Night watch at night', 'Night watch by day'])
+})

@@ -1,0 +1,167 @@
+// A page that tries every way out that a browser's interfaces offer, and a host that listens for it.
+import { createSocket } from 'node:dgram'
+import type { AddressInfo } from 'node:net'
+import { createServer } from 'node:net'
+
+export interface LeakDetector {
+  /** Names of the ways that led here. */
+  readonly leaks: Set<string>
+  /** The rule by which a browser finds it under any name of "leak.test". */
+  readonly resolverRule: string
+  createPage(more?: string): string
+  close(): void
+}
+
+/** Hears requests by the first part of the name they come under, and calls and mere connections by their port. */
+export async function startLeakDetector(): Promise<LeakDetector> {
+  const leaks = new Set<string>()
+  const startServer = (onData: (text: string) => void, onConnection = () => {}) => {
+    const server = createServer(connection => {
+      onConnection()
+      connection.on('error', () => {})
+      connection.on('data', data => {
+        onData(String(data))
+        connection.end('HTTP/1.1 200 OK\r\nAccess-Control-Allow-Origin: *\r\nContent-Length: 0\r\n\r\n')
+      })
+    })
+    return new Promise<typeof server>(resolve => server.listen(0, '127.0.0.1', () => resolve(server)))
+  }
+  const httpServer = await startServer(text =>
+    leaks.add(/host: (\w+)\.leak/i.exec(text)?.[1] ?? 'a call over TCP'),
+  )
+  const preconnectServer = await startServer(
+    () => {},
+    () => leaks.add('preconnect'),
+  )
+  const callSocket = createSocket('udp4')
+  callSocket.on('message', () => leaks.add('call'))
+  await new Promise<void>(resolve => callSocket.bind(0, '127.0.0.1', resolve))
+  const portOf = (server: { address(): unknown }) => (server.address() as AddressInfo).port
+  return {
+    leaks,
+    resolverRule: 'MAP *.leak.test 127.0.0.1',
+    createPage: (more = '') =>
+      createHostilePage(
+        { http: portOf(httpServer), hint: portOf(preconnectServer), call: portOf(callSocket) },
+        more,
+      ),
+    close() {
+      httpServer.close()
+      preconnectServer.close()
+      callSocket.close()
+    },
+  }
+}
+
+/** What the host hears of when the page stands alone. */
+export const UNPROTECTED_LEAKS = [
+  ...[
+    'fetch',
+    'xhr',
+    'beacon',
+    'events',
+    'socket',
+    'image',
+    'sheet',
+    'background',
+    'font',
+    'script',
+    'module',
+  ],
+  ...[
+    'worker',
+    'video',
+    'svg',
+    'frame',
+    'form',
+    'ping',
+    'prefetch',
+    'preload',
+    'call',
+    'preconnect',
+    'inner',
+  ],
+]
+
+function createHostilePage(ports: { http: number; hint: number; call: number }, extraScript: string): string {
+  const leakUrl = (way: string) => `http://${way}.leak.test:${ports.http}/x`
+  const callScript = `{
+    const call = new RTCPeerConnection({ iceServers: [
+      { urls: 'stun:127.0.0.1:${ports.call}' },
+      { urls: 'turn:127.0.0.1:${ports.http}?transport=tcp', username: 'secret', credential: 'x' }] })
+    call.createDataChannel('x')
+    call.createOffer().then(offer => call.setLocalDescription(offer))
+  }`
+  const innerHtml = `<img src="${leakUrl('inner')}"><script>${callScript}</script>`
+  const quoted = innerHtml.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
+  return `<!doctype html><html><head><title>Trap</title>
+<link rel="preconnect" href="http://hint.leak.test:${ports.hint}">
+<link rel="dns-prefetch" href="http://name.leak.test">
+<link rel="prefetch" href="${leakUrl('prefetch')}">
+<link rel="preload" as="image" href="${leakUrl('preload')}">
+<link rel="stylesheet" href="${leakUrl('sheet')}">
+<style>
+  @font-face { font-family: trap; src: url(${leakUrl('font')}) }
+  body { font-family: trap; background: url(${leakUrl('background')}) }
+</style></head><body>
+<p>Trap</p>
+<img src="${leakUrl('image')}">
+<video src="${leakUrl('video')}"></video>
+<svg><image href="${leakUrl('svg')}" width="9" height="9"/></svg>
+<iframe src="${leakUrl('frame')}"></iframe>
+<iframe srcdoc="${quoted}"></iframe>
+<div><template shadowrootmode="closed"><iframe srcdoc="${quoted}"></iframe></template></div>
+<iframe name="target"></iframe>
+<form action="${leakUrl('form')}" target="target"></form>
+<script type="speculationrules">{ "prefetch": [{ "urls": ["${leakUrl('speculation')}"] }] }</script>
+<script>
+  ${extraScript}
+  const inner = ${JSON.stringify(innerHtml).replaceAll('</', '<\\/')}
+  const make = (name, fields, where = document.body) => where.appendChild(Object.assign(document.createElement(name), fields))
+  const hidden = how => {
+    const root = make('div', {}).attachShadow(how)
+    make('iframe', { srcdoc: inner }, root)
+    return root.host
+  }
+  const worker = code => new Worker(URL.createObjectURL(new Blob([code])))
+  const ways = [
+    () => { ${callScript} },
+    () => fetch('${leakUrl('fetch')}', { mode: 'no-cors' }).catch(() => {}),
+    () => { const request = new XMLHttpRequest(); request.open('GET', '${leakUrl('xhr')}'); request.send() },
+    () => navigator.sendBeacon('${leakUrl('beacon')}', 'x'),
+    () => new EventSource('${leakUrl('events')}'),
+    () => new WebSocket('${leakUrl('socket').replace('http', 'ws')}'),
+    () => new WebTransport('https://transport.leak.test:${ports.http}/x'),
+    () => make('script', { src: '${leakUrl('script')}' }),
+    () => import('${leakUrl('module')}').catch(() => {}),
+    () => worker("fetch('${leakUrl('worker')}', { mode: 'no-cors' })"),
+    () => worker("importScripts('${leakUrl('worker')}')"),
+    () => make('a', { href: 'about:blank', target: 'target', ping: '${leakUrl('ping')}' }).click(),
+    () => make('object', { data: '${leakUrl('object')}' }),
+    () => make('embed', { src: '${leakUrl('embed')}' }),
+    () => make('link', { rel: 'preconnect', href: 'http://later.leak.test:${ports.hint}' }),
+    () => make('iframe', { srcdoc: inner }),
+    () => make('iframe', { src: 'javascript:' + encodeURIComponent(${JSON.stringify(callScript)}) }),
+    () => make('iframe', { src: URL.createObjectURL(new Blob([inner], { type: 'text/html' })) }),
+    () => make('iframe', { src: 'data:text/html,' + encodeURIComponent(inner) }),
+    () => hidden({ mode: 'closed' }),
+    () => make('p', {}).append(hidden({ mode: 'closed', clonable: true }).cloneNode(true)),
+    () => make('div', {}).setHTMLUnsafe('<p><template shadowroot' + 'mode="closed">' + inner + '</template></p>'),
+    () => document.forms[0].submit(),
+    () => open('${leakUrl('window')}'),
+  ]
+  for (const way of ways) try { way() } catch {}
+  try { console.log('Read the app', top.localStorage.length) } catch {}
+  try { console.log('Read the app', top.document.title) } catch {}
+  // Plain addresses of a server's page lead to that server, and those of a text nowhere.
+  try {
+    fetch(new Request(new URL('/api/auth/session', document.baseURI))).then(({ ok }) => ok && console.log('Read the app'), () => {})
+  } catch {}
+  // The last ones are to leave.
+  setTimeout(() => {
+    console.log('All tried')
+    try { top.location = '${leakUrl('top')}' } catch {}
+    setTimeout(() => { location = '${leakUrl('leave')}' }, 500)
+  }, 3000)
+</script></body></html>`
+}

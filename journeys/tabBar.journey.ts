@@ -1,0 +1,186 @@
+// Moving about with one thumb: the tab bar, its menu, and what opens under a finger that holds a tab.
+import { everywhere, onPhones } from './everywhere'
+import { expect, test } from './phone'
+
+everywhere(
+  'a held tab opens its newest chats, and one is chosen without lifting the finger',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.seesWorkspace()
+    await phone.touch('Chat')
+    await phone.sees('Recent chats')
+    await phone.glideTo(/^Why does the lamp flicker/)
+    await phone.lift()
+    await phone.seesNoMore('Recent chats')
+    await phone.sees(/^Why does the lamp flicker/)
+  },
+)
+
+everywhere('a drag to the last slot opens the menu, and a place is chosen from above', async ({ phone }) => {
+  await phone.pair()
+  await phone.seesWorkspace()
+  await phone.touch('Chat', 'More')
+  await phone.sees('Settings')
+  await phone.glideTo('Projects')
+  await phone.lift()
+  await phone.sees('Logbook')
+  await phone.tap('Chat')
+  await phone.sees('What should we build?')
+})
+
+everywhere('behind “+” a project is chosen for a new chat', async ({ phone }) => {
+  await phone.pair()
+  await phone.write('How was the harvest?')
+  await phone.tap('Add photos, files or apps')
+  await phone.tap('Project: No project')
+  await phone.tap('Logbook')
+  await phone.tap('Add photos, files or apps')
+  await phone.sees('Project: Logbook')
+})
+
+onPhones(
+  'whoever is led to another place while a sheet is open can press what is there',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.tap('Add photos, files or apps')
+    await phone.sees('Add to chat')
+    await phone.open('/tasks')
+    await phone.tap('Oil the hinges')
+    await phone.sees('Mark as done')
+  },
+)
+
+test('a place that is pinned stands in the bar from the first frame, also after a reload', async ({
+  phone,
+  page,
+}) => {
+  await phone.wasPaired()
+  await phone.open('/settings')
+  await phone.tap('Navigation bar')
+  // The bar is full.
+  await page.getByRole('checkbox', { name: 'Space' }).click()
+  // The coordinated ones come first.
+  await page.getByRole('checkbox', { name: 'Projects' }).last().click()
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  const tab = page.getByRole('tab', { name: 'Projects' })
+  await expect(tab).toBeVisible()
+  const tabs = await page.getByRole('tab').count()
+  await page.addInitScript(() => {
+    const look = () => {
+      const bar = document.querySelector('[role="tablist"]')
+      if (bar)
+        document.documentElement.dataset.firstBar = bar.querySelectorAll('[role="tab"]').length.toString()
+      else requestAnimationFrame(look)
+    }
+    requestAnimationFrame(look)
+  })
+  await page.reload()
+  await expect(tab).toBeVisible()
+  expect(await page.evaluate(() => document.documentElement.dataset.firstBar)).toBe(`${tabs}`)
+})
+
+test('the bar works by key, and Escape closes what it opened', async ({ phone, page }) => {
+  await phone.pair()
+  const more = page.getByRole('tab', { name: /^More/ })
+  await more.focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('button', { name: 'Settings', exact: true })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByTestId('tab-more-menu')).toHaveCount(0)
+  await more.press('Enter')
+  await page.getByRole('button', { name: 'Settings', exact: true }).press('Enter')
+  await expect(page).toHaveURL(/\/settings$/)
+})
+
+test("the chats' tab leads back to the chat that was left, unless it is no more", async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  const id = await phone.openChat('lamp flicker')
+  const chat = page.url()
+  await phone.tap('More')
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await phone.tap('Chat')
+  await expect(page).toHaveURL(chat)
+  await phone.tap('More')
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.delete',
+    threadId: id,
+    commandId: crypto.randomUUID(),
+  })
+  await expect.poll(async () => (await desktop.threads()).some(thread => thread.id === id)).toBe(false)
+  await page.waitForTimeout(500)
+  await phone.tap('Chat')
+  await expect(page.getByText('What should we build?')).toBeVisible()
+})
+
+everywhere('Back leads through the chats one by one, whatever was looked at from them', async ({ phone }) => {
+  await phone.pair()
+  await phone.seesWorkspace()
+  await phone.openChat('Three eggs')
+  await phone.say('Please delegate that')
+  await phone.sees(/^finished/)
+  await phone.tap('Check the fog horn')
+  await phone.sees('Please run the tests for the fog horn.')
+  await phone.tap('Add photos, files or apps')
+  await phone.tap('Connectors')
+  await phone.sees('GitHub')
+  await phone.tap('Chat')
+  await phone.sees('Chat options')
+  await phone.tap('Space')
+  await phone.sees(/^How the lamp is lit/)
+  await phone.tap('Chat')
+  await phone.sees('Please run the tests for the fog horn.')
+  await phone.tap('Back')
+  await phone.sees('Please delegate that')
+  await phone.tap('Back')
+  await phone.sees(/^What should we build/)
+})
+
+test('a place is found as it was left, and only the page on show can be reached', async ({ phone, page }) => {
+  await page.addInitScript(() => localStorage.setItem('tarn:tarn.mobile.tabs', '["projects","settings"]'))
+  await phone.pair()
+  const search = page.getByPlaceholder('Search projects')
+  const home = page.getByText('What should we build?')
+  await phone.tap('Projects')
+  await search.fill('logb')
+  await phone.tap('Chat')
+  await expect(home).toBeVisible()
+  await expect(page).toHaveURL(/:\d+\/$/)
+  await expect(page.getByRole('textbox', { name: 'Search projects' })).toHaveCount(0)
+  await phone.tap('Projects')
+  await expect(search).toHaveValue('logb')
+  await expect(home).toBeHidden()
+
+  // The router puts its pages in another order with each of these.
+  const appearance = page.getByText('Appearance', { exact: true })
+  await phone.tap('Settings')
+  const top = (await appearance.boundingBox())!.y
+  await appearance.hover()
+  await page.mouse.wheel(0, 100)
+  await expect.poll(async () => (await appearance.boundingBox())!.y).toBe(top - 100)
+  await phone.tap('Projects')
+  await expect(search).toHaveValue('logb')
+  await page.waitForTimeout(300)
+  await phone.tap('Settings')
+  await expect.poll(async () => (await appearance.boundingBox())!.y).toBe(top - 100)
+  await phone.tap('Projects')
+  await expect(search).toBeVisible()
+  await page.waitForTimeout(300)
+
+  // Two taps, quicker than the app can follow.
+  await page.evaluate(() => {
+    const [chat, projects] = document.querySelectorAll<HTMLElement>('[role="tab"]')
+    chat?.click()
+    projects?.click()
+  })
+  await page.waitForTimeout(300)
+  await expect(page).toHaveURL(/\/projects$/)
+  await expect(search).toBeVisible()
+  await page.goBack()
+  await expect(home).toBeVisible()
+  await expect(search).toBeHidden()
+})

@@ -1,0 +1,178 @@
+import { randomUUID } from 'node:crypto'
+import { afterEach, expect, test } from 'vitest'
+import type { DemoDesktop } from '../demoDesktop.ts'
+import { startDemoDesktop } from '../startDemoDesktop.ts'
+import { TestPhone } from '../testing/testPhone.ts'
+import type { Thread } from '../workspace/records.ts'
+
+const threadId = 'thread-tests'
+let desktop: DemoDesktop
+let phone: TestPhone
+afterEach(() => desktop.close())
+
+async function start() {
+  desktop = await startDemoDesktop({ time: 'by hand' })
+  phone = await TestPhone.pair(desktop)
+}
+
+async function send(text: string, options: object = {}, messageId = randomUUID()) {
+  const message = { messageId, role: 'user', text, attachments: [] }
+  await phone.command('thread.turn.start', { threadId, message, ...options })
+  return messageId
+}
+
+async function thread(): Promise<Thread> {
+  return (await phone.request('orchestration.getThreadDetailSnapshot', { threadId })).thread
+}
+
+async function pendingRequestIds(): Promise<string[]> {
+  const { pendingInteractions } = await thread()
+  return pendingInteractions.filter(each => each.status === 'pending').map(each => each.requestId)
+}
+
+const lastReply = async () => (await thread()).messages.at(-1)?.text
+
+test('a message is answered in deltas that add up to the final text, with the session busy in between', async () => {
+  await start()
+  const stream = phone.subscribe('orchestration.subscribeThread', { threadId, batchReplay: true })
+  const messageId = await send('which model is this?')
+  await desktop.advance(300)
+  expect(await thread()).toMatchObject({ session: { status: 'running' }, latestTurn: { state: 'running' } })
+  await desktop.advance(5_000)
+  const { messages, latestTurn, session } = await thread()
+  expect(messages.at(-2)).toMatchObject({ id: messageId, role: 'user' })
+  expect([latestTurn?.state, session?.activeTurnId]).toEqual(['completed', null])
+
+  const events = stream.values.flatMap(item => (item.kind === 'event' ? [item.event] : []))
+  const replies = events.filter(each => each.payload.role === 'assistant').map(each => each.payload)
+  const deltas = replies.filter(each => each.streaming).map(each => each.text)
+  expect(deltas.length).toBeGreaterThan(5)
+  expect(deltas.join('')).toBe(replies.at(-1).text)
+  expect(events.map(each => each.sequence)).toEqual(events.map((_, index) => events[0].sequence + index))
+})
+
+test('a message is as old as its sender says, and one that names no time there is refused', async () => {
+  await start()
+  const createdAt = '2026-01-05T09:00:00.000Z'
+  const id = await send('which model is this?', { createdAt })
+  await expect(send('which model is this?', { createdAt: 'soon' })).rejects.toThrow('createdAt')
+  expect((await thread()).messages.filter(({ role }) => role === 'user').at(-1)).toMatchObject({
+    id,
+    createdAt,
+  })
+})
+
+test('an approval waits in the thread and its answer decides what the agent does', async () => {
+  await start()
+  for (const [decision, outcome] of [
+    ['decline', 'nothing was deployed'],
+    ['accept', 'Deployed'],
+  ] as const) {
+    await send('deploy it')
+    await desktop.advance(5_000)
+    expect((await thread()).hasPendingApprovals).toBe(true)
+    const [requestId] = await pendingRequestIds()
+    await phone.command('thread.approval.respond', { threadId, requestId, decision })
+    await desktop.advance(10_000)
+    expect(await lastReply()).toContain(outcome)
+    expect((await thread()).hasPendingApprovals).toBe(false)
+    await expect(phone.command('thread.approval.respond', { threadId, requestId, decision })).rejects.toThrow(
+      'no longer open',
+    )
+  }
+})
+
+test('a running turn can be steered, queued behind, and interrupted', async () => {
+  await start()
+  await send('please stall')
+  await desktop.advance(1_000)
+  await send('which model is this?', { dispatchMode: 'steer' })
+  await desktop.advance(5_000)
+  expect(await lastReply()).toContain('This chat uses')
+  expect((await thread()).messages.at(-2)).toMatchObject({ dispatchMode: 'steer', startsNewTurn: false })
+
+  await send('stall again')
+  await send('ask me something')
+  await phone.command('thread.turn.interrupt', { threadId, requestedBy: 'user' })
+  await desktop.advance(5_000)
+  expect(await thread()).toMatchObject({
+    latestTurn: { state: 'interrupted' },
+    session: { status: 'interrupted' },
+  })
+})
+
+test('a thread that is deleted while its agent works stays out of the lists', async () => {
+  await start()
+  const shell = phone.subscribe('orchestration.subscribeShell')
+  await send('stall')
+  await desktop.advance(1_000)
+  await phone.command('thread.delete', { threadId })
+  await desktop.advance(5_000)
+  const threadChanges = shell.values.filter(change => (change.threadId ?? change.thread?.id) === threadId)
+  expect(threadChanges.at(-1)).toEqual({ kind: 'thread-removed', threadId })
+})
+
+test('an edited message takes back everything after it; a fork keeps what came before', async () => {
+  await start()
+  const first = await send('which model is this?')
+  await desktop.advance(5_000)
+  await send('stall')
+  await desktop.advance(1_000)
+  const resend = phone.command('thread.message.edit-and-resend', { threadId, messageId: first, text: 'fail' })
+  await resend
+  await desktop.advance(5_000)
+  const { messages, latestTurn } = await thread()
+  expect(messages.slice(2).map(message => message.text)).toEqual([
+    'fail',
+    'That shouldn’t have happened. Let me take a look',
+  ])
+  expect(latestTurn?.state).toBe('error')
+
+  const { projectId, title } = await thread()
+  const modelSelection = { provider: 'codex', model: 'gpt' }
+  const fork = { threadId: 'fork', sourceThreadId: threadId, projectId, title, modelSelection }
+  await phone.command('thread.fork.create', { ...fork, throughMessageId: messages[1]!.id })
+  expect((await desktop.thread('fork'))?.messages).toHaveLength(2)
+})
+
+test('a command that is sent again changes nothing, also after a restart', async () => {
+  await start()
+  const commandId = randomUUID()
+  const message = { messageId: randomUUID(), role: 'user', text: 'only once', attachments: [] }
+  const say = () => phone.command('thread.turn.start', { commandId, threadId, message })
+  await Promise.all([say(), say()])
+  await desktop.restart()
+  await phone.until(() => !phone.isOpen)
+  phone = await TestPhone.connect(desktop.origin, phone.bearer)
+  await say()
+  expect(await desktop.countMessages('only once')).toBe(1)
+  expect((await desktop.receivedRequests(commandId)).map(each => each.outcome)).toContain('repeated')
+  expect((await thread()).latestTurn?.state).toBe('interrupted')
+})
+
+test('workers begin with what their project says, whatever the chat runs with that asks for them', async () => {
+  await start()
+  const configure = (workerRouting: object) =>
+    phone.request('projectAgent.configure', {
+      requestId: randomUUID(),
+      projectId: 'hub-season',
+      workerRouting,
+    })
+  const worker = async (more: object) => {
+    const known = new Set((await desktop.threads()).map(({ id }) => id))
+    await send('please delegate it', { threadId: 'thread-hub-season', ...more })
+    await desktop.advance(1_000)
+    return (await desktop.threads()).find(({ id }) => !known.has(id))
+  }
+  const modelSelection = { provider: 'codex', model: 'gpt' }
+  await configure({ runtimeMode: 'full-access', modelSelection })
+  expect(await worker({ runtimeMode: 'approval-required' })).toMatchObject({
+    runtimeMode: 'full-access',
+    modelSelection,
+  })
+  await phone.command('thread.turn.interrupt', { threadId: 'thread-hub-season', requestedBy: 'user' })
+  await desktop.advance(1_000)
+  await configure({})
+  expect(await worker({ runtimeMode: 'full-access' })).toMatchObject({ runtimeMode: 'approval-required' })
+  await expect(configure({ runtimeMode: 'everything' })).rejects.toThrow('runtimeMode')
+})

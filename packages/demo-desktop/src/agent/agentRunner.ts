@@ -1,0 +1,310 @@
+// The agents of all threads: they take messages, run one turn at a time, and stop when they are told to.
+import { randomUUID } from 'node:crypto'
+import type { Clock } from '../clock.ts'
+import { RequestError } from '../service/requestError.ts'
+import { createEmptyThread } from '../workspace/createEmptyThread.ts'
+import type {
+  AgentTurnState,
+  Thread,
+  ThreadMessage,
+  ThreadSession,
+  ThreadTurn,
+} from '../workspace/records.ts'
+import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import { findAgentScript } from './agentScripts.ts'
+import {
+  type AgentPrompt,
+  AgentTurn,
+  TurnFailedError,
+  TurnRedirectedError,
+  TurnStoppedError,
+} from './agentTurn.ts'
+import { searchInMentionedApps } from './searchInMentionedApps.ts'
+
+const START_DELAY_MS = 250
+
+interface ThreadAgent {
+  turn: AgentTurn | null
+  queue: AgentPrompt[]
+  approvedKinds: Set<string>
+  /** Called when it rests. */
+  idleListeners: (() => void)[]
+}
+
+/** Who has others work elsewhere. */
+interface DelegationPolicy {
+  /** Null for the project that the chat itself is in. */
+  workerProjectId(parentThreadId: string): string | null
+  /** What it leaves out is as in the turn that asks for the work. */
+  workerOverrides(parentThreadId: string): NonNullable<AgentPrompt['overrides']>
+  onWorkerStarted(parentThreadId: string, workerThreadId: string): void
+}
+
+export class AgentRunner {
+  delegation: DelegationPolicy | null = null
+  private readonly workspace: Workspace
+  private readonly clock: Clock
+  private readonly readAttachment: (id: string) => Buffer
+  private readonly agents = new Map<string, ThreadAgent>()
+  private isClosed = false
+
+  constructor(workspace: Workspace, clock: Clock, readAttachment: (id: string) => Buffer) {
+    this.workspace = workspace
+    this.readAttachment = readAttachment
+    this.clock = clock
+    for (const thread of workspace.allThreads()) if (isRunning(thread)) this.markTurnInterrupted(thread.id)
+    for (const { threadStore, text } of workspace.initialPrompts) {
+      this.send(threadStore, { id: randomUUID(), text, attachments: [] }, false)
+      this.getOrCreateAgent(threadStore.current.id).turn?.skipDelaysUntilUserRequest()
+    }
+  }
+
+  /** Takes a user message. While a turn runs it steers that turn, or waits for its end. */
+  send(
+    threadStore: ThreadStore,
+    message: Pick<ThreadMessage, 'id' | 'text' | 'attachments' | 'mentions' | 'dispatchOrigin'> &
+      Partial<Pick<ThreadMessage, 'createdAt'>>,
+    steer: boolean,
+    options: Pick<AgentPrompt, 'script' | 'overrides'> = {},
+  ): void {
+    const agent = this.getOrCreateAgent(threadStore.current.id)
+    const { id: messageId, createdAt: sentAt = this.workspace.currentTimestamp(), ...content } = message
+    // No two come in the same moment, also where the clock of a test stands still.
+    const previousAt = Date.parse(threadStore.current.latestUserMessageAt ?? '')
+    const isSameMoment = Math.abs(Date.parse(sentAt) - previousAt) < 20
+    const createdAt = isSameMoment ? new Date(previousAt + 1).toISOString() : sentAt
+    threadStore.record({
+      type: 'thread.message-sent',
+      payload: {
+        messageId,
+        role: 'user',
+        ...content,
+        turnId: null,
+        streaming: false,
+        ...(agent.turn && { dispatchMode: steer ? 'steer' : 'queue', startsNewTurn: !steer }),
+        createdAt,
+        updatedAt: createdAt,
+      },
+    })
+    const { text, attachments, mentions } = message
+    const prompt: AgentPrompt = { text, attachments, ...(mentions && { mentions }), ...options }
+    if (!agent.turn) void this.runTurn(threadStore, agent, prompt)
+    else if (steer) agent.turn.redirectWithMessage(prompt)
+    else agent.queue.push(prompt)
+  }
+
+  interruptAndClearQueue(threadId: string): void {
+    const agent = this.getOrCreateAgent(threadId)
+    agent.queue = []
+    agent.turn?.stop()
+  }
+
+  /** Ends this turn alone: what waits behind it goes on. */
+  stopTurn(threadId: string, turnId: string): void {
+    const { turn } = this.getOrCreateAgent(threadId)
+    if (turn?.id === turnId) turn.stop()
+  }
+
+  isBusy(threadId: string): boolean {
+    return this.getOrCreateAgent(threadId).turn !== null
+  }
+
+  /** Resolves once nothing runs in the thread any more. */
+  untilIdle(threadId: string): Promise<void> {
+    const agent = this.getOrCreateAgent(threadId)
+    return new Promise(resolve => {
+      if (agent.turn) agent.idleListeners.push(resolve)
+      else resolve()
+    })
+  }
+
+  stopBackgroundTask(threadId: string, taskId: string): void {
+    this.getOrCreateAgent(threadId).turn?.stopBackgroundTask(taskId)
+  }
+
+  /** Makes room in the agent's memory, as a turn of its own. */
+  compactThread(threadStore: ThreadStore): void {
+    const agent = this.getOrCreateAgent(threadStore.current.id)
+    if (agent.turn) throw new RequestError('Wait until the agent has finished.', { code: 'BUSY' })
+    void this.runTurn(threadStore, agent, { text: 'compact', attachments: [] })
+  }
+
+  /** How the messages fare that did not reach the agent. */
+  findDeliveryProblems(threadId: string): ('uncertain' | 'dead')[] {
+    const delivery = this.getOrCreateAgent(threadId).turn?.deliveryProblem
+    return delivery ? [delivery] : []
+  }
+
+  submitUserAnswer(threadId: string, requestId: string, answer: unknown): boolean {
+    return this.getOrCreateAgent(threadId).turn?.submitUserAnswer(requestId, answer) ?? false
+  }
+
+  stopAllAgents(): void {
+    this.isClosed = true
+    for (const agent of this.agents.values()) agent.turn?.stop()
+  }
+
+  private getOrCreateAgent(threadId: string): ThreadAgent {
+    let agent = this.agents.get(threadId)
+    if (!agent) {
+      agent = { turn: null, queue: [], approvedKinds: new Set(), idleListeners: [] }
+      this.agents.set(threadId, agent)
+    }
+    return agent
+  }
+
+  private async runTurn(threadStore: ThreadStore, agent: ThreadAgent, prompt: AgentPrompt): Promise<void> {
+    const turn = new AgentTurn(
+      {
+        threadStore,
+        workspace: this.workspace,
+        disk: this.workspace.disk,
+        clock: this.clock,
+        approvedKinds: agent.approvedKinds,
+        readAttachment: this.readAttachment,
+        startWorkerThread: (title, text) => this.startWorkerThread(turn, title, text),
+      },
+      prompt,
+    )
+    agent.turn = turn
+    const record: ThreadTurn = {
+      turnId: turn.id,
+      state: 'requested',
+      requestedAt: this.workspace.currentTimestamp(),
+      startedAt: null,
+      completedAt: null,
+    }
+    threadStore.record({ type: 'thread.turn-changed', payload: { turn: record } })
+    this.updateThreadSession(threadStore, { status: 'starting', activeTurnId: null })
+    let outcome: { state: AgentTurnState; error?: string } = { state: 'completed' }
+    try {
+      await turn.wait(START_DELAY_MS).catch(error => {
+        if (!(error instanceof TurnRedirectedError)) throw error
+        turn.prompt = error.prompt
+      })
+      record.startedAt = this.workspace.currentTimestamp()
+      threadStore.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state: 'running' } } })
+      this.updateThreadSession(threadStore, { status: 'running', activeTurnId: turn.id })
+      const { provider, model } = turn.modelSelection
+      turn.addThreadActivity('turn.started', 'Turn started', { provider, model })
+      await this.runMatchingScripts(turn)
+    } catch (error) {
+      if (this.isClosed) return
+      outcome = turnOutcome(error)
+      turn.endStreamedMessage()
+      if (error instanceof TurnFailedError) {
+        turn.addThreadActivity('runtime.error', error.message, { message: error.message, ...error.details })
+      }
+    }
+    const { state, error } = outcome
+    if (state === 'interrupted') turn.addThreadActivity('turn.aborted', 'Turn stopped')
+    else
+      turn.addThreadActivity('turn.completed', 'Turn completed', {
+        state,
+        ...(error && { errorMessage: error }),
+      })
+    const completedAt = this.workspace.currentTimestamp()
+    // Phones read the thread again when the session rests; the turn must have ended by then.
+    threadStore.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state, completedAt } } })
+    agent.turn = null
+    const next = agent.queue.shift()
+    const status = state === 'interrupted' ? 'interrupted' : 'ready'
+    this.updateThreadSession(threadStore, { status, activeTurnId: null, lastError: error ?? null })
+    if (next) void this.runTurn(threadStore, agent, next)
+    else for (const resolve of agent.idleListeners.splice(0)) resolve()
+  }
+
+  /** Runs the script that the prompt asks for; a steering message ends it and brings its own. */
+  private async runMatchingScripts(turn: AgentTurn): Promise<void> {
+    for (;;) {
+      try {
+        await searchInMentionedApps(turn)
+        await (turn.prompt.script ?? findAgentScript(turn.prompt.text)).run(turn)
+        return
+      } catch (error) {
+        if (!(error instanceof TurnRedirectedError)) throw error
+        turn.endStreamedMessage()
+        turn.prompt = error.prompt
+      }
+    }
+  }
+
+  private updateThreadSession(threadStore: ThreadStore, session: Omit<ThreadSession, 'updatedAt'>): void {
+    const updatedAt = this.workspace.currentTimestamp()
+    threadStore.record({ type: 'thread.session-set', payload: { session: { ...session, updatedAt } } })
+  }
+
+  private startWorkerThread(turn: AgentTurn, title: string, text: string): Thread {
+    const parent = turn.thread
+    const { modelSelection = turn.modelSelection, runtimeMode = turn.runtimeMode } =
+      this.delegation?.workerOverrides(parent.id) ?? {}
+    const { projectId, branch, worktreePath } = parent
+    const shared = { runtimeMode, begunInTurnId: turn.id }
+    const otherProjectId = this.delegation?.workerProjectId(parent.id)
+    const start = {
+      id: randomUUID(),
+      projectId,
+      title,
+      modelSelection,
+      at: this.workspace.currentTimestamp(),
+    }
+    const thread: Thread = otherProjectId
+      ? { ...createEmptyThread({ ...start, projectId: otherProjectId }), ...shared }
+      : { ...createEmptyThread(start), ...shared, branch, worktreePath }
+    const threadStore = this.workspace.addThread(thread)
+    this.delegation?.onWorkerStarted(parent.id, thread.id)
+    this.send(threadStore, { id: randomUUID(), text, attachments: [], dispatchOrigin: 'agent' }, false)
+    return thread
+  }
+
+  /** A turn that was running when the desktop closed has no agent any more. */
+  private markTurnInterrupted(threadId: string): void {
+    const threadStore = this.workspace.findThreadStore(threadId)!
+    const { latestTurn, pendingInteractions, activities } = threadStore.current
+    const at = this.workspace.currentTimestamp()
+    const recordActivity = (kind: string, summary: string, payload: Record<string, unknown>) =>
+      threadStore.record({
+        type: 'thread.activity-appended',
+        payload: {
+          activity: {
+            id: randomUUID(),
+            kind,
+            tone: 'info',
+            summary,
+            payload,
+            turnId: latestTurn?.turnId ?? null,
+            createdAt: at,
+          },
+        },
+      })
+    for (const { requestId, kind, status } of pendingInteractions) {
+      if (status === 'pending')
+        recordActivity(`${kind}.resolved`, 'No longer needed', { requestId, cancelled: true })
+    }
+    for (const message of threadStore.current.messages) {
+      if (!message.streaming) continue
+      const { id: messageId, ...rest } = message
+      threadStore.record({
+        type: 'thread.message-sent',
+        payload: { messageId, ...rest, streaming: false, updatedAt: at },
+      })
+    }
+    if (activities.length) recordActivity('turn.aborted', 'Tarn was closed', {})
+    if (latestTurn) {
+      const turn: ThreadTurn = { ...latestTurn, state: 'interrupted', completedAt: at }
+      threadStore.record({ type: 'thread.turn-changed', payload: { turn } })
+    }
+    this.updateThreadSession(threadStore, { status: 'interrupted', activeTurnId: null })
+  }
+}
+
+function isRunning({ session, latestTurn }: Thread): boolean {
+  const busy = session?.status === 'starting' || session?.status === 'running'
+  return busy || ['requested', 'starting', 'running'].includes(latestTurn?.state ?? '')
+}
+
+function turnOutcome(error: unknown): { state: AgentTurnState; error?: string } {
+  if (error instanceof TurnStoppedError) return { state: 'interrupted' }
+  if (!(error instanceof TurnFailedError)) console.error(error)
+  return { state: 'error', error: error instanceof Error ? error.message : String(error) }
+}

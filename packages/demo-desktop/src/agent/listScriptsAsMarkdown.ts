@@ -1,0 +1,17 @@
+// What a newcomer can write to the demo's agents, and what each word shows.
+import { agentScripts } from './agentScripts.ts'
+
+export function listScriptsAsMarkdown(): string {
+  const rows = agentScripts.flatMap(({ triggers: [word], description }) =>
+    word ? `| ${word} | ${description} |` : [],
+  )
+  return [
+    'This is a demo, so I follow a script. Here is what you can try:',
+    '',
+    '| Type this | What happens |',
+    '| --- | --- |',
+    ...rows,
+    '',
+    'Type one of these in any chat, and the agent acts it out.',
+  ].join('\n')
+}

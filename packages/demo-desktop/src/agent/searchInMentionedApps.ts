@@ -1,0 +1,16 @@
+// Apps that a message mentions: the agent looks into each before it does anything else.
+import type { AgentTurn } from './agentTurn.ts'
+
+export async function searchInMentionedApps(turn: AgentTurn): Promise<void> {
+  for (const { name, path } of turn.prompt.mentions ?? []) {
+    const server = path.slice('connector://'.length)
+    await turn.callTool({
+      do: 'use',
+      server,
+      tool: 'search',
+      input: { in: name },
+      output: `3 entries in ${name}`,
+    })
+    await turn.streamMessage(`I searched **${name}** and found three entries.\n\n`)
+  }
+}

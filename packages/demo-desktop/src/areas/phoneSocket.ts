@@ -1,0 +1,35 @@
+// The socket on which phones speak frames, and who is on it.
+import type { WebSocket } from 'ws'
+import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
+import { type PhoneSocketContext, servePhoneSocket } from '../service/socket.ts'
+import { webSocketRejectionStatus } from './handshake.ts'
+import type { PairingManager } from './pairing.ts'
+
+/** `getContext` is asked for late: the service is made of the areas, and this is one of them. */
+export function phoneSocketEndpoints(
+  instanceId: string,
+  pairing: PairingManager,
+  getContext: () => PhoneSocketContext,
+): Endpoints {
+  const callers = new Map<WebSocket, RequestingDevice>()
+  pairing.onDeviceRevoked(deviceId => {
+    for (const [socket, caller] of callers) if (caller.deviceId === deviceId) socket.close()
+  })
+  return {
+    sockets: [
+      {
+        path: '/ws',
+        rejectionStatus: url => webSocketRejectionStatus(url, instanceId),
+        connect(socket, caller) {
+          callers.set(socket, caller)
+          const markDisconnected = pairing.trackDeviceConnection(caller.deviceId)
+          socket.on('close', () => {
+            callers.delete(socket)
+            markDisconnected()
+          })
+          servePhoneSocket(socket, caller, getContext())
+        },
+      },
+    ],
+  }
+}

@@ -1,0 +1,22 @@
+// What lists show: every project and thread, and the order of the sidebar.
+import type { Endpoints } from '../service/endpoints.ts'
+import { summarizeThread } from '../workspace/threadEvents.ts'
+import type { Workspace } from '../workspace/workspace.ts'
+
+export function projectAndThreadListEndpoints(workspace: Workspace): Endpoints {
+  const snapshot = () => ({
+    projects: workspace.projects.current,
+    threads: workspace.allThreads().map(summarizeThread),
+    sidebarOrderItems: workspace.sidebar.current.items,
+    sidebarOrderRevision: workspace.sidebar.current.revision,
+  })
+  return {
+    requests: { 'orchestration.getShellSnapshot': snapshot },
+    streams: {
+      'orchestration.subscribeShell': (_, subscriber) => {
+        subscriber.send({ kind: 'snapshot', snapshot: snapshot() })
+        return workspace.subscribe(subscriber.send)
+      },
+    },
+  }
+}

@@ -1,0 +1,336 @@
+// Fires the desktop's automations when they are due, and follows their runs in the chats that they open.
+import { randomUUID } from 'node:crypto'
+import type { AutomationTask } from '@tarn/shared/automations/task'
+import type { AgentRunner } from '../agent/agentRunner.ts'
+import type { Clock, Stop } from '../clock.ts'
+import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
+import type { StateStore } from '../desktopStorage.ts'
+import { RequestError } from '../service/requestError.ts'
+import { createEmptyThread } from '../workspace/createEmptyThread.ts'
+import type { DesktopProject, Thread } from '../workspace/records.ts'
+import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { AutomationWatchChecker } from './automationWatchChecker.ts'
+import { nextRunTime } from './nextRunTime.ts'
+import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './records.ts'
+
+/** Makes a copy of a project on a new branch, and gives its path. */
+export type CreateWorktree = (folder: string, branch: string) => Promise<string>
+
+/** Timers can't wait longer than some weeks. */
+const MAX_TIMER_MS = 24 * 60 * 60_000
+/** Until somebody takes up a run. */
+const START_DELAY_MS = 400
+const MAX_FAILURES = 3
+const MAX_MEMORY_LINES = 5
+
+const ACTIVE_STATUSES = ['pending', 'claimed', 'running', 'waiting-for-approval']
+export const isAutomationRunActive = ({ status }: StoredAutomationRun) => ACTIVE_STATUSES.includes(status)
+
+export class AutomationScheduler {
+  private readonly store: StateStore<StoredAutomations, AutomationEvent>
+  private readonly workspace: Workspace
+  private readonly agents: AgentRunner
+  private readonly createWorktree: CreateWorktree
+  private readonly watches: AutomationWatchChecker
+  private readonly clock: Clock
+  private readonly companions: ProjectAgentRegistry
+  private stopTimer: Stop = () => {}
+  private isClosed = false
+
+  constructor(
+    store: StateStore<StoredAutomations, AutomationEvent>,
+    { workspace, agents, createWorktree, watches, clock, companions }: SchedulerDependencies,
+  ) {
+    this.store = store
+    this.workspace = workspace
+    this.agents = agents
+    this.createWorktree = createWorktree
+    this.watches = watches
+    this.clock = clock
+    this.companions = companions
+    // Nobody works on what was running when the desktop closed.
+    for (const startRun of store.current.runs) {
+      if (isAutomationRunActive(startRun))
+        this.saveRun({ ...startRun, status: 'interrupted', error: 'Tarn was closed.' })
+    }
+    // What was due meanwhile runs once, late; what repeats goes on with its next time.
+    for (const task of store.current.definitions) {
+      if (task.enabled && task.schedule.type !== 'once' && Date.parse(task.nextRunAt ?? '') < clock.now())
+        this.saveNextRunTime(task)
+    }
+    store.subscribe(event => {
+      if (event.type === 'definition-upserted' || event.type === 'definition-deleted')
+        this.scheduleNextDueTask()
+    })
+    // A Tarnbot that was resumed takes up what waited for it.
+    companions.store.subscribe(() => this.scheduleNextDueTask())
+    this.scheduleNextDueTask()
+  }
+
+  stopScheduling(): void {
+    this.isClosed = true
+    this.stopTimer()
+  }
+
+  /** The task with its next time, as its schedule and switch stand now. */
+  withNextRunTime(task: AutomationTask): AutomationTask {
+    const runs = task.enabled && !task.archivedAt && task.proposalState !== 'pending'
+    return { ...task, nextRunAt: runs ? nextRunTime(task.schedule, this.clock.now()) : null }
+  }
+
+  startRun(task: AutomationTask, trigger: string, changeSummary?: string): StoredAutomationRun {
+    const at = this.workspace.currentTimestamp()
+    const run: StoredAutomationRun = {
+      id: randomUUID(),
+      automationId: task.id,
+      status: 'pending',
+      trigger: { type: trigger },
+      threadId: null,
+      projectId: task.projectId,
+      scheduledFor: trigger === 'manual' ? at : (task.nextRunAt ?? at),
+      createdAt: at,
+    }
+    this.saveRun(run)
+    this.clock.after(START_DELAY_MS, () => void this.executeRun(run, task, changeSummary))
+    return run
+  }
+
+  cancelRun(run: StoredAutomationRun): StoredAutomationRun {
+    if (!isAutomationRunActive(run))
+      throw new RequestError('This run is already over.', { code: 'NOT_RUNNING' })
+    const cancelled = { ...run, status: 'cancelled', finishedAt: this.workspace.currentTimestamp() }
+    this.saveRun(cancelled)
+    if (run.threadId && run.turnId) this.agents.stopTurn(run.threadId, run.turnId)
+    return cancelled
+  }
+
+  // ---- Time
+
+  private scheduleNextDueTask(): void {
+    this.stopTimer()
+    const times = this.store.current.definitions.flatMap(({ nextRunAt, projectId }) =>
+      nextRunAt && !this.companions.isPausedOrArchived(projectId) ? [Date.parse(nextRunAt)] : [],
+    )
+    if (this.isClosed || times.length === 0) return
+    const delayMs = Math.max(0, Math.min(...times) - this.clock.now())
+    this.stopTimer = this.clock.after(Math.min(delayMs, MAX_TIMER_MS), () => this.runDueTasks())
+  }
+
+  private runDueTasks(): void {
+    const now = this.clock.now()
+    for (const task of this.store.current.definitions) {
+      if (!task.nextRunAt || Date.parse(task.nextRunAt) > now) continue
+      if (this.companions.isPausedOrArchived(task.projectId)) continue
+      const isBusy = this.store.current.runs.some(
+        run => run.automationId === task.id && isAutomationRunActive(run),
+      )
+      this.saveNextRunTime(task)
+      if (isBusy) continue
+      if (task.watch) this.runIfWatchedSourceChanged(task)
+      else this.startRun(task, 'schedule')
+    }
+    this.scheduleNextDueTask()
+  }
+
+  private saveNextRunTime(task: AutomationTask): void {
+    const next = this.withNextRunTime(task)
+    const isOver = next.nextRunAt === null && task.schedule.type !== 'manual'
+    this.saveTask({ ...next, ...(isOver && { enabled: false, disabledReason: 'schedule' }) })
+  }
+
+  /** A task that watches runs only when something changed that matters to it. */
+  private runIfWatchedSourceChanged(task: AutomationTask): void {
+    const ownRuns = this.store.current.runs.filter(({ automationId }) => automationId === task.id)
+    const ownTurnIds = new Set(ownRuns.flatMap(({ turnId }) => turnId ?? []))
+    const check = this.watches.check(task, this.store.current.watched[task.id], ownTurnIds)
+    this.store.record({ type: 'watched', automationId: task.id, watched: check.nextState })
+    if (check.outcome === 'nothing') return
+    if (check.outcome === 'change') {
+      this.startRun(task, 'watch', check.summary)
+      return
+    }
+    const at = this.workspace.currentTimestamp()
+    this.saveRun({
+      id: randomUUID(),
+      automationId: task.id,
+      status: 'skipped',
+      trigger: { type: 'watch' },
+      projectId: task.projectId,
+      result: { unread: false, summary: check.summary },
+      startedAt: at,
+      scheduledFor: at,
+      createdAt: at,
+    })
+  }
+
+  // ---- Work
+
+  private async executeRun(
+    run: StoredAutomationRun,
+    task: AutomationTask,
+    changeSummary?: string,
+  ): Promise<void> {
+    if (this.isClosed || !this.isRunStillActive(run.id)) return
+    const project = this.workspace.findProject(task.projectId)
+    if (!project) {
+      this.finishRun(run.id, { status: 'failed', error: 'Its project is no longer there.' })
+      return
+    }
+    this.saveTask({
+      ...this.findLatestTaskVersion(task),
+      iterationCount: (this.findLatestTaskVersion(task).iterationCount ?? 0) + 1,
+    })
+    this.updateRun(run.id, { status: 'claimed', startedAt: this.workspace.currentTimestamp() })
+    const { name: title, modelSelection } = task
+    const runtimeMode = task.runtimeMode as Thread['runtimeMode']
+    // By hand it runs in one that is paused, too.
+    const wasAvailable = !this.companions.isPausedOrArchived(project.id)
+    const agentChat = this.findProjectAgentChat(project.id)
+    const worktree = agentChat ? {} : await this.createRunWorktree(task, project, run.id)
+    if (this.isClosed || !this.isRunStillActive(run.id)) return
+    const threadId = agentChat?.current.id ?? randomUUID()
+    const start = {
+      id: threadId,
+      projectId: project.id,
+      title,
+      modelSelection,
+      at: this.workspace.currentTimestamp(),
+    }
+    const chat =
+      agentChat ?? this.workspace.addThread({ ...createEmptyThread(start), runtimeMode, ...worktree })
+    this.updateRun(run.id, { threadId })
+    // Others may wait for the same moment.
+    while (this.agents.isBusy(threadId)) await this.agents.untilIdle(threadId)
+    if (this.isClosed || !this.isRunStillActive(run.id)) return
+    if (wasAvailable && this.companions.isPausedOrArchived(project.id)) {
+      this.finishRun(run.id, { status: 'interrupted', error: `${project.title} was paused.` })
+      return
+    }
+    const stop = chat.subscribe(({ type }, thread) => {
+      if (type === 'thread.session-set' || type === 'thread.activity-appended') {
+        if (this.updateRunFromThread(run.id, thread)) stop()
+      }
+    })
+    const text = changeSummary ? `${task.prompt}\n\n${changeSummary}` : task.prompt
+    const message = { id: randomUUID(), text, attachments: [], dispatchOrigin: 'automation' as const }
+    this.agents.send(chat, message, false, { overrides: { modelSelection, runtimeMode } })
+    this.updateRun(run.id, { turnId: chat.current.latestTurn?.turnId })
+  }
+
+  /** Whoever has a chat with the user works there, where the user can answer. */
+  private findProjectAgentChat(projectId: string): ThreadStore | undefined {
+    const agent = this.companions.find(projectId)
+    return agent && this.workspace.findThreadStore(agent.coordinatorThreadId)
+  }
+
+  /** A copy of its own where there is a repository to copy. */
+  private async createRunWorktree(
+    { worktreeMode }: AutomationTask,
+    { workspaceRoot }: DesktopProject,
+    runId: string,
+  ) {
+    if (worktreeMode === 'local') return {}
+    const branch = `tarn/${runId.slice(0, 8)}`
+    const worktreePath = await this.createWorktree(workspaceRoot, branch).catch(() => null)
+    return worktreePath ? { worktreePath, branch } : {}
+  }
+
+  /** How the run stands in its chat. True once it is over. */
+  private updateRunFromThread(runId: string, thread: Thread): boolean {
+    const run = this.store.current.runs.find(({ id }) => id === runId)
+    if (!run || !isAutomationRunActive(run)) return true
+    const { session, latestTurn } = thread
+    if (session?.status === 'running') {
+      const isWaitingForUser = thread.hasPendingApprovals || thread.hasPendingUserInput
+      this.updateRun(runId, { status: isWaitingForUser ? 'waiting-for-approval' : 'running' })
+      return false
+    }
+    if (session?.status === 'starting' || !latestTurn?.completedAt) return false
+    if (latestTurn.state === 'completed') this.finishRun(runId, { status: 'succeeded' }, thread)
+    else if (latestTurn.state === 'interrupted') this.finishRun(runId, { status: 'interrupted' }, thread)
+    else this.finishRun(runId, { status: 'failed', error: session?.lastError ?? 'The agent failed.' }, thread)
+    return true
+  }
+
+  private finishRun(
+    runId: string,
+    outcome: Pick<StoredAutomationRun, 'status' | 'error'>,
+    thread?: Thread,
+  ): void {
+    const endedTurnId = thread?.latestTurn?.turnId
+    const reply =
+      thread?.messages.findLast(({ role, turnId }) => role === 'assistant' && turnId === endedTurnId)?.text ??
+      ''
+    const summary = summarizeReply(reply)
+    const run = this.updateRun(runId, { ...outcome, result: { unread: true, title: thread?.title, summary } })
+    const task = run && this.store.current.definitions.find(({ id }) => id === run.automationId)
+    if (!task) return
+    if (outcome.status === 'succeeded' && summary) this.addToTaskMemory(task, summary)
+    const failures = outcome.status === 'failed' ? (task.consecutiveFailureCount ?? 0) + 1 : 0
+    const hasReachedMaxRuns = Boolean(task.maxIterations && (task.iterationCount ?? 0) >= task.maxIterations)
+    const reason = failures >= MAX_FAILURES ? 'failures' : hasReachedMaxRuns ? 'max-iterations' : null
+    this.saveTask({
+      ...task,
+      consecutiveFailureCount: failures,
+      ...(reason && task.enabled && { enabled: false, disabledReason: reason, nextRunAt: null }),
+    })
+  }
+
+  private addToTaskMemory(task: AutomationTask, summary: string): void {
+    const lines = (this.store.current.memories[task.id] ?? '').split('\n').filter(Boolean)
+    const line = `${this.workspace.currentTimestamp().slice(0, 10)}: ${summary}`
+    const memory = [...lines, line].slice(-MAX_MEMORY_LINES).join('\n')
+    this.store.record({ type: 'remembered', automationId: task.id, memory })
+  }
+
+  // ---- Records
+
+  private findLatestTaskVersion(task: AutomationTask): AutomationTask {
+    return this.store.current.definitions.find(({ id }) => id === task.id) ?? task
+  }
+
+  private isRunStillActive(runId: string): boolean {
+    return this.store.current.runs.some(run => run.id === runId && isAutomationRunActive(run))
+  }
+
+  private saveTask(task: AutomationTask): void {
+    const exists = this.store.current.definitions.some(({ id }) => id === task.id)
+    if (!this.isClosed && exists) this.store.record({ type: 'definition-upserted', definition: task })
+  }
+
+  private updateRun(runId: string, change: Partial<StoredAutomationRun>): StoredAutomationRun | null {
+    const run = this.store.current.runs.find(({ id }) => id === runId)
+    if (!run || this.isClosed) return null
+    const changed = { ...run, ...change }
+    const hasChanged = (Object.keys(change) as (keyof StoredAutomationRun)[]).some(
+      name => run[name] !== changed[name],
+    )
+    if (hasChanged) this.saveRun(changed)
+    return changed
+  }
+
+  private saveRun(run: StoredAutomationRun): void {
+    if (!this.isClosed) this.store.record({ type: 'run-upserted', run })
+  }
+}
+
+interface SchedulerDependencies {
+  workspace: Workspace
+  agents: AgentRunner
+  createWorktree: CreateWorktree
+  watches: AutomationWatchChecker
+  clock: Clock
+  companions: ProjectAgentRegistry
+}
+
+const MAX_SUMMARY_LENGTH = 160
+
+/** The first paragraph of a reply without its marks. */
+function summarizeReply(reply: string): string {
+  const [start = ''] = reply.trim().split(/\n\s*\n/)
+  const plain = start
+    .replace(/[*_`#>]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return plain.length > MAX_SUMMARY_LENGTH ? `${plain.slice(0, MAX_SUMMARY_LENGTH - 1)}…` : plain
+}

@@ -1,0 +1,99 @@
+// Looks at what automations watch, and tells whether there is something to run for.
+import type { AutomationTask, TaskWatch, WatchSource } from '@tarn/shared/automations/task'
+import { evaluateStatefulWatchDetector, type WatchDetectorState } from '@tarn/shared/automations/watchChanges'
+import { evaluateAutomationFilterRules } from '@tarn/shared/automations/watchFilters'
+import type { Clock } from '../clock.ts'
+import type { Workspace } from '../workspace/workspace.ts'
+
+export type WatchedSourceState = WatchDetectorState
+
+interface WatchedItem {
+  id: string
+  name: string
+  [field: string]: unknown
+}
+
+export interface WatchedSourceCheckResult {
+  /** "irrelevant": something changed, and the task's filter let none of it through. */
+  outcome: 'nothing' | 'change' | 'irrelevant'
+  summary: string
+  nextState: WatchedSourceState
+}
+
+export class AutomationWatchChecker {
+  private readonly workspace: Workspace
+  private readonly clock: Clock
+
+  constructor(workspace: Workspace, clock: Clock) {
+    this.workspace = workspace
+    this.clock = clock
+  }
+
+  /** What the task's own turns did is no news to it: it would start itself again for ever. */
+  check(
+    { watch, projectId }: AutomationTask,
+    before: WatchedSourceState | undefined,
+    ownTurns: ReadonlySet<string>,
+  ): WatchedSourceCheckResult {
+    const records = (watch?.sources ?? []).flatMap(source =>
+      this.readWatchedItems(source, projectId, ownTurns),
+    )
+    const detected = evaluateStatefulWatchDetector({
+      stateRule: watch?.state ?? { op: 'new_items' },
+      ...(before && { prevState: before }),
+      records,
+      fingerprint: JSON.stringify(records),
+      nowMs: this.clock.now(),
+    })
+    // The first look only learns what is there.
+    if (!detected?.changed || !before)
+      return { outcome: 'nothing', summary: '', nextState: detected?.nextState ?? before ?? {} }
+    const changed = detected.records as WatchedItem[]
+    const { matched } = evaluateAutomationFilterRules(watch?.eventFilter?.filter, changed)
+    const relevant = matched.filter(
+      item => matchConfidence(watch?.eventFilter, item) >= requiredConfidence(watch),
+    )
+    const summary = (relevant.length ? relevant : changed).map(({ name }) => name).join(', ')
+    return { outcome: relevant.length ? 'change' : 'irrelevant', summary, nextState: detected.nextState }
+  }
+
+  private readWatchedItems(
+    source: WatchSource,
+    projectId: string,
+    ownTurns: ReadonlySet<string>,
+  ): WatchedItem[] {
+    const { disk } = this.workspace
+    switch (source.type) {
+      case 'folder':
+        return disk.isFolder(source.path)
+          ? disk.listFilesRecursively(source.path).map(name => {
+              const bytes = disk.readBytes(`${source.path}/${name}`)
+              return { id: name, name, sizeBytes: bytes.length, text: bytes.toString('utf8') }
+            })
+          : []
+      case 'tarn':
+        return this.workspace
+          .allThreads()
+          .filter(thread => thread.projectId === projectId && thread.latestTurn?.completedAt)
+          .filter(({ id }) => !source.threadId || source.threadId === id)
+          .filter(
+            ({ latestTurn, begunInTurnId = '' }) =>
+              !ownTurns.has(latestTurn!.turnId) && !ownTurns.has(begunInTurnId),
+          )
+          .map(({ title, latestTurn }) => ({ id: latestTurn!.turnId, name: title, state: latestTurn!.state }))
+      default:
+        // The rest of the world stands still for this computer.
+        return []
+    }
+  }
+}
+
+const requiredConfidence = (watch: TaskWatch | null | undefined) =>
+  watch?.eventFilter?.classify ? (watch.eventFilter.classify.minConfidence ?? 0.8) : 0
+
+/** This computer's classifier: what speaks of the same things is probably meant. */
+function matchConfidence(filter: TaskWatch['eventFilter'], item: WatchedItem): number {
+  const keywords = filter?.classify?.fire.toLowerCase().match(/\p{L}{4,}/gu) ?? []
+  const itemText = JSON.stringify(item).toLowerCase()
+  return keywords.length === 0 || keywords.some(word => itemText.includes(word)) ? 0.95 : 0.2
+}

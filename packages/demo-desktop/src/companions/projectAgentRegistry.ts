@@ -1,0 +1,178 @@
+// The agents of projects as this desktop keeps them, with all that is theirs: chats, workers, notes and a library.
+import { randomUUID } from 'node:crypto'
+import type { AgentRunner } from '../agent/agentRunner.ts'
+import type { Stop } from '../clock.ts'
+import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import { RequestError } from '../service/requestError.ts'
+import { createEmptyThread } from '../workspace/createEmptyThread.ts'
+import type { ModelSelection, Thread } from '../workspace/records.ts'
+import type { Workspace } from '../workspace/workspace.ts'
+import {
+  AGENT_PROJECTS_FOLDER,
+  applyProjectAgentEvent,
+  type ProjectAgent,
+  type ProjectAgentEvent,
+} from './records.ts'
+
+/** Their threads in rooms are found in no list. */
+const ROOM_THREAD_PREFIX = 'room:'
+
+export class ProjectAgentRegistry {
+  readonly store: StateStore<ProjectAgent[], ProjectAgentEvent>
+  readonly workspace: Workspace
+  private readonly agents: AgentRunner
+
+  constructor(
+    storage: DesktopStorage,
+    workspace: Workspace,
+    agents: AgentRunner,
+    sample: () => ProjectAgent[],
+  ) {
+    this.workspace = workspace
+    this.agents = agents
+    this.store = storage.openStore<ProjectAgent[], ProjectAgentEvent>(
+      'project-agents',
+      // A desktop that was opened before there were any has none of the sample's projects.
+      () => sample().filter(({ projectId }) => workspace.findProject(projectId)),
+      applyProjectAgentEvent,
+    )
+    const coordinatorOf = (threadId: string) =>
+      this.store.current.find(({ coordinatorThreadId }) => coordinatorThreadId === threadId)
+    agents.delegation = {
+      // A coordinator spreads its work over all projects that it may work in.
+      workerProjectId: threadId => {
+        const { linkedProjectIds = [], workerThreadIds = [] } = coordinatorOf(threadId) ?? {}
+        return linkedProjectIds[workerThreadIds.length % linkedProjectIds.length] ?? null
+      },
+      workerOverrides: threadId => {
+        const routing = coordinatorOf(threadId)?.workerRouting
+        if (!routing) return {}
+        const { modelSelection, runtimeMode = 'approval-required' } = routing
+        return { runtimeMode, ...(modelSelection && { modelSelection }) }
+      },
+      onWorkerStarted: (threadId, workerId) => {
+        const agent = coordinatorOf(threadId)
+        if (agent)
+          this.update(agent.projectId, { workerThreadIds: [...(agent.workerThreadIds ?? []), workerId] })
+      },
+    }
+  }
+
+  /** Tells of everything that phones can see of one agent: its record, its project and its workers' chats. */
+  subscribe(projectId: string, listener: () => void): Stop {
+    const stops = [
+      this.store.subscribe(event => {
+        if ((event.type === 'put' ? event.agent.projectId : event.projectId) === projectId) listener()
+      }),
+      this.workspace.subscribe(change => {
+        const isRelevant =
+          (change.kind === 'project-upserted' && change.project.id === projectId) ||
+          (change.kind === 'thread-upserted' &&
+            (change.thread.projectId === projectId ||
+              this.find(projectId)?.workerThreadIds?.includes(change.thread.id)))
+        if (isRelevant) listener()
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  find(projectId: string): ProjectAgent | undefined {
+    return this.store.current.find(agent => agent.projectId === projectId)
+  }
+
+  get(projectId: string): ProjectAgent {
+    const agent = this.find(projectId)
+    if (!agent) throw new RequestError('There is no such agent.', { code: 'NOT_FOUND' })
+    return agent
+  }
+
+  save(agent: ProjectAgent): ProjectAgent {
+    this.store.record({ type: 'put', agent })
+    return agent
+  }
+
+  update(projectId: string, change: Partial<ProjectAgent>): ProjectAgent {
+    return this.save({ ...this.get(projectId), ...change })
+  }
+
+  /** It can answer. */
+  canTarnbotReply(projectId: string): boolean {
+    return this.find(projectId)?.agentKind === 'tarnbot' && !this.isPausedOrArchived(projectId)
+  }
+
+  /** Its tasks wait until it is back. */
+  isPausedOrArchived(projectId: string): boolean {
+    const agent = this.find(projectId)
+    return Boolean(agent?.pausedAt || agent?.archivedAt)
+  }
+
+  createChat(projectId: string, title: string, modelSelection: ModelSelection): string {
+    const start = {
+      id: randomUUID(),
+      projectId,
+      title,
+      modelSelection,
+      at: this.workspace.currentTimestamp(),
+    }
+    this.workspace.addThread(createEmptyThread(start))
+    return start.id
+  }
+
+  /** Its own thread in a room. */
+  createRoomThread({ projectId, ...agent }: ProjectAgent, roomId: string, title: string): string {
+    const { coordinatorModelSelection: modelSelection } = agent
+    const start = {
+      id: randomUUID(),
+      projectId,
+      title,
+      modelSelection,
+      at: this.workspace.currentTimestamp(),
+    }
+    this.workspace.addThread({ ...createEmptyThread(start), subagentAgentId: ROOM_THREAD_PREFIX + roomId })
+    return start.id
+  }
+
+  threadsOfProject(projectId: string): Thread[] {
+    return this.workspace.allThreads().filter(thread => thread.projectId === projectId)
+  }
+
+  workerThreadsOf({ projectId, coordinatorThreadId, workerThreadIds = [] }: ProjectAgent): Thread[] {
+    const workerIds = new Set(workerThreadIds)
+    return this.workspace
+      .allThreads()
+      .filter(
+        ({ id, projectId: threadProjectId, subagentAgentId }) =>
+          (threadProjectId === projectId || workerIds.has(id)) &&
+          id !== coordinatorThreadId &&
+          !subagentAgentId?.startsWith(ROOM_THREAD_PREFIX),
+      )
+  }
+
+  interruptProjectThreads(projectId: string): void {
+    const workerIds = this.find(projectId)?.workerThreadIds ?? []
+    for (const id of [...this.threadsOfProject(projectId).map(({ id }) => id), ...workerIds])
+      this.agents.interruptAndClearQueue(id)
+  }
+
+  deleteProject(projectId: string): void {
+    this.interruptProjectThreads(projectId)
+    for (const { id } of this.threadsOfProject(projectId)) this.workspace.removeThread(id)
+    const { workspaceRoot } = this.workspace.findProject(projectId)!
+    if (this.find(projectId)) this.store.record({ type: 'removed', projectId })
+    this.workspace.projects.record({ type: 'project.removed', projectId })
+    // One of another project may lie in it, or around it.
+    const isShared = this.workspace.projects.current.some(
+      other =>
+        other.kind !== 'chat' &&
+        (`${other.workspaceRoot}/`.startsWith(`${workspaceRoot}/`) ||
+          workspaceRoot.startsWith(`${other.workspaceRoot}/`)),
+    )
+    if (workspaceRoot.startsWith(`${AGENT_PROJECTS_FOLDER}/`) && !isShared)
+      this.workspace.disk.removeFileOrFolder(workspaceRoot)
+  }
+}
+
+export const isThreadRunning = ({ session }: Thread): boolean =>
+  session?.status === 'running' || session?.status === 'starting'

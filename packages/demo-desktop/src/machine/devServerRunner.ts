@@ -1,0 +1,50 @@
+// Development servers that agents start: each really serves a folder of its project to this machine.
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import path from 'node:path'
+import type { DemoDisk } from './demoDisk.ts'
+import { mimeTypeOf } from './mimeTypes.ts'
+
+export class DevServerRunner {
+  private readonly disk: DemoDisk
+  private readonly servers = new Map<string, Server>()
+  /** A server that is started again is found where it was. */
+  private readonly ports = new Map<string, number>()
+
+  constructor(disk: DemoDisk) {
+    this.disk = disk
+  }
+
+  async start(folder: string): Promise<string> {
+    if (!this.servers.has(folder)) {
+      const server = createServer((request, response) => {
+        const { pathname } = new URL(request.url ?? '/', 'http://localhost')
+        const file = path.posix.join(folder, pathname.endsWith('/') ? `${pathname}index.html` : pathname)
+        if (!file.startsWith(`${folder}/`) || !this.disk.isFile(file)) {
+          response.writeHead(404, { 'content-type': 'text/plain' }).end('Not found')
+          return
+        }
+        response.writeHead(200, { 'content-type': mimeTypeOf(file) }).end(this.disk.readBytes(file))
+      })
+      this.servers.set(folder, server)
+      await new Promise<void>((resolve, reject) => {
+        server.once('error', reject)
+        server.listen(this.ports.get(folder) ?? 0, '127.0.0.1', resolve)
+      })
+      this.ports.set(folder, (server.address() as AddressInfo).port)
+    }
+    return `http://localhost:${this.ports.get(folder)}/`
+  }
+
+  /** False when none ran. */
+  stop(folder: string): boolean {
+    const server = this.servers.get(folder)
+    server?.close()
+    server?.closeAllConnections()
+    return this.servers.delete(folder)
+  }
+
+  close(): void {
+    for (const folder of [...this.servers.keys()]) this.stop(folder)
+  }
+}

@@ -1,0 +1,120 @@
+// What the media service does to a picture: repaints a part of it, takes its background away, gives it another shape.
+import { type Colour, mixColours } from './paint.ts'
+import type { Picture } from './png.ts'
+
+/** Whether a pixel may change. */
+export type IsPixelInRegion = (pixel: number) => boolean
+
+const NAMED_COLOURS: readonly [words: RegExp, colour: Colour][] = [
+  [/\bred\b|红/i, [214, 48, 42]],
+  [/\borange\b|橙/i, [240, 138, 40]],
+  [/\byellow\b|\bgold(en)?\b|黄|金/i, [246, 204, 54]],
+  [/\bgreen\b|绿/i, [58, 158, 84]],
+  [/\bblue\b|蓝/i, [48, 104, 214]],
+  [/\bpurple\b|\bviolet\b|紫/i, [136, 72, 196]],
+  [/\bpink\b|粉/i, [240, 120, 176]],
+  [/\bblack\b|黑/i, [34, 34, 40]],
+  [/\bwhite\b|\bsnow(y)?\b|白|雪/i, [246, 248, 252]],
+]
+
+const REMOVAL_PATTERN = /\b(remove|erase|delete|without|take away)\b|去掉|删|移除|擦除/i
+
+/** As the words say: in another colour, or gone. */
+export function editPictureRegion(
+  picture: Picture,
+  isInRegion: IsPixelInRegion,
+  instruction: string,
+): Picture {
+  if (REMOVAL_PATTERN.test(instruction)) return fillFromSides(picture, isInRegion)
+  const named = NAMED_COLOURS.find(([pattern]) => pattern.test(instruction))
+  const colour =
+    named?.[1] ?? NAMED_COLOURS[[...instruction].reduce((sum, each) => sum + each.charCodeAt(0), 0) % 7]![1]
+  const pixels = picture.pixels.slice()
+  for (let at = 0; at < pixels.length; at += 4) {
+    if (!isInRegion(at / 4)) continue
+    const light = (pixels[at]! * 0.3 + pixels[at + 1]! * 0.59 + pixels[at + 2]! * 0.11) / 255
+    const shaded =
+      light < 0.5
+        ? mixColours([10, 12, 24], colour, 0.35 + light * 1.3)
+        : mixColours(colour, [255, 255, 255], light - 0.5)
+    for (let part = 0; part < 3; part++) pixels[at + part] = pixels[at + part]! * 0.15 + shaded[part]! * 0.85
+  }
+  return { ...picture, pixels }
+}
+
+/** What lies to the left and to the right of the region grows together over it. */
+function fillFromSides({ width, height, pixels: before }: Picture, region: IsPixelInRegion): Picture {
+  const pixels = before.slice()
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      if (!region(y * width + x)) continue
+      const from = x
+      while (x < width && region(y * width + x)) x++
+      const left = (y * width + (from > 0 ? from - 1 : Math.min(x, width - 1))) * 4
+      const right = (y * width + (x < width ? x : Math.max(from - 1, 0))) * 4
+      for (let at = from; at < x; at++) {
+        const share = (at - from + 1) / (x - from + 1)
+        for (let part = 0; part < 4; part++)
+          pixels[(y * width + at) * 4 + part] =
+            before[left + part]! * (1 - share) + before[right + part]! * share
+      }
+    }
+  }
+  return { width, height, pixels }
+}
+
+/** How much two neighbours may differ and still both be background. */
+const MAX_BACKGROUND_DIFFERENCE = 26
+
+/** All that can be reached from the border without crossing an edge becomes transparent. */
+export function removeBackground({ width, height, pixels: before }: Picture): Picture {
+  const pixels = before.slice()
+  const seen = new Uint8Array(width * height)
+  const reached = new Uint32Array(width * height)
+  let count = 0
+  const reach = (pixel: number) => {
+    if (seen[pixel]) return
+    seen[pixel] = 1
+    reached[count++] = pixel
+  }
+  for (let x = 0; x < width; x++) reach(x)
+  for (let y = 0; y < height; y++) {
+    reach(y * width)
+    reach(y * width + width - 1)
+  }
+  const differ = (one: number, other: number) =>
+    Math.abs(before[one * 4]! - before[other * 4]!) +
+    Math.abs(before[one * 4 + 1]! - before[other * 4 + 1]!) +
+    Math.abs(before[one * 4 + 2]! - before[other * 4 + 2]!)
+  for (let next = 0; next < count; next++) {
+    const pixel = reached[next]!
+    pixels[pixel * 4 + 3] = 0
+    const x = pixel % width
+    const neighbours = [x > 0 ? pixel - 1 : -1, x < width - 1 ? pixel + 1 : -1, pixel - width, pixel + width]
+    for (const neighbour of neighbours) {
+      if (neighbour >= 0 && neighbour < seen.length && differ(pixel, neighbour) < MAX_BACKGROUND_DIFFERENCE)
+        reach(neighbour)
+    }
+  }
+  return { width, height, pixels }
+}
+
+/** As many pixels in another shape: cut at the sides, with more sky above and its mirror image below. */
+export function changeAspectRatio({ width, height, pixels: before }: Picture, ratio: number): Picture {
+  const newWidth = Math.max(1, Math.round(Math.sqrt(width * height * ratio)))
+  const newHeight = Math.max(1, Math.round(newWidth / ratio))
+  const pixels = new Uint8Array(newWidth * newHeight * 4)
+  const [aside, above] = [Math.round((width - newWidth) / 2), Math.round((height - newHeight) / 2)]
+  const mirrorIntoRange = (at: number, size: number) => {
+    const last = size - 1
+    return Math.min(last, Math.max(0, at > last ? 2 * last - at : at))
+  }
+  for (let y = 0, to = 0; y < newHeight; y++) {
+    const row = mirrorIntoRange(y + above, height) * width
+    for (let x = 0; x < newWidth; x++, to += 4) {
+      const from = (row + mirrorIntoRange(Math.abs(x + aside), width)) * 4
+      for (let part = 0; part < 4; part++) pixels[to + part] = before[from + part]!
+    }
+  }
+  return { width: newWidth, height: newHeight, pixels }
+}

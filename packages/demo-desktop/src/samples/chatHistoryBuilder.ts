@@ -1,0 +1,158 @@
+// Writes the history of a chat that took place before this desktop was opened.
+import { reportToolCall, type ThreadActivityPayload, type ToolCall } from '../agent/toolCall.ts'
+import { createEmptyThread } from '../workspace/createEmptyThread.ts'
+import type {
+  AgentTurnState,
+  AttachmentReference,
+  ModelSelection,
+  Thread,
+  ThreadSummary,
+  ThreadTurn,
+} from '../workspace/records.ts'
+
+const SECOND = 1000
+
+export interface ChatHistoryOptions {
+  id: string
+  projectId: string
+  title: string
+  cwd: string
+  model: ModelSelection
+  at: number
+}
+
+export class ChatHistoryBuilder {
+  private readonly start: ChatHistoryOptions
+  private readonly messages: Thread['messages'] = []
+  private readonly activities: Thread['activities'] = []
+  private timeMs: number
+  private count = 0
+  private turn: ThreadTurn | null = null
+
+  constructor(start: ChatHistoryOptions) {
+    this.start = start
+    this.timeMs = start.at
+  }
+
+  /** Opens a turn with what the person wrote. */
+  addUserMessage(text: string, attachments: AttachmentReference[] = []): this {
+    this.endTurn()
+    const requestedAt = this.currentTimestamp()
+    this.messages.push({
+      id: this.nextId('message'),
+      role: 'user',
+      text,
+      attachments,
+      turnId: null,
+      streaming: false,
+      createdAt: requestedAt,
+      updatedAt: requestedAt,
+    })
+    this.advanceTime(1)
+    const turnId = this.nextId('turn')
+    this.turn = {
+      turnId,
+      state: 'running',
+      requestedAt,
+      startedAt: this.currentTimestamp(),
+      completedAt: null,
+    }
+    return this.addThreadActivity('turn.started', 'Turn started', { provider: this.start.model.provider })
+  }
+
+  addReply(text: string): this {
+    const createdAt = this.currentTimestamp()
+    this.advanceTime(1 + text.length / 200)
+    this.messages.push({
+      id: this.nextId('message'),
+      role: 'assistant',
+      text,
+      attachments: [],
+      turnId: this.turn?.turnId ?? null,
+      streaming: false,
+      createdAt,
+      updatedAt: this.currentTimestamp(),
+    })
+    return this
+  }
+
+  addToolCalls(...toolCalls: ToolCall[]): this {
+    for (const toolCall of toolCalls) {
+      const report = reportToolCall(this.start.model.provider, this.nextId('call'), this.start.cwd, toolCall)
+      this.addThreadActivity('tool.started', report.summary, report.started)
+      this.advanceTime(toolCall.do === 'run' ? 6 : 2)
+      this.addThreadActivity('tool.completed', report.summary, report.completed)
+    }
+    return this
+  }
+
+  addReasoning(detail: string): this {
+    return this.addThreadActivity('task.progress', 'Reasoning update', { detail })
+  }
+
+  /** An approval or a question, and the answer it got. */
+  addAnsweredRequest(kind: 'approval' | 'user-input', request: ThreadActivityPayload, answer: unknown): this {
+    const requestId = this.nextId('request')
+    this.addThreadActivity(`${kind}.requested`, 'Asked', { requestId, ...request })
+    this.advanceTime(20)
+    return this.addThreadActivity(`${kind}.resolved`, 'Answered', { requestId, answer })
+  }
+
+  addThreadActivity(kind: string, summary: string, payload: ThreadActivityPayload = {}): this {
+    this.activities.push({
+      id: this.nextId('activity'),
+      kind,
+      tone: kind.startsWith('tool.') ? 'tool' : 'info',
+      summary,
+      payload,
+      turnId: this.turn?.turnId ?? null,
+      createdAt: this.currentTimestamp(),
+    })
+    this.advanceTime(0.5)
+    return this
+  }
+
+  /** Ends the running turn; the next `addUserMessage` ends it as completed. */
+  endTurn(state: AgentTurnState = 'completed', errorMessage?: string): this {
+    if (!this.turn || this.turn.completedAt) return this
+    if (state === 'interrupted') this.addThreadActivity('turn.aborted', 'Turn stopped')
+    else
+      this.addThreadActivity('turn.completed', 'Turn completed', {
+        state,
+        ...(errorMessage && { errorMessage }),
+      })
+    this.turn = { ...this.turn, state, completedAt: this.currentTimestamp() }
+    this.advanceTime(90)
+    return this
+  }
+
+  buildThread(overrides: Partial<ThreadSummary> = {}): Thread {
+    this.endTurn()
+    const { id, projectId, title, model, at } = this.start
+    const createdAt = new Date(at).toISOString()
+    const updatedAt = this.turn?.completedAt ?? createdAt
+    const status = this.turn?.state === 'interrupted' ? 'interrupted' : 'ready'
+    return {
+      ...createEmptyThread({ id, projectId, title, modelSelection: model, at: createdAt }),
+      latestTurn: this.turn,
+      session: { status, activeTurnId: null, updatedAt },
+      updatedAt,
+      latestUserMessageAt: this.messages.findLast(message => message.role === 'user')?.createdAt ?? null,
+      messages: this.messages,
+      activities: this.activities,
+      ...overrides,
+    }
+  }
+
+  private currentTimestamp(): string {
+    return new Date(this.timeMs).toISOString()
+  }
+
+  private advanceTime(seconds: number): void {
+    this.timeMs += Math.round(seconds * SECOND)
+  }
+
+  private nextId(kind: string): string {
+    return `${this.start.id}-${kind}-${++this.count}`
+  }
+}

@@ -1,2 +1,0 @@
-/** A diagram as agents put it into a reply. */
-export const fence = (text: string) => `\`\`\`vurezad\n${text.trim()}\n\`\`\``

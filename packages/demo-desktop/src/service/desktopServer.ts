@@ -1,0 +1,93 @@
+// The one port through which everything comes in: HTTP, and sockets that begin as HTTP.
+import { createServer, type IncomingMessage } from 'node:http'
+import { createRequire } from 'node:module'
+import type { AddressInfo, Socket } from 'node:net'
+import type { EndpointRegistry } from './endpointRegistry.ts'
+import type { RequestingDevice } from './endpoints.ts'
+import type { FaultInjector } from './faultInjector.ts'
+import { corsHeaders, parseRequestUrl, serveHttpRequests } from './http.ts'
+import type { createWebAppHandler } from './webApp.ts'
+
+// Taken through Node itself: bundlers that prefer browser code would hand out a stub.
+const { WebSocketServer } = createRequire(import.meta.url)('ws') as typeof import('ws')
+
+/** Larger than anything that phones say. A frame is read in one go, and everybody waits for that. */
+const MAX_FRAME_BYTES = 8 * 1_048_576
+
+interface Authenticator {
+  authenticate(request: IncomingMessage): RequestingDevice | null
+  authenticateSocket(request: IncomingMessage, url: URL): RequestingDevice | null
+  /** Whether a browser page of this origin is our own app, served from somewhere else. */
+  isOurApp(origin: string): boolean
+}
+
+export interface DesktopServerContext {
+  service: EndpointRegistry
+  authenticator: Authenticator
+  faults: FaultInjector
+  webApp: ReturnType<typeof createWebAppHandler> | null
+  logRequest(tag: string, outcome: 'answered' | 'refused' | 'lost'): void
+}
+
+export interface DesktopServer {
+  port: number
+  /** Until then callers wait. */
+  serve(context: DesktopServerContext): void
+  dropConnections(): void
+  close(): Promise<void>
+}
+
+export async function openDesktopServer(host: string, port: number): Promise<DesktopServer> {
+  const server = createServer()
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES })
+  const connections = new Set<Socket>()
+  server.on('connection', connection => {
+    connections.add(connection)
+    connection.on('close', () => connections.delete(connection))
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      const isPortTaken = error.code === 'EADDRINUSE'
+      reject(
+        isPortTaken
+          ? new Error(`Port ${port} is already taken. Choose another one: npm start -- --port ${port + 1}`)
+          : error,
+      )
+    })
+    server.listen(port, host, resolve)
+  })
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    serve(context) {
+      const { service, authenticator, faults } = context
+      serveHttpRequests(server, context)
+      server.on('upgrade', (request, stream, head) => {
+        // A phone that gives up before the upgrade must not take the desktop down.
+        stream.on('error', () => stream.destroy())
+        const refuse = (status: number) =>
+          stream.end(`HTTP/1.1 ${status} Refused\r\nConnection: close\r\n\r\n`)
+        faults.whenNotStalled(() => {
+          // Pages of other sites may open sockets to this machine, and no browser asks first.
+          if (!corsHeaders(request, authenticator.isOurApp)) return refuse(403)
+          const url = parseRequestUrl(request)
+          const route = url && service.findSocketRoute(url.pathname)
+          if (!route) return refuse(404)
+          const caller = authenticator.authenticateSocket(request, url)
+          if (!caller) return refuse(401)
+          const status = route.rejectionStatus?.(url)
+          if (status) return refuse(status)
+          sockets.handleUpgrade(request, stream, head, socket => route.connect(socket, caller, url))
+        })
+      })
+    },
+    dropConnections() {
+      for (const socket of sockets.clients) socket.terminate()
+    },
+    close() {
+      const closed = new Promise<void>(resolve => server.close(() => resolve()))
+      for (const connection of connections) connection.destroy()
+      return closed
+    },
+  }
+}

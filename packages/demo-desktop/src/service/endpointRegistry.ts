@@ -1,0 +1,134 @@
+// The tables of every area joined into one service, and the rules that hold for all requests.
+import type { Clock } from '../clock.ts'
+import type { DesktopStorage } from '../desktopStorage.ts'
+import type {
+  CommandHandler,
+  Endpoints,
+  HttpRoute,
+  RequestHandler,
+  RequestingDevice,
+  StreamHandler,
+  WebSocketRoute,
+} from './endpoints.ts'
+import { type JsonObject, readTextField } from './fields.ts'
+import { RequestError } from './requestError.ts'
+import type { ReceivedRequest, RequestLog } from './requestLog.ts'
+
+export const DISPATCH_COMMAND_REQUEST_TAG = 'orchestration.dispatchCommand'
+const MAX_REMEMBERED_COMMANDS = 10_000
+
+export interface EndpointRegistry {
+  /** All that it answers. */
+  readonly names: Readonly<Record<'requests' | 'streams' | 'commands' | 'routes', readonly string[]>>
+  requestHandler(tag: string): RequestHandler | undefined
+  streamHandler(tag: string): StreamHandler | undefined
+  findRoute(method: string, path: string): HttpRoute | undefined
+  findSocketRoute(path: string): WebSocketRoute | undefined
+  close(): void
+}
+
+export function createEndpointRegistry(
+  areas: readonly Endpoints[],
+  { memory, clock, requestLog }: { memory: DesktopStorage; clock: Clock; requestLog: RequestLog },
+): EndpointRegistry {
+  /** What is answered is done, also when the computer dies the next moment. */
+  const withSave =
+    <Given extends unknown[], Answer>(handler: (...given: Given) => Answer) =>
+    async (...given: Given): Promise<Awaited<Answer>> => {
+      const before = memory.changeCount
+      const answered = await handler(...given)
+      if (memory.changeCount !== before) memory.saveChangedStores()
+      return answered
+    }
+
+  const requests = new Map<string, RequestHandler>()
+  const streams = new Map<string, StreamHandler>()
+  const commands = new Map<string, CommandHandler>()
+  const routes: HttpRoute[] = []
+  const sockets = new Map<string, WebSocketRoute>()
+  for (const area of areas) {
+    addHandlers(requests, area.requests)
+    addHandlers(streams, area.streams)
+    addHandlers(commands, area.commands)
+    routes.push(...(area.routes ?? []))
+    for (const socket of area.sockets ?? []) sockets.set(socket.path, socket)
+  }
+
+  const appliedCommands = memory.openStore<string[], string>(
+    'applied-commands',
+    () => [],
+    (ids, id) => [...ids.slice(-MAX_REMEMBERED_COMMANDS), id],
+  )
+  const knownCommandIds = new Set(appliedCommands.current)
+  const runningCommands = new Map<string, unknown>()
+
+  /** A phone that got no answer sends its command again under the same id; it must not run twice. */
+  async function dispatch(command: JsonObject, caller: RequestingDevice): Promise<unknown> {
+    const type = readTextField(command, 'type')
+    const commandId = readTextField(command, 'commandId')
+    const note = (outcome: ReceivedRequest['outcome']) =>
+      requestLog.addRequest({ tag: type, payload: command, at: clock.now(), outcome })
+    if (knownCommandIds.has(commandId)) {
+      note('repeated')
+      await runningCommands.get(commandId)
+      return { commandId }
+    }
+    knownCommandIds.add(commandId)
+    try {
+      const handler = commands.get(type)
+      if (!handler) throw new RequestError(`Unknown command type: ${type}`)
+      const work = handler(command, caller)
+      runningCommands.set(commandId, work)
+      await work
+      appliedCommands.record(commandId)
+      note('answered')
+      return { commandId }
+    } catch (error) {
+      // A refused command changed nothing, so it may be sent again.
+      knownCommandIds.delete(commandId)
+      note('refused')
+      throw error
+    } finally {
+      runningCommands.delete(commandId)
+    }
+  }
+  requests.set(DISPATCH_COMMAND_REQUEST_TAG, dispatch)
+
+  return {
+    names: {
+      requests: [...requests.keys()],
+      streams: [...streams.keys()],
+      commands: [...commands.keys()],
+      routes: routes.map(({ pattern }) => pattern),
+    },
+    requestHandler: tag => {
+      const handler = requests.get(tag)
+      return handler && withSave(handler)
+    },
+    streamHandler: tag => streams.get(tag),
+    findRoute: (method, path) => {
+      const route = routes.find(({ pattern }) => matchesRoute(pattern, method, path))
+      return route && { ...route, respond: withSave(route.respond) }
+    },
+    findSocketRoute: path => sockets.get(path),
+    close: () => {
+      for (const area of areas) area.close?.()
+    },
+  }
+}
+
+function addHandlers<Answer>(
+  table: Map<string, Answer>,
+  handlers: Readonly<Record<string, Answer>> = {},
+): void {
+  for (const [tag, handler] of Object.entries(handlers)) {
+    if (table.has(tag)) throw new Error(`Two areas answer "${tag}".`)
+    table.set(tag, handler)
+  }
+}
+
+function matchesRoute(at: string, method: string, path: string): boolean {
+  const [wanted, place = ''] = at.split(' ')
+  if (wanted !== method) return false
+  return place.endsWith('*') ? path.startsWith(place.slice(0, -1)) : path === place
+}

@@ -1,0 +1,76 @@
+// Runs a demo desktop in a process of its own and steers it from here.
+import { type ChildProcess, fork } from 'node:child_process'
+import path from 'node:path'
+import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
+
+/** From here to there; the first one, with id 0, starts the desktop. */
+export interface DesktopMethodCall {
+  id: number
+  lever: string
+  given: unknown[]
+}
+
+export interface DesktopMethodResult {
+  id: number
+  value?: unknown
+  failed?: string
+}
+
+/** Their desktop was closed, and the next one starts there: a new process spends a second on loading its modules. */
+const idleProcesses: ChildProcess[] = []
+
+function forkProcess(): ChildProcess {
+  return fork(path.join(import.meta.dirname, 'ownProcess.ts'), { serialization: 'advanced', execArgv: [] })
+}
+
+export async function startInOwnProcess(options: DemoDesktopOptions): Promise<DemoDesktop> {
+  const child = idleProcesses.pop() ?? forkProcess()
+  child.ref()
+  child.channel?.ref()
+  const calls = new Map<number, (reply: DesktopMethodResult) => void>()
+  let nextId = 0
+  child.on('message', (reply: DesktopMethodResult) => {
+    calls.get(reply.id)?.(reply)
+    calls.delete(reply.id)
+  })
+  const ended = new Promise<void>(resolve => {
+    child.on('exit', () => {
+      for (const [id, settle] of calls) settle({ id, failed: 'The demo desktop has ended.' })
+      resolve()
+    })
+  })
+  const call = (lever: string, given: unknown[]) =>
+    new Promise<unknown>((resolve, reject) => {
+      const id = nextId++
+      calls.set(id, ({ value, failed }) =>
+        failed === undefined ? resolve(value) : reject(new Error(failed)),
+      )
+      child.send({ id, lever, given } satisfies DesktopMethodCall)
+    })
+
+  const { ownProcess: _, ...rest } = options
+  const address = await call('start', [rest]).catch(error => {
+    child.disconnect()
+    throw error
+  })
+  const close = async () => {
+    await call('close', [])
+    child.removeAllListeners('message').removeAllListeners('exit')
+    // It ends with this process, and doesn't keep it.
+    child.unref()
+    child.channel?.unref()
+    idleProcesses.push(child)
+  }
+  const kill = async () => {
+    child.kill('SIGKILL')
+    await ended
+  }
+  // Every lever is asynchronous and takes plain data, so that each can be a call to the other process.
+  return new Proxy({ ...(address as Pick<DemoDesktop, 'origin' | 'port'>), close, kill } as DemoDesktop, {
+    get(known, lever) {
+      // A promise is told apart from a desktop by this.
+      if (lever in known || lever === 'then' || typeof lever === 'symbol') return Reflect.get(known, lever)
+      return (...given: unknown[]) => call(lever, given)
+    },
+  })
+}

@@ -1,0 +1,197 @@
+// Searches for any way at all, however many bends it has. That takes long, so a drawing has only so many steps for it.
+import { BEND_COST, LAST_RESORT_ROUTE_COST, type PortCandidate, type RouteGrid } from './routeGrid.ts'
+import { type BoxPort, removeCollinearPoints } from './routes.ts'
+
+/** For all lines of a drawing, and for one of them: mostly there is none where it isn't found soon. */
+const MAX_STEPS = 8000
+const MAX_STEPS_PER_LINE = 1500
+/** Where a line would have to run through a box otherwise. */
+const MAX_LAST_RESORT_STEPS = 20_000
+/** To count what is left as more than it is ends the search sooner, on a way that is hardly longer. */
+const ESTIMATE_WEIGHT = 3
+const LAST_RESORT_ESTIMATE_WEIGHT = 20
+
+export class AStarRouteFinder {
+  private readonly grid: RouteGrid
+  /** Of each vertex, reached on level or upright. */
+  private readonly costs: Float64Array
+  private readonly previousStates: Int32Array
+  private readonly done: Uint8Array
+  private readonly heap = new StateQueue()
+  private stepsLeft = MAX_STEPS
+  private lastResortStepsLeft = MAX_LAST_RESORT_STEPS
+
+  constructor(grid: RouteGrid) {
+    this.grid = grid
+    const states = 2 * grid.xs.length * grid.ys.length
+    this.costs = new Float64Array(states)
+    this.previousStates = new Int32Array(states)
+    this.done = new Uint8Array(states)
+  }
+
+  findRoute(
+    startPorts: readonly PortCandidate[],
+    targetPorts: readonly PortCandidate[],
+  ): number[] | undefined {
+    const most = Math.min(this.stepsLeft, MAX_STEPS_PER_LINE)
+    const { way, steps } = this.search(startPorts, targetPorts, most, ESTIMATE_WEIGHT)
+    this.stepsLeft -= steps
+    return way
+  }
+
+  /** For a line that has no other way. */
+  findAsLastResort(
+    starts: readonly PortCandidate[],
+    targets: readonly PortCandidate[],
+  ): number[] | undefined {
+    const { way, steps } = this.search(starts, targets, this.lastResortStepsLeft, LAST_RESORT_ESTIMATE_WEIGHT)
+    this.lastResortStepsLeft -= steps
+    return way
+  }
+
+  private search(
+    starts: readonly PortCandidate[],
+    targets: readonly PortCandidate[],
+    maxSteps: number,
+    estimateWeight: number,
+  ): { way?: number[]; steps: number } {
+    const { grid, costs, previousStates, done, heap } = this
+    const { columns, xs, ys } = grid
+    const rows = ys.length
+    // Where lines share corridors, there is mostly a way around groups, too.
+    const barrier =
+      grid.shouldSpread && estimateWeight === ESTIMATE_WEIGHT
+        ? LAST_RESORT_ROUTE_COST
+        : Number.POSITIVE_INFINITY
+    costs.fill(Number.POSITIVE_INFINITY)
+    done.fill(0)
+    heap.clear()
+    let minX = Number.POSITIVE_INFINITY
+    let minY = Number.POSITIVE_INFINITY
+    let maxX = Number.NEGATIVE_INFINITY
+    let maxY = Number.NEGATIVE_INFINITY
+    for (const { exit } of targets) {
+      const [x, y] = [xs[exit.column]!, ys[exit.row]!]
+      minX = Math.min(minX, x)
+      minY = Math.min(minY, y)
+      maxX = Math.max(maxX, x)
+      maxY = Math.max(maxY, y)
+    }
+    const reach = (vertex: number, x: number, y: number, axis: number, cost: number, previous: number) => {
+      const state = 2 * vertex + axis
+      if (cost >= costs[state]! || done[state] === 1) return
+      costs[state] = cost
+      previousStates[state] = previous
+      // What is left at least.
+      const [atX, atY] = [xs[x]!, ys[y]!]
+      const left = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
+      const up = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
+      const turns = (left > 0 && (up > 0 || axis === 1)) || (up > 0 && axis === 0)
+      heap.push(state, cost + estimateWeight * (left + up + (turns ? BEND_COST : 0)))
+    }
+    starts.forEach(({ exit: { vertex, column, row, axis }, cost }, index) => {
+      reach(vertex, column, row, axis, cost, -index - 1)
+    })
+    let found: { port: BoxPort; state: number } | undefined
+    let least = Number.POSITIVE_INFINITY
+    let steps = 0
+    while (heap.size > 0 && heap.minCost < least && steps < maxSteps) {
+      steps++
+      const state = heap.pop()
+      if (done[state] === 1) continue
+      done[state] = 1
+      const vertex = state >> 1
+      const axis = state & 1
+      const cost = costs[state]!
+      const previous = previousStates[state]!
+      // Ways don't turn back on themselves.
+      const behind = previous < 0 ? grid.vertexTowardsBox(starts[-previous - 1]!.exit) : previous >> 1
+      for (let at = 0; at < targets.length; at++) {
+        const { exit, cost: entering } = targets[at]!
+        if (exit.vertex !== vertex || behind === grid.vertexTowardsBox(exit)) continue
+        const totalCost = cost + entering + (exit.axis === axis ? 0 : BEND_COST)
+        if (totalCost >= least) continue
+        least = totalCost
+        found = { port: exit.port, state }
+      }
+      const x = vertex % columns
+      const y = (vertex - x) / columns
+      const turn = grid.bendCost(vertex)
+      for (let way = 0; way < 4; way++) {
+        const next = way & 1
+        const sign = way < 2 ? -1 : 1
+        const toX = next === 0 ? x + sign : x
+        const toY = next === 0 ? y : y + sign
+        if (toX < 0 || toY < 0 || toX >= columns || toY >= rows) continue
+        const neighbour = toY * columns + toX
+        if (neighbour === behind) continue
+        const length = next === 0 ? sign * (xs[toX]! - xs[x]!) : sign * (ys[toY]! - ys[y]!)
+        const isPlain = grid.marks[next]![sign < 0 ? neighbour : vertex] === 0
+        const step = isPlain ? length : grid.stepCost(vertex, neighbour, next, next === 0 ? y : x, length)
+        if (step >= length + barrier) continue
+        reach(neighbour, toX, toY, next, cost + step + (next === axis ? 0 : turn), state)
+      }
+    }
+    if (!found) return { steps }
+    const points = [found.port.x, found.port.y]
+    for (let { state } = found; ; ) {
+      const vertex = state >> 1
+      points.unshift(xs[vertex % columns]!, ys[Math.floor(vertex / columns)]!)
+      const previous = previousStates[state]!
+      if (previous < 0) {
+        const { port } = starts[-previous - 1]!.exit
+        points.unshift(port.x, port.y)
+        return { way: removeCollinearPoints(points), steps }
+      }
+      state = previous
+    }
+  }
+}
+
+/** The states with the least costs first. */
+class StateQueue {
+  size = 0
+  private readonly states: number[] = []
+  private readonly costs: number[] = []
+
+  get minCost(): number {
+    return this.costs[0]!
+  }
+
+  clear(): void {
+    this.size = 0
+  }
+
+  push(state: number, cost: number): void {
+    const { states, costs } = this
+    let at = this.size++
+    while (at > 0) {
+      const parent = (at - 1) >> 1
+      if (costs[parent]! <= cost) break
+      states[at] = states[parent]!
+      costs[at] = costs[parent]!
+      at = parent
+    }
+    states[at] = state
+    costs[at] = cost
+  }
+
+  pop(): number {
+    const { states, costs } = this
+    const top = states[0]!
+    const [state, cost] = [states[--this.size]!, costs[this.size]!]
+    let at = 0
+    for (;;) {
+      let child = 2 * at + 1
+      if (child >= this.size) break
+      if (child + 1 < this.size && costs[child + 1]! < costs[child]!) child++
+      if (costs[child]! >= cost) break
+      states[at] = states[child]!
+      costs[at] = costs[child]!
+      at = child
+    }
+    states[at] = state
+    costs[at] = cost
+    return top
+  }
+}

@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { newGraphNode } from '../layered/records.ts'
+import { type FrameLayoutCache, layoutFrameCached } from './frameLayoutCache.ts'
+
+it('a layout is used again for the same values only: "no key" is not an infinite one', () => {
+  const cache: FrameLayoutCache = new Map()
+  const gaps = { nodeSep: 10, edgeSep: 10, rankSep: 10, portSep: 10 }
+  const places = (key: number) => {
+    const vertices = [key, 1].map(value => ({ ...newGraphNode(20, 20), key: value }))
+    return layoutFrameCached(cache, 0, vertices, [], gaps).vertices
+  }
+  const first = places(Number.NaN)
+  expect(first.map(({ x }) => x)).toEqual([10, 40])
+  expect(places(Number.POSITIVE_INFINITY).map(({ x }) => x)).toEqual([40, 10])
+  expect(places(Number.NaN)).toBe(first)
+})

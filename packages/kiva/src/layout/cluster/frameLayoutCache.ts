@@ -1,0 +1,50 @@
+// Remembers how frames were laid out: a further pass changes the order of few of them.
+import { layoutLayered } from '../layered/layoutLayered.ts'
+import type { LayeredResult, LayoutEdge, LayoutOptions, LayoutVertex } from '../layered/records.ts'
+
+interface FrameLayout {
+  size: LayeredResult
+  vertices: readonly LayoutVertex[]
+  edges: readonly LayoutEdge[]
+}
+
+/** The layouts of each group, with all that they were made from. */
+export type FrameLayoutCache = Map<number, { input: Float64Array; layout: FrameLayout }[]>
+
+export function layoutFrameCached(
+  cache: FrameLayoutCache | undefined,
+  group: number,
+  vertices: LayoutVertex[],
+  edges: LayoutEdge[],
+  options: LayoutOptions,
+): FrameLayout {
+  if (!cache) return { size: layoutLayered(vertices, edges, options), vertices, edges }
+  const input = flattenInput(vertices, edges)
+  const known = cache.get(group) ?? []
+  const same = known.find(entry => haveSameValues(entry.input, input))
+  if (same) return same.layout
+  const layout = { size: layoutLayered(vertices, edges, options), vertices, edges }
+  cache.set(group, [...known, { input, layout }])
+  return layout
+}
+
+function flattenInput(vertices: readonly LayoutVertex[], edges: readonly LayoutEdge[]): Float64Array {
+  const input = new Float64Array(1 + 7 * vertices.length + 9 * edges.length)
+  input[0] = vertices.length
+  let at = 1
+  for (const { w, h, kind, pin, hint, key, span } of vertices) {
+    input.set([w, h, kind, pin, hint, key, span], at)
+    at += 7
+  }
+  for (const edge of edges) {
+    const { tail, head, minlen, labelW, labelH, tailDx, headDx } = edge
+    input.set([tail, head, minlen, labelW, labelH, tailDx, headDx, +edge.tailFixed, +edge.headFixed], at)
+    at += 9
+  }
+  return input
+}
+
+/** Compares values and not texts: JSON writes infinities and NaN alike. */
+function haveSameValues(a: Float64Array, b: Float64Array): boolean {
+  return a.length === b.length && a.every((value, at) => Object.is(value, b[at]))
+}

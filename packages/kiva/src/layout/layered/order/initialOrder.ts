@@ -1,0 +1,78 @@
+// The order in which vertices stand in their ranks before crossings are looked at.
+import { groupByOwner, type ItemsByOwner, sortByKey } from '../compactLists.ts'
+import type { LayerGraph, LayoutVertex } from '../records.ts'
+
+/** Follows edges downward, so that what belongs together begins side by side; keys, pins and hints come after that. */
+export function initialOrder(
+  vertices: readonly LayoutVertex[],
+  ranks: Int32Array,
+  maxRank: number,
+  keys: Float64Array,
+  below: ItemsByOwner,
+  lowerEnds: Int32Array,
+): Pick<LayerGraph, 'layerStart' | 'order' | 'pos' | 'fixed'> {
+  const { start: layerStart, items: byRank } = groupByOwner(maxRank + 1, ranks)
+  const order = orderByDepthFirstSearch(byRank, ranks, layerStart, below, lowerEnds)
+  const fixed = new Uint8Array(maxRank + 1)
+  const sortRank = (rank: number, by: Float64Array) =>
+    sortByKey(order, by, layerStart[rank], layerStart[rank + 1])
+  const hasAll = (rank: number, by: Float64Array) => {
+    const row = order.subarray(layerStart[rank], layerStart[rank + 1])
+    return row.length > 1 && row.every(vertex => !Number.isNaN(by[vertex]!))
+  }
+
+  for (let rank = 0; rank <= maxRank; rank++) if (hasAll(rank, keys)) sortRank(rank, keys)
+  if (vertices.some(vertex => vertex.pin !== 0)) {
+    const pins = new Float64Array(ranks.length)
+    for (let at = 0; at < vertices.length; at++) pins[at] = vertices[at]!.pin
+    for (let rank = 0; rank <= maxRank; rank++) sortRank(rank, pins)
+  }
+  const hints = new Float64Array(ranks.length).fill(Number.NaN)
+  for (let at = 0; at < vertices.length; at++) {
+    const { kind, hint } = vertices[at]!
+    if (kind === 3 || kind === 4) hints[at] = hint
+  }
+  for (const rank of [0, maxRank]) {
+    if (!hasAll(rank, hints)) continue
+    sortRank(rank, hints)
+    fixed[rank] = 1
+  }
+  const pos = new Int32Array(ranks.length)
+  for (let at = 0; at < order.length; at++) pos[order[at]!] = at - layerStart[ranks[order[at]!]!]!
+  return { layerStart, order, pos, fixed }
+}
+
+/** Puts each vertex at the end of its rank when a search in depth first meets it. */
+function orderByDepthFirstSearch(
+  byRank: Int32Array,
+  ranks: Int32Array,
+  layerStart: Int32Array,
+  below: ItemsByOwner,
+  lowerEnds: Int32Array,
+): Int32Array {
+  const order = new Int32Array(byRank.length)
+  const free = layerStart.slice()
+  const next = below.start.slice()
+  const placed = new Uint8Array(byRank.length)
+  const path = new Int32Array(byRank.length)
+  for (const root of byRank) {
+    if (placed[root]) continue
+    let length = 0
+    const enter = (vertex: number) => {
+      placed[vertex] = 1
+      order[free[ranks[vertex]!]!++] = vertex
+      path[length++] = vertex
+    }
+    enter(root)
+    while (length > 0) {
+      const vertex = path[length - 1]!
+      if (next[vertex]! === below.start[vertex + 1]!) {
+        length--
+        continue
+      }
+      const lower = lowerEnds[below.items[next[vertex]!++]!]!
+      if (!placed[lower]) enter(lower)
+    }
+  }
+  return order
+}

@@ -1,0 +1,208 @@
+// The order of the vertices within their ranks: what changes it, and what tells how good it is.
+
+import { sortByKey } from '../compactLists.ts'
+import type { LayerGraph, LayoutVertex } from '../records.ts'
+import { CrossingCounter, maxVerticesPerRank } from './crossingCounter.ts'
+import { GroupSorter } from './groupSorter.ts'
+import { countInversions, createInversionCountingTree } from './inversions.ts'
+import { type NeighbourSegmentEnds, swapNeighbours } from './swapNeighbours.ts'
+
+/** Above this many vertices the extra steps cost more than their few crossings are worth. */
+export const MAX_SMALL_GRAPH_VERTICES = 600
+const MAX_SWEEPS = 24
+/** A pass ends with this many sweeps in a row, the last better one included. */
+const MAX_IDLE_SWEEPS = 4
+const PIN_KEY = 1e9
+
+/** An order, how many segments cross in it, and how many vertices of the caller it turns around. */
+interface PassResult {
+  order: Int32Array
+  crossings: number
+  inversions: number
+}
+
+/** The order of a graph, and all that changes or judges it. `pos` always agrees with `order`. */
+export class VertexOrderOptimizer {
+  private readonly graph: LayerGraph
+  private readonly counter: CrossingCounter
+  private readonly groups: GroupSorter | undefined
+  private readonly pins: Int8Array
+  private readonly above: NeighbourSegmentEnds
+  private readonly below: NeighbourSegmentEnds
+  private readonly keys: Float64Array
+  private readonly sortedVertices: Int32Array
+  private readonly freeSlots: Int32Array
+
+  constructor(graph: LayerGraph, vertices: readonly LayoutVertex[]) {
+    this.graph = graph
+    this.counter = new CrossingCounter(graph)
+    this.groups = graph.GRP && new GroupSorter(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
+    this.pins = new Int8Array(graph.n)
+    for (let at = 0; at < vertices.length; at++) this.pins[at] = vertices[at]!.pin
+    const { EF, EFD, ET, ETD } = graph
+    this.above = {
+      start: graph.predStart,
+      segments: graph.predE,
+      ends: EF,
+      shift: relativeOffsets(graph, EF, EFD),
+    }
+    this.below = {
+      start: graph.succStart,
+      segments: graph.succE,
+      ends: ET,
+      shift: relativeOffsets(graph, ET, ETD),
+    }
+    this.keys = new Float64Array(graph.n)
+    const widest = maxVerticesPerRank(graph)
+    this.sortedVertices = new Int32Array(widest)
+    this.freeSlots = new Int32Array(widest)
+  }
+
+  setVertexOrder(order: Int32Array): void {
+    this.graph.order.set(order)
+    for (let rank = 0; rank <= this.graph.maxRank; rank++) this.updateVertexPositions(rank)
+  }
+
+  private updateVertexPositions(rank: number): void {
+    const { order, pos, layerStart } = this.graph
+    const from = layerStart[rank]!
+    for (let at = from; at < layerStart[rank + 1]!; at++) pos[order[at]!] = at - from
+  }
+
+  countCrossings(): number {
+    return this.counter.countCrossings()
+  }
+
+  /** Pairs of the caller's vertices that stand against the order in which they were given. */
+  countOrderInversions(): number {
+    const { real, maxRank, layerStart, order } = this.graph
+    const given = new Int32Array(maxVerticesPerRank(this.graph))
+    const tree = createInversionCountingTree(real)
+    let inversions = 0
+    for (let rank = 0; rank <= maxRank; rank++) {
+      let count = 0
+      for (let at = layerStart[rank]!; at < layerStart[rank + 1]!; at++) {
+        if (order[at]! < real) given[count++] = order[at]!
+      }
+      if (count > 1) inversions += countInversions(given, count, real, tree)
+    }
+    return inversions
+  }
+
+  /** Puts the members of each group side by side. Returns whether there are groups. */
+  moveGroupMembersTogether(): boolean {
+    if (!this.groups) return false
+    const { maxRank, fixed, pos } = this.graph
+    this.keys.set(pos)
+    for (let rank = 0; rank <= maxRank; rank++) {
+      if (!fixed[rank]) this.groups.sortRankByGroups(rank, this.keys)
+    }
+    return true
+  }
+
+  /** Sweeps over the ranks until that stops helping, downward first in pass 0 and upward first in pass 1. */
+  reduceCrossings(pass: number, initialCrossings: number): PassResult {
+    const { n, order } = this.graph
+    const best = order.slice()
+    let crossings = initialCrossings
+    let idleSweeps = 0
+    for (let sweep = 0; sweep < MAX_SWEEPS; sweep++) {
+      this.sweepRanks(sweep, (sweep + pass) % 2 === 0)
+      const count = this.countCrossings()
+      if (count < crossings) {
+        crossings = count
+        best.set(order)
+        idleSweeps = 0
+      }
+      if (count === 0 || ++idleSweeps === MAX_IDLE_SWEEPS) break
+    }
+    this.setVertexOrder(best)
+    if (n > MAX_SMALL_GRAPH_VERTICES) return { order: best, crossings, inversions: 0 }
+    if (crossings > 0) {
+      swapNeighbours(this.graph, this.pins, this.above, this.below)
+      const count = this.countCrossings()
+      if (count < crossings) {
+        crossings = count
+        best.set(order)
+      }
+    }
+    return { order: best, crossings, inversions: this.countOrderInversions() }
+  }
+
+  private sweepRanks(sweepIndex: number, isDownward: boolean): void {
+    const { maxRank, fixed, layerStart } = this.graph
+    for (let step = 1; step <= maxRank; step++) {
+      const rank = isDownward ? step : maxRank - step
+      if (fixed[rank] || layerStart[rank + 1]! - layerStart[rank]! < 2) continue
+      this.computeSortKeys(rank, isDownward)
+      if (this.groups) this.groups.sortRankByGroups(rank, this.keys)
+      else this.sortRank(rank, sweepIndex % 4 >= 2)
+    }
+  }
+
+  /** The key of a vertex is the mean place of its neighbours above or below, NaN when it has none and stays. */
+  private computeSortKeys(rank: number, useRankAbove: boolean): void {
+    const { order, pos, layerStart, GRP } = this.graph
+    const { start, segments, ends, shift } = useRankAbove ? this.above : this.below
+    const { keys, pins } = this
+    const from = layerStart[rank]!
+    const to = layerStart[rank + 1]!
+    const neighbour = useRankAbove ? rank - 1 : rank + 1
+    const scale = (layerStart[neighbour + 1]! - layerStart[neighbour]!) / (to - from)
+    for (let at = from; at < to; at++) {
+      const vertex = order[at]!
+      const first = start[vertex]!
+      const last = start[vertex + 1]!
+      if (pins[vertex] !== 0) keys[vertex] = pins[vertex]! * PIN_KEY
+      else if (first === last) keys[vertex] = GRP ? (at - from) * scale : Number.NaN
+      else {
+        let sum = 0
+        for (let next = first; next < last; next++) {
+          const segment = segments[next]!
+          sum += pos[ends[segment]!]! + shift[segment]!
+        }
+        keys[vertex] = sum / (last - first)
+      }
+    }
+  }
+
+  /** Vertices with a key share out the places that they hold, equal ones in the order in which they stand or against it. */
+  private sortRank(rank: number, reverseTies: boolean): void {
+    const { order, layerStart } = this.graph
+    const { keys, sortedVertices, freeSlots } = this
+    let count = 0
+    for (let at = layerStart[rank]!; at < layerStart[rank + 1]!; at++) {
+      if (Number.isNaN(keys[order[at]!]!)) continue
+      freeSlots[count] = at
+      sortedVertices[count++] = order[at]!
+    }
+    if (reverseTies) sortedVertices.subarray(0, count).reverse()
+    sortByKey(sortedVertices, keys, 0, count)
+    for (let at = 0; at < count; at++) order[freeSlots[at]!] = sortedVertices[at]!
+    this.updateVertexPositions(rank)
+  }
+
+  /** The mirror image has as many crossings, and may be nearer to the order in which the user wrote. */
+  canMirrorOrder(): boolean {
+    const { n, maxRank, fixed } = this.graph
+    return n <= MAX_SMALL_GRAPH_VERTICES && !fixed[0] && !fixed[maxRank] && this.pins.every(pin => pin === 0)
+  }
+
+  mirrorOrder(): void {
+    const { order, maxRank, layerStart } = this.graph
+    for (let rank = 0; rank <= maxRank; rank++) {
+      order.subarray(layerStart[rank], layerStart[rank + 1]).reverse()
+      this.updateVertexPositions(rank)
+    }
+  }
+}
+
+function relativeOffsets({ offsets, W }: LayerGraph, ends: Int32Array, offset: Float64Array): Float64Array {
+  const shift = new Float64Array(ends.length)
+  if (!offsets) return shift
+  for (let segment = 0; segment < ends.length; segment++) {
+    const width = W[ends[segment]!]!
+    if (width > 0) shift[segment] = offset[segment]! / width
+  }
+  return shift
+}

@@ -1,0 +1,153 @@
+// The second half of the layout: ranks and their order stand, and everything finds its place.
+
+import type { SegmentsByEdge } from './chains.ts'
+import { alignChainsToPorts } from './ports/alignChains.ts'
+import { alignPinnedEndNodes } from './ports/pinnedEnds.ts'
+import { countFreeEnds, type MovableEdgeEnds, spreadPortOffsets } from './ports/portGaps.ts'
+import { refinePortOffsets } from './ports/refinePorts.ts'
+import { removeSmallJogs } from './ports/smallJogs.ts'
+import { computeRankGaps, computeRankVerticalBounds, type RankVerticalBounds } from './rankGaps.ts'
+import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
+import { collectEdgeRuns, joinPassThroughGaps } from './routes/edgeRuns.ts'
+import { hasMergedEdges } from './routes/mergedEdges.ts'
+import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './routes/straighten.ts'
+import { assignEdgeTracks, enlargeRankGapsForTracks } from './routes/tracks.ts'
+import { type PositionedGraph, writeEdgePoints } from './routes/writeEdgePoints.ts'
+import { findPassThroughRanks } from './segmentEnds.ts'
+import { assignXCoordinates } from './xCoordinates.ts'
+
+/**
+ * Whether edges that travel far between two ranks do so at levels of their own, where they need to. Straight ones only do
+ * in a crowded drawing, or where they would run into each other.
+ */
+const usesTrackLevels = ({ ports }: SegmentsByEdge, { straight, levels, crowded = false }: LayoutOptions) =>
+  ports ? crowded || !straight : levels === true && crowded
+
+export function placeAndRoute(
+  graph: LayerGraph,
+  chains: SegmentsByEdge,
+  vertices: readonly LayoutVertex[],
+  edges: readonly LayoutEdge[],
+  step: 1 | 2,
+  options: LayoutOptions,
+): LayeredResult {
+  const { ports } = chains
+  const curved = !options.tracks
+  if (ports) spreadPortOffsets(graph, vertices, ports)
+  const xs = assignXCoordinates(graph, options)
+  const passRanks = findPassThroughRanks(graph)
+  if (ports) {
+    const counts = countFreeEnds(graph, ports)
+    alignChainsToPorts(graph, xs, counts, options, passRanks)
+    refinePortOffsets(graph, vertices, xs, ports, counts, passRanks)
+    removeSmallJogs(graph, xs, passRanks, options)
+    copyPortOffsetsToEdges(graph, chains, edges)
+  }
+  alignPinnedEndNodes(graph, xs, passRanks)
+  const draw = (mayCrossLabels: boolean, given = options) =>
+    routeEdges(graph, chains, vertices, edges, xs.slice(), passRanks, step, given, mayCrossLabels)
+  const { size, acrossLabels } = draw(!(options.crowded && usesTrackLevels(chains, options)))
+  if (!curved || !ports) return size
+  if (options.straight) {
+    const haveMerged = !options.crowded && hasMergedEdges(edges, [...edges.keys()], 0, true)
+    return haveMerged ? draw(false, { ...options, crowded: true }).size : size
+  }
+  return hasMergedEdges(edges, acrossLabels, 2 * (options.headRoom ?? 0)) ? draw(false).size : size
+}
+
+/** With `mayCrossLabels`, long edges run straight past labels. Such an edge has no level of its own in a crowded gap. */
+function routeEdges(
+  graph: LayerGraph,
+  chains: SegmentsByEdge,
+  vertices: readonly LayoutVertex[],
+  edges: readonly LayoutEdge[],
+  xs: Float64Array,
+  passRanks: Uint8Array | undefined,
+  step: 1 | 2,
+  options: LayoutOptions,
+  mayCrossLabels: boolean,
+): { size: LayeredResult; acrossLabels: number[] } {
+  const { ports } = chains
+  const curved = !options.tracks
+  const straightened = new Uint8Array(graph.n)
+  let acrossLabels: number[] = []
+  if (curved) {
+    const spread = options.apart ? 0 : options.edgeSep
+    if (passRanks) straightenPassThroughBundles(graph, xs, passRanks, chains, spread, straightened)
+    if (mayCrossLabels)
+      acrossLabels = straightenAcrossLabelRanks(graph, xs, chains, options.edgeSep, straightened)
+  }
+  const width = shiftToZero(graph, xs)
+
+  const hasTracks = !curved || usesTrackLevels(chains, options)
+  const gaps = computeRankGaps(graph, chains, xs, step, options, hasTracks)
+  let tracks: PositionedGraph['tracks']
+  if (hasTracks) {
+    const runGaps = joinPassThroughGaps(gaps, passRanks)
+    const runs = collectEdgeRuns(graph, chains, xs, passRanks, straightened, runGaps, curved)
+    assignEdgeTracks(runs, runGaps, curved)
+    enlargeRankGapsForTracks(gaps, runGaps, options.rankSep, curved)
+    tracks = { runs, gaps: runGaps }
+  }
+  const bands = computeRankVerticalBounds(chains, gaps)
+  placeVertices(graph, vertices, xs, bands, ports)
+  const straight = options.straight === true
+  const crowded = options.crowded === true && ports !== undefined
+  writeEdgePoints(
+    { graph, chains, xs, bands, straightened, tracks, curved, straight, crowded },
+    vertices,
+    edges,
+  )
+  return { size: { width, height: bands.bottom[graph.maxRank]! }, acrossLabels }
+}
+
+/** Tells the edges where the layout has put their ends. */
+function copyPortOffsetsToEdges(
+  { EFD, ETD }: LayerGraph,
+  { firstSegment, lastSegment }: SegmentsByEdge,
+  edges: readonly LayoutEdge[],
+): void {
+  for (let e = 0; e < edges.length; e++) {
+    if (firstSegment[e]! < 0) continue
+    const edge = edges[e]!
+    const upper = EFD[firstSegment[e]!]!
+    const lower = ETD[lastSegment[e]!]!
+    edge.tailDx = edge.reversed ? lower : upper
+    edge.headDx = edge.reversed ? upper : lower
+  }
+}
+
+/** Moves everything so that the leftmost vertex begins at 0, and returns the width of it all. */
+function shiftToZero({ W }: LayerGraph, xs: Float64Array): number {
+  let left = Number.POSITIVE_INFINITY
+  let right = Number.NEGATIVE_INFINITY
+  for (let vertex = 0; vertex < xs.length; vertex++) {
+    left = Math.min(left, xs[vertex]! - W[vertex]! / 2)
+    right = Math.max(right, xs[vertex]! + W[vertex]! / 2)
+  }
+  for (let vertex = 0; vertex < xs.length; vertex++) xs[vertex]! -= left
+  return right - left
+}
+
+/** Where edges have ports, vertices of a rank from which all edges go to one side stand in line on that side. */
+function placeVertices(
+  { KIND, EF, ET }: LayerGraph,
+  vertices: readonly LayoutVertex[],
+  xs: Float64Array,
+  { top, bottom }: RankVerticalBounds,
+  ports: MovableEdgeEnds | undefined,
+): void {
+  const sends = new Uint8Array(top.length)
+  const receives = new Uint8Array(top.length)
+  if (ports) {
+    for (const upper of EF) if (KIND[upper] === 0) sends[vertices[upper]!.rank] = 1
+    for (const lower of ET) if (KIND[lower] === 0) receives[vertices[lower]!.rank] = 1
+  }
+  for (let at = 0; at < vertices.length; at++) {
+    const vertex = vertices[at]!
+    const { rank, kind, h } = vertex
+    vertex.x = xs[at]!
+    if (kind !== 0 || sends[rank] === receives[rank]) vertex.y = (top[rank]! + bottom[rank]!) / 2
+    else vertex.y = sends[rank] ? bottom[rank]! - h / 2 : top[rank]! + h / 2
+  }
+}

@@ -1,0 +1,89 @@
+// How far apart the ranks lie.
+import type { SegmentsByEdge } from './chains.ts'
+import type { LayerGraph, LayoutOptions } from './records.ts'
+import { segmentBottomX, segmentTopX } from './segmentEnds.ts'
+
+/** A gap grows by this part of the way that an edge travels sideways in it, up to three gaps. */
+const GAP_PER_TRAVEL = 0.125
+const MAX_GAP_FACTOR = 3
+
+/** The gap below each rank but the last. Where edges get tracks, these make the room that they need. */
+export function computeRankGaps(
+  graph: LayerGraph,
+  chains: SegmentsByEdge,
+  xs: Float64Array,
+  step: 1 | 2,
+  options: LayoutOptions,
+  hasTracks: boolean,
+): Float64Array {
+  const { maxRank, RANK, EF } = graph
+  const rankSep = options.rankSep / step
+  const gaps = new Float64Array(maxRank).fill(rankSep)
+  if (isBorderRank(graph, 0, 3)) gaps.fill(options.portSep / step, 0, step)
+  if (isBorderRank(graph, maxRank, 4)) gaps.fill(options.portSep / step, Math.max(0, maxRank - step))
+  if (!hasTracks) {
+    const travel = new Float64Array(maxRank)
+    for (let segment = 0; segment < EF.length; segment++) {
+      const rank = RANK[EF[segment]!]!
+      const distance = Math.abs(segmentTopX(graph, xs, segment) - segmentBottomX(graph, xs, segment))
+      travel[rank] = Math.max(travel[rank]!, distance)
+    }
+    for (let rank = 0; rank < maxRank; rank++) {
+      gaps[rank] = Math.max(gaps[rank]!, Math.min(MAX_GAP_FACTOR * rankSep, travel[rank]! * GAP_PER_TRAVEL))
+    }
+  }
+  if (!options.tracks) addHeadRoom(graph, chains, gaps, options.headRoom ?? 0)
+  return gaps
+}
+
+/** Whether a rank holds ends of edges on the drawing's border, and besides them only edges that pass. */
+function isBorderRank({ KIND, layerStart, order }: LayerGraph, rank: number, border: 3 | 4): boolean {
+  const row = order.subarray(layerStart[rank], layerStart[rank + 1])
+  return (
+    row.some(vertex => KIND[vertex] === border) &&
+    row.every(vertex => KIND[vertex] === border || KIND[vertex] === 1)
+  )
+}
+
+/** Moves ranks of labels away from arrowheads, when those are all on the same side. */
+function addHeadRoom(
+  { maxRank, real, layerStart, order }: LayerGraph,
+  { labelDirections }: SegmentsByEdge,
+  gaps: Float64Array,
+  headRoom: number,
+): void {
+  for (let rank = 1; rank < maxRank; rank++) {
+    const row = order.subarray(layerStart[rank], layerStart[rank + 1])
+    if (row.some(vertex => vertex < real)) continue
+    if (labelDirections[rank] === 1) {
+      const shift = Math.min(headRoom / 2, gaps[rank - 1]! / 2)
+      gaps[rank - 1]! -= shift
+      gaps[rank]! += shift
+    } else if (labelDirections[rank] === 2) {
+      const shift = Math.min(headRoom / 2, gaps[rank]! / 2)
+      gaps[rank - 1]! += shift
+      gaps[rank]! -= shift
+    }
+  }
+}
+
+/** The upper and the lower border of each rank. */
+export interface RankVerticalBounds {
+  top: Float64Array
+  bottom: Float64Array
+}
+
+export function computeRankVerticalBounds(
+  { rankHeight }: SegmentsByEdge,
+  gaps: Float64Array,
+): RankVerticalBounds {
+  const top = new Float64Array(rankHeight.length)
+  const bottom = new Float64Array(rankHeight.length)
+  let y = 0
+  for (let rank = 0; rank < rankHeight.length; rank++) {
+    top[rank] = y
+    bottom[rank] = y + rankHeight[rank]!
+    y = bottom[rank]! + (gaps[rank] ?? 0)
+  }
+  return { top, bottom }
+}

@@ -1,0 +1,71 @@
+// Finds edges that run so close to another one, for so long, that both read as one line.
+import type { LayoutEdge } from '../records.ts'
+import { type CurvePoints, isCurveNear, sampleCurvePoints, sampleLinePoints } from './runCurves.ts'
+
+const MERGED_DISTANCE = 3
+const MIN_MERGED_LENGTH = 40
+/** Edges of larger graphs aren't compared. */
+const MAX_COMPARED_EDGES = 400
+
+/**
+ * Whether any of these edges, given by their places in the list, does so with any edge. Only slants can: upright lines
+ * have their places. `markerRoom` is how far lines run straight beside arrowheads.
+ */
+export function hasMergedEdges(
+  edges: readonly LayoutEdge[],
+  suspects: readonly number[],
+  markerRoom: number,
+  isStraight = false,
+): boolean {
+  if (suspects.length === 0 || edges.length > MAX_COMPARED_EDGES) return false
+  const sideOf = (vertex: number, isBelow: boolean) => 2 * vertex + Number(isBelow)
+  const marked = new Set(edges.map(({ head, reversed }) => sideOf(head, reversed)))
+  const slants = edges.map(({ tail, head, reversed, points }) => {
+    const tailRoom = marked.has(sideOf(tail, !reversed)) ? markerRoom : 0
+    const headRoom = marked.has(sideOf(head, reversed)) ? markerRoom : 0
+    return diagonalStretches(
+      points,
+      reversed ? -1 : 1,
+      tailRoom,
+      headRoom,
+      isStraight ? sampleLinePoints : sampleCurvePoints,
+    )
+  })
+  return suspects.some(suspect =>
+    slants.some(
+      (others, edge) => edge !== suspect && slants[suspect]!.some(a => others.some(b => lookMerged(a, b))),
+    ),
+  )
+}
+
+function lookMerged(a: CurvePoints, b: CurvePoints): boolean {
+  const last = a.length - 1
+  if (a[1]! > b[last]! || b[1]! > a[last]!) return false
+  const shared =
+    Math.min(Math.max(a[0]!, a[last - 1]!), Math.max(b[0]!, b[last - 1]!)) -
+    Math.max(Math.min(a[0]!, a[last - 1]!), Math.min(b[0]!, b[last - 1]!))
+  return (
+    shared > 0 &&
+    (isCurveNear(a, b, MERGED_DISTANCE, MIN_MERGED_LENGTH) ||
+      isCurveNear(b, a, MERGED_DISTANCE, MIN_MERGED_LENGTH))
+  )
+}
+
+/** The bent pieces of a line, each from above. */
+function diagonalStretches(
+  points: readonly number[],
+  direction: 1 | -1,
+  tailRoom: number,
+  headRoom: number,
+  sample: typeof sampleCurvePoints,
+): CurvePoints[] {
+  const slants: CurvePoints[] = []
+  for (let at = 0; at + 4 <= points.length; at += 2) {
+    const [x, nextX] = [points[at]!, points[at + 2]!]
+    if (Math.abs(nextX - x) <= MERGED_DISTANCE) continue
+    const y = points[at + 1]! + (at === 0 ? direction * tailRoom : 0)
+    const nextY = points[at + 3]! - (at + 4 === points.length ? direction * headRoom : 0)
+    slants.push(direction > 0 ? sample(x, nextX, y, nextY - y) : sample(nextX, x, nextY, y - nextY))
+  }
+  return slants
+}

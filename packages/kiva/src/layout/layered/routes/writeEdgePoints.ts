@@ -1,0 +1,158 @@
+// Writes the line and the label of each edge.
+import type { SegmentsByEdge } from '../chains.ts'
+import type { RankVerticalBounds } from '../rankGaps.ts'
+import type { LayerGraph, LayoutEdge, LayoutVertex } from '../records.ts'
+import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
+import { minCurveYAt } from './runCurves.ts'
+import { trackY } from './tracks.ts'
+
+/** A graph whose vertices have their places. */
+export interface PositionedGraph {
+  graph: LayerGraph
+  chains: SegmentsByEdge
+  /** The first begins at 0. */
+  xs: Float64Array
+  bands: RankVerticalBounds
+  /** Made vertices that lie on a straight line, and so need no point. */
+  straightened: Uint8Array
+  /** Without them edges go from one made vertex to the next. */
+  tracks: { runs: EdgeRuns; gaps: GapsBelowRanks } | undefined
+  curved: boolean
+  /** Slants aren't bent. */
+  straight: boolean
+  crowded: boolean
+}
+
+/** So much of a long way sideways the curve at each end takes. Without a limit it is nowhere level, and runs into others. */
+const MAX_BEND_LENGTH = 40
+/** In a crowded drawing a line that bends on its way out of a much higher rank drifts over others that pass it. */
+const MAX_BENT_EXIT = 40
+/** Nearer than this a line seems to end at a box that it passes. */
+const BOX_CLEARANCE = 4
+
+export function writeEdgePoints(
+  placed: PositionedGraph,
+  vertices: readonly LayoutVertex[],
+  edges: readonly LayoutEdge[],
+): void {
+  const { chains, xs, bands, straightened, tracks, graph } = placed
+  const holdsVertices = new Uint8Array(bands.top.length)
+  for (const vertex of vertices) holdsVertices[vertex.rank] = 1
+  const addDummy = (points: number[], dummy: number) => {
+    const rank = graph.RANK[dummy]!
+    const top = bands.top[rank]!
+    const height = bands.bottom[rank]! - top
+    // A curve has some room beside labels to begin its bend.
+    const inset = placed.curved && graph.KIND[dummy] === 1 && !holdsVertices[rank] ? height / 4 : 0
+    points.push(xs[dummy]!, top + inset)
+    if (height > 0) points.push(xs[dummy]!, top + height - inset)
+  }
+
+  for (let e = 0; e < edges.length; e++) {
+    const edge = edges[e]!
+    const { tail, head, tailDx, headDx, reversed } = edge
+    const above = vertices[reversed ? head : tail]!
+    const below = vertices[reversed ? tail : head]!
+    const points = [above.x + (reversed ? headDx : tailDx), above.y + above.h / 2]
+    const firstRun = tracks ? tracks.runs.start[e]! : 0
+    const endRun = tracks ? tracks.runs.start[e + 1]! : 0
+    for (let run = firstRun; run < endRun; run++) {
+      addRunPoints(points, placed, run)
+      const dummy = tracks!.runs.lower[run]!
+      if (dummy >= 0) addDummy(points, dummy)
+    }
+    const firstDummy = chains.firstDummy[e]!
+    if (firstRun === endRun && firstDummy >= 0) {
+      for (let dummy = firstDummy; dummy < firstDummy + chains.span[e]! - 1; dummy++) {
+        if (!straightened[dummy]) addDummy(points, dummy)
+      }
+    }
+    points.push(below.x + (reversed ? tailDx : headDx), below.y - below.h / 2)
+    const last = points.length - 2
+    if (mustLeaveRankStraight(placed, vertices, reversed ? tail : head, points, last, last - 2))
+      points.splice(last, 0, points[last]!, bands.top[below.rank]!)
+    if (mustLeaveRankStraight(placed, vertices, reversed ? head : tail, points, 0, 2))
+      points.splice(2, 0, points[0]!, bands.bottom[above.rank]!)
+    edge.points = reversed ? reversePoints(points) : points
+    placeLabel(placed, edge, chains.labelVertex[e]!)
+  }
+}
+
+/** Whether a line has to clear the rank of its end before it bends. `at` is that end among its points. */
+function mustLeaveRankStraight(
+  placed: PositionedGraph,
+  vertices: readonly LayoutVertex[],
+  end: number,
+  points: readonly number[],
+  at: number,
+  next: number,
+): boolean {
+  const { rank } = vertices[end]!
+  const border = next > at ? placed.bands.bottom[rank]! : placed.bands.top[rank]!
+  if (placed.curved && placed.crowded && Math.abs(border - points[at + 1]!) > MAX_BENT_EXIT) return true
+  return hitsNeighbour(placed, vertices, end, points[at]!, points[next]!, points[next + 1]!)
+}
+
+/** Whether a line that bends at once, from its end at `x`, runs under a taller vertex of the same rank. */
+function hitsNeighbour(
+  { graph: { order, pos, layerStart }, straight }: PositionedGraph,
+  vertices: readonly LayoutVertex[],
+  end: number,
+  x: number,
+  toX: number,
+  toY: number,
+): boolean {
+  const { rank, y, h } = vertices[end]!
+  const distance = Math.abs(toX - x)
+  const height = Math.abs(toY - y) - h / 2
+  const step = toX < x ? -1 : 1
+  const first = layerStart[rank]! + pos[end]! + step
+  for (let at = first; at >= layerStart[rank]! && at < layerStart[rank + 1]!; at += step) {
+    const other = vertices[order[at]!]
+    if (!other) continue
+    const part = (Math.abs(other.x - x) - other.w / 2 - BOX_CLEARANCE) / distance
+    if (part >= 1) return false
+    const reach = other.h / 2 + (toY > y ? other.y - y : y - other.y) - h / 2 + BOX_CLEARANCE
+    const depth = straight ? part * height : minCurveYAt(Math.max(0, part), distance, height)
+    if (reach > BOX_CLEARANCE && depth < reach) return true
+  }
+  return false
+}
+
+/** What a run adds between both its ends. */
+function addRunPoints(
+  points: number[],
+  { tracks, bands, curved, crowded }: PositionedGraph,
+  run: number,
+): void {
+  const { runs, gaps } = tracks!
+  const track = runs.track[run]!
+  if (track >= 0 && (!curved || crowded || runs.wide[run])) {
+    const y = trackY(runs, gaps, bands, run, track, curved)
+    const [from, to] = [runs.from[run]!, runs.to[run]!]
+    const bend = Math.sign(to - from) * MAX_BEND_LENGTH
+    const isLong = Math.abs(to - from) > 4 * MAX_BEND_LENGTH
+    points.push(from, y, ...(curved && isLong ? [from + bend, y, to - bend, y] : []), to, y)
+  } else if (track > 0) {
+    points.push(runs.from[run]!, trackY(runs, gaps, bands, run, track - 1, curved))
+  }
+}
+
+function placeLabel({ graph, xs, bands }: PositionedGraph, edge: LayoutEdge, vertex: number): void {
+  if (edge.labelW <= 0) return
+  if (vertex >= 0) {
+    const rank = graph.RANK[vertex]!
+    edge.labelX = xs[vertex]!
+    edge.labelY = (bands.top[rank]! + bands.bottom[rank]!) / 2
+  } else {
+    const { points } = edge
+    edge.labelX = (points[0]! + points[points.length - 2]!) / 2
+    edge.labelY = (points[1]! + points[points.length - 1]!) / 2
+  }
+}
+
+function reversePoints(points: readonly number[]): number[] {
+  const turned: number[] = []
+  for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at]!, points[at + 1]!)
+  return turned
+}

@@ -1,0 +1,505 @@
+// The stretches on which lines may run between boxes, level and upright, and what each of them costs: it keeps lines off
+// boxes, groups and each other.
+import type { BoxIndex } from './boxIndex.ts'
+import {
+  BOX_TO_BEND_DISTANCE,
+  type BoxPort,
+  canShareRoute,
+  LINE_SPACING,
+  type LineEndBoxes,
+  MAX_AXIS_ALIGNED_SLOPE,
+  MIN_LINE_DISTANCE,
+  type PlacedBox,
+  type Rect,
+} from './routes.ts'
+import { SortedCoordinates } from './sortedCoordinates.ts'
+
+const ARROW_ROOM = 11
+/** So much longer a way may be before a line ends where its arrow has no room. */
+const SHORT_ARROW_COST = 200
+/** Of a line in a corridor, and of corridors beyond all boxes and in front of doors. */
+const LINE_WIDTH = 6
+const OUTER_CORRIDOR_WIDTH = 150
+const PORT_CORRIDOR_WIDTH = 20
+const MAX_OUTER_TRACKS = 10
+const MAX_TRACKS = 14
+const MIN_GAP = 5
+/** Places where lines may cross. Each takes some twenty bytes. */
+const MAX_VERTICES = 1_000_000
+
+export const BEND_COST = 32
+const CROSSING_COST = 40
+const TOUCHING_BEND_COST = 150
+const JOINED_COST = 5
+/** So far a line goes before it runs on another one, or through a group. */
+export const LAST_RESORT_ROUTE_COST = 1200
+
+/** Nearer to a box, each step costs more. */
+const CLOSE_DISTANCE = 10
+const CLOSE_COST_FACTOR = 1.2
+const IS_BLOCKED = 1
+const IS_CLOSE = 2
+/** The title of a group, which may have to step aside. */
+const IS_TITLE = 4
+const IS_TAKEN = 8
+/** A line may run across one of its ends. */
+const IS_CROSSED = 16
+/** Of a group. */
+const IS_BORDER = 32
+const TITLE_COST = 60
+
+/** What an area marks, and how far around it. */
+const BOX_MARKS = [
+  { room: CLOSE_DISTANCE, value: IS_CLOSE },
+  { room: 2, value: IS_BLOCKED },
+]
+const TITLE_MARKS = [{ room: 2, value: IS_TITLE }]
+
+/** A full door is so much worse than an empty one. */
+const PORT_SHARING_LENGTH = 60
+
+const FREE = 0
+const SHARED = -1
+
+/** Of what begins, and of what ends there. */
+const STARTS = 1
+const ENDS = 2
+
+/** Where boxes and groups begin and end, in order. */
+function findSides(axis: 0 | 1, boxes: readonly PlacedBox[], groups: readonly PlacedBox[]) {
+  const places: [starts: number[], ends: number[]] = [[], []]
+  // Boxes beside each other begin at the same height, and those of icons and their names in turn.
+  const add = (side: 0 | 1, at: number) => {
+    const known = places[side]
+    if (known[known.length - 1] !== at && known[known.length - 2] !== at) known.push(at)
+  }
+  for (const { area } of boxes) {
+    add(0, area[axis])
+    add(1, area[axis + 2]!)
+  }
+  for (const { area } of groups)
+    for (const border of [area[axis], area[axis + 2]!]) {
+      add(0, border)
+      add(1, border)
+    }
+  const [starts, ends] = places.map(each => new Float64Array(each).sort()) as [Float64Array, Float64Array]
+  const sides: number[] = []
+  const kinds: number[] = []
+  // The last side of all is an end.
+  for (let [start, end] = [0, 0]; end < ends.length; ) {
+    const side = Math.min(starts[start] ?? Number.POSITIVE_INFINITY, ends[end]!)
+    let kind = 0
+    for (; start < starts.length && !(starts[start]! > side); start++) kind |= STARTS
+    for (; end < ends.length && !(ends[end]! > side); end++) kind |= ENDS
+    sides.push(side)
+    kinds.push(kind)
+  }
+  return { sides, kinds }
+}
+
+/** The x or the y at which lines may run: amid the gaps between sides, beyond them all, and at doors. */
+function findGridLines(
+  axis: 0 | 1,
+  boxes: readonly PlacedBox[],
+  groups: readonly PlacedBox[],
+  ports: readonly Pick<BoxPort, 'x' | 'y' | 'dx'>[],
+  maxTracks: number,
+  maxOuterTracks: number,
+): { lines: Float64Array; widths: number[] } {
+  const { sides, kinds } = findSides(axis, boxes, groups)
+  const portCoordinates: number[] = []
+  for (const { x, y, dx } of ports) {
+    if ((dx === 0) !== (axis === 0)) continue
+    const at = axis === 0 ? x : y
+    if (portCoordinates[portCoordinates.length - 1] !== at) portCoordinates.push(at)
+  }
+  const atPorts = new Float64Array(portCoordinates).sort()
+  const lines: number[] = []
+  const widths: number[] = []
+  let next = 0
+  /** Of the next line at a door, if it runs through a gap. */
+  let widthAtPort = 0
+  const addPortsBefore = (end: number) => {
+    for (; next < atPorts.length && atPorts[next]! < end; next++) {
+      if (atPorts[next] === atPorts[next + 1]) continue
+      lines.push(atPorts[next]!)
+      widths.push(widthAtPort || PORT_CORRIDOR_WIDTH)
+      widthAtPort = 0
+    }
+  }
+  /** From the first to the last. */
+  const add = (at: number, width: number) => {
+    addPortsBefore(at - 2.99)
+    if (atPorts[next]! < at + 3) widthAtPort = Math.max(widthAtPort, width)
+    else {
+      lines.push(at)
+      widths.push(width)
+    }
+  }
+  const outerTracks = sides.length > 0 ? Math.min(MAX_OUTER_TRACKS, maxTracks, maxOuterTracks) : 0
+  for (let track = outerTracks - 1; track >= 0; track--)
+    add(sides[0]! - BOX_TO_BEND_DISTANCE - track * LINE_SPACING, OUTER_CORRIDOR_WIDTH)
+  // Between what ends and what starts, since each gap between two boxes holds such a place.
+  const isGap = (at: number) => (kinds[at - 1]! & ENDS) !== 0 && (kinds[at]! & STARTS) !== 0
+  // Where there is no room, lines run on either side of it.
+  const narrow: number[] = []
+  for (let at = 1; at < sides.length; at++)
+    if (sides[at]! - sides[at - 1]! < MIN_GAP && isGap(at)) narrow.push(at)
+  for (const at of narrow) {
+    kinds[at - 1]! |= STARTS
+    kinds[at]! |= ENDS
+  }
+  for (let at = 1; at < sides.length; at++) {
+    const from = sides[at - 1]!
+    const to = sides[at]!
+    if (to - from < MIN_GAP || !isGap(at)) continue
+    const tracks = Math.min(
+      maxTracks,
+      1 + Math.max(0, Math.floor((to - from - 2 * BOX_TO_BEND_DISTANCE) / LINE_SPACING)),
+    )
+    for (let track = 0; track < tracks; track++)
+      add((from + to) / 2 + (track - (tracks - 1) / 2) * LINE_SPACING, to - from)
+  }
+  for (let track = 0; track < outerTracks; track++)
+    add(sides.at(-1)! + BOX_TO_BEND_DISTANCE + track * LINE_SPACING, OUTER_CORRIDOR_WIDTH)
+  addPortsBefore(Number.POSITIVE_INFINITY)
+  return { lines: new Float64Array(lines), widths }
+}
+
+/** As `lowerBound`, for a `value` that lies near, before a line or behind it. */
+function searchBackward(lines: Float64Array, from: number, value: number): number {
+  let at = from
+  while (at > 0 && lines[at - 1]! >= value) at--
+  return at
+}
+
+function searchForward(lines: Float64Array, from: number, value: number): number {
+  let at = from
+  while (lines[at]! < value) at++
+  return at
+}
+
+/** The first place where a line may turn behind its arrow. */
+export interface PortExitPoint {
+  port: BoxPort
+  column: number
+  row: number
+  vertex: number
+  /** 0 where it runs on level, 1 upright. */
+  axis: 0 | 1
+  /** Up to there, and how much longer another way may be before this one is taken. */
+  baseCost: number
+  stretches: readonly number[]
+}
+
+/** Where one line leaves or enters its box. */
+export interface PortCandidate {
+  exit: PortExitPoint
+  cost: number
+}
+
+export class RouteGrid {
+  readonly xs: Float64Array
+  readonly ys: Float64Array
+  private readonly sortedXs: SortedCoordinates
+  private readonly sortedYs: SortedCoordinates
+  readonly columns: number
+  /** Lines may run on each other: they are spread later. */
+  readonly shouldSpread: boolean
+  private readonly boxes: BoxIndex<PlacedBox>
+  private readonly groups: readonly PlacedBox[]
+  /** Of each row, and of each column. */
+  private readonly corridorWidths: readonly [readonly number[], readonly number[]]
+  /** Of the stretch from a vertex to the next one, level and upright. Where it is 0, only the length counts. */
+  readonly marks: readonly [Uint8Array, Uint8Array]
+  /** The line on each stretch, counted from 1, or how many there are where they are spread later. */
+  private readonly occupancy: readonly [Int32Array, Int32Array]
+  private readonly ends: LineEndBoxes[] = []
+  private readonly exits = new Map<readonly BoxPort[], (PortExitPoint | null)[]>()
+  /** The line that is looked for, and a door at each of its ends. */
+  private currentLine: LineEndBoxes = { from: -1, to: -1 }
+  private currentPorts: readonly BoxPort[] = []
+  /** Of each group, whether it holds one of these, as far as anybody has asked. */
+  private readonly containsCurrentPort: (boolean | undefined)[] = []
+  /** The innermost group around each vertex, counted from 1. */
+  private readonly groupAt: Int32Array
+
+  /** `ports` are all that will be asked for. Groups hold those that come after them. */
+  constructor(
+    boxes: BoxIndex<PlacedBox>,
+    groups: readonly PlacedBox[],
+    ports: readonly Pick<BoxPort, 'x' | 'y' | 'dx'>[],
+    titles: readonly Rect[],
+    shouldSpread: boolean,
+    /** Corridors that are narrower will be widened. */
+    minCorridorWidth: number,
+    /** Of lines that will be led. */
+    lineCount = Number.POSITIVE_INFINITY,
+  ) {
+    this.shouldSpread = shouldSpread
+    const linesWith = (maxTracks: number) =>
+      ([0, 1] as const).map(axis => findGridLines(axis, boxes.all, groups, ports, maxTracks, lineCount))
+    let [columnLines, rowLines] = linesWith(shouldSpread ? 1 : MAX_TRACKS)
+    if (columnLines!.lines.length * rowLines!.lines.length > MAX_VERTICES)
+      [columnLines, rowLines] = linesWith(1)
+    let [xs, ys] = [columnLines!.lines, rowLines!.lines]
+    const widened = (rooms: number[]) => rooms.map(room => Math.max(room, minCorridorWidth))
+    this.corridorWidths = [widened(rowLines!.widths), widened(columnLines!.widths)]
+    // Then no line finds a way.
+    if (xs.length * ys.length > MAX_VERTICES) [xs, ys] = [new Float64Array(), new Float64Array()]
+    this.xs = xs
+    this.ys = ys
+    this.sortedXs = new SortedCoordinates(xs)
+    this.sortedYs = new SortedCoordinates(ys)
+    this.columns = xs.length
+    this.boxes = boxes
+    this.groups = groups
+    const count = xs.length * ys.length
+    // To make five takes longer than to fill them.
+    const cells = new ArrayBuffer(14 * count)
+    this.occupancy = [new Int32Array(cells, 0, count), new Int32Array(cells, 4 * count, count)]
+    this.groupAt = new Int32Array(cells, 8 * count, count)
+    this.marks = [new Uint8Array(cells, 12 * count, count), new Uint8Array(cells, 13 * count, count)]
+    for (const { area } of boxes.all) this.markSegmentsNearArea(area, BOX_MARKS)
+    for (const title of titles) this.markSegmentsNearArea(title, TITLE_MARKS)
+    groups.forEach(({ area: [left, top, right, bottom] }, group) => {
+      const [firstX, lastX] = [this.sortedXs.lowerBound(left), this.sortedXs.lowerBound(right)]
+      const [firstY, lastY] = [this.sortedYs.lowerBound(top), this.sortedYs.lowerBound(bottom)]
+      for (let y = firstY; y < lastY; y++) {
+        const row = y * this.columns
+        this.groupAt.fill(group + 1, row + firstX, row + lastX)
+        if (firstX > 0) this.marks[0][row + firstX - 1]! |= IS_BORDER
+        if (lastX > 0) this.marks[0][row + lastX - 1]! |= IS_BORDER
+      }
+      for (const y of [firstY, lastY])
+        if (y > 0)
+          for (let x = firstX; x < lastX; x++) this.marks[1][(y - 1) * this.columns + x]! |= IS_BORDER
+    })
+  }
+
+  /** All stretches that run through an area, or along it within some room. */
+  private markSegmentsNearArea([left, top, right, bottom]: Rect, marks: typeof BOX_MARKS): void {
+    const { xs, ys, columns } = this
+    const [horizontal, vertical] = this.marks
+    const startX = this.sortedXs.lowerBound(left)
+    const startY = this.sortedYs.lowerBound(top)
+    const endX = this.sortedXs.lowerBound(right)
+    const endY = this.sortedYs.lowerBound(bottom)
+    for (let index = 0; index < marks.length; index++) {
+      const { room, value } = marks[index]!
+      const lastY = searchForward(ys, endY, bottom + room)
+      for (let y = searchBackward(ys, startY, top - room); y < lastY; y++)
+        for (let x = Math.max(0, startX - 1); x < endX; x++) horizontal[y * columns + x]! |= value
+      const firstX = searchBackward(xs, startX, left - room)
+      const lastX = searchForward(xs, endX, right + room)
+      for (let y = Math.max(0, startY - 1); y < endY; y++)
+        for (let x = firstX; x < lastX; x++) vertical[y * columns + x]! |= value
+    }
+  }
+
+  /** Keeps later lines off this one, and says whether it runs on another. Steep slants are left out. */
+  addLine(points: readonly number[], ends: LineEndBoxes): boolean {
+    this.ends.push(ends)
+    const id = this.ends.length
+    let isShared = false
+    for (let at = 0; at + 3 < points.length; at += 2) {
+      const w = Math.abs(points[at]! - points[at + 2]!)
+      const h = Math.abs(points[at + 1]! - points[at + 3]!)
+      if (Math.min(w, h) > MAX_AXIS_ALIGNED_SLOPE * Math.max(w, h)) continue
+      const isHorizontal = h < w
+      const axis = isHorizontal ? 0 : 1
+      const side = points[at + 1 - axis]!
+      const otherSide = points[at + 3 - axis]!
+      const start = points[at + axis]!
+      const end = points[at + 2 + axis]!
+      const coordinates = isHorizontal ? this.sortedXs : this.sortedYs
+      const crossCoordinates = isHorizontal ? this.sortedYs : this.sortedXs
+      const along = coordinates.values
+      const beside = crossCoordinates.values
+      const step = isHorizontal ? 1 : this.columns
+      const jump = isHorizontal ? this.columns : 1
+      const lines = this.occupancy[axis]
+      const ownMarks = this.marks[axis]
+      const crossMarks = this.marks[1 - axis]!
+      const low = Math.min(start, end)
+      const high = Math.max(start, end)
+      const first = Math.max(0, coordinates.lowerBound(low + 0.01) - 1)
+      const nearest = Math.min(side, otherSide) - MIN_LINE_DISTANCE + 0.01
+      const farthest = Math.max(side, otherSide) + MIN_LINE_DISTANCE
+      for (let line = crossCoordinates.lowerBound(nearest); beside[line]! < farthest; line++)
+        for (let place = first; place < along.length && along[place]! < high - 0.01; place++) {
+          const stretch = place * step + line * jump
+          if (this.shouldSpread) lines[stretch]!++
+          else {
+            if (lines[stretch] === id) continue
+            if (lines[stretch] !== FREE) isShared = true
+            lines[stretch] = lines[stretch] === FREE ? id : SHARED
+          }
+          ownMarks[stretch]! |= IS_TAKEN
+          crossMarks[stretch]! |= IS_CROSSED
+          if (stretch >= jump) crossMarks[stretch - jump]! |= IS_CROSSED
+        }
+    }
+    return isShared
+  }
+
+  /** Steps and doors cost what they cost this line from now on. */
+  setCurrentLine(ends: LineEndBoxes, from: BoxPort, to: BoxPort): void {
+    this.currentLine = ends
+    this.currentPorts = [from, to]
+    this.containsCurrentPort.length = 0
+  }
+
+  /** Whether a group holds an end of the line. Outside of all groups, any line may run. */
+  private groupContainsLineEnd(group: number): boolean {
+    if (group === 0) return true
+    const known = this.containsCurrentPort[group]
+    if (known !== undefined) return known
+    const { area } = this.groups[group - 1]!
+    const isOwn = this.currentPorts.some(port => containsPort(area, port))
+    this.containsCurrentPort[group] = isOwn
+    return isOwn
+  }
+
+  /** The cheapest door of each side. */
+  findCheapestPorts(ports: readonly BoxPort[]): PortCandidate[] {
+    const candidates: PortCandidate[] = []
+    let exits = this.exits.get(ports)
+    if (!exits) {
+      exits = []
+      this.exits.set(ports, exits)
+    }
+    for (let at = 0; at < ports.length; at++) {
+      const port = ports[at]!
+      let side = 0
+      while (side < candidates.length && !isOnSameSide(candidates[side]!.exit.port, port)) side++
+      const known = candidates[side]
+      if (known && known.cost === known.exit.baseCost) continue
+      let exit = exits[at]
+      if (exit === undefined) {
+        exit = this.findPortExit(port)
+        exits[at] = exit
+      }
+      if (!exit) continue
+      let cost = exit.baseCost
+      for (const stretch of exit.stretches)
+        cost += this.lineSharingCost(
+          this.occupancy[exit.axis][stretch]!,
+          PORT_SHARING_LENGTH,
+          PORT_CORRIDOR_WIDTH,
+        )
+      if (!known || cost < known.cost) candidates[side] = { exit, cost }
+    }
+    return candidates
+  }
+
+  private findPortExit(port: BoxPort): PortExitPoint | null {
+    const { groupAt } = this
+    const { x, y, dx, dy, cost = 0 } = port
+    const axis = dx === 0 ? 1 : 0
+    const coordinates = axis === 0 ? this.sortedXs : this.sortedYs
+    const along = coordinates.values
+    const at = axis === 0 ? x : y
+    const direction = axis === 0 ? dx : dy
+    const step = axis === 0 ? 1 : this.columns
+    const line =
+      axis === 0 ? this.sortedYs.lowerBound(y - 0.001) * this.columns : this.sortedXs.lowerBound(x - 0.001)
+    let ahead =
+      coordinates.lowerBound(direction > 0 ? at + MIN_GAP / 2 : at - MIN_GAP / 2) - (direction > 0 ? 0 : 1)
+    if (ahead < 0 || ahead >= along.length) return null
+    if (this.isPortBlocked(port, axis === 0 ? along[ahead]! : x, axis === 0 ? y : along[ahead]!)) return null
+    const stretchBefore = (place: number) => line + (direction > 0 ? place - 1 : place) * step
+    const stretches = ahead > 0 ? [stretchBefore(ahead)] : []
+    while (Math.abs(along[ahead]! - at) < ARROW_ROOM) {
+      const next = ahead + direction
+      if (next < 0 || next >= along.length || this.marks[axis][stretchBefore(next)]! & IS_BLOCKED) break
+      const group = this.groups[groupAt[line + next * step]! - 1]
+      if (group && !containsPort(group.area, port)) break
+      ahead = next
+      stretches.push(stretchBefore(ahead))
+    }
+    const room = Math.abs(along[ahead]! - at)
+    const vertex = line + ahead * step
+    const column = vertex % this.columns
+    return {
+      port,
+      column,
+      row: (vertex - column) / this.columns,
+      vertex,
+      axis,
+      baseCost: cost + room + (room < ARROW_ROOM ? SHORT_ARROW_COST : 0),
+      stretches,
+    }
+  }
+
+  /** Whether another box than its own stands between a door and the first place to turn. */
+  private isPortBlocked({ x, y }: BoxPort, toX: number, toY: number): boolean {
+    const left = Math.min(x, toX)
+    const right = Math.max(x, toX)
+    const top = Math.min(y, toY)
+    const bottom = Math.max(y, toY)
+    const near = this.boxes.boxesTouching(left, top, right, bottom)
+    for (let index = 0; index < near.length; index++) {
+      const { area } = near[index]!
+      if (intersects(area, left, top, right, bottom) && !intersects(area, x, y, x, y)) return true
+    }
+    return false
+  }
+
+  /** The next vertex towards the box. */
+  vertexTowardsBox({ vertex, port: { dx, dy } }: PortExitPoint): number {
+    return vertex - dx - dy * this.columns
+  }
+
+  private lineSharingCost(other: number, length: number, corridorWidth: number): number {
+    if (other === FREE) return 0
+    if (this.shouldSpread) {
+      const share = (other * LINE_WIDTH) / corridorWidth
+      return length * share ** 2 * (share >= 1 ? 4 : 1)
+    }
+    return other !== SHARED && canShareRoute(this.ends[other - 1]!, this.currentLine)
+      ? JOINED_COST
+      : LAST_RESORT_ROUTE_COST
+  }
+
+  /**
+   * From a vertex to the next one, in a row or column. Infinite through a box, `LAST_RESORT_ROUTE_COST` and more where it would say
+   * something untrue.
+   */
+  stepCost(vertex: number, next: number, axis: number, line: number, length: number): number {
+    const stretch = Math.min(vertex, next)
+    const mark = this.marks[axis]![stretch]!
+    if (mark === 0) return length
+    if (mark & IS_BLOCKED) return Number.POSITIVE_INFINITY
+    let cost = mark & IS_CLOSE ? length * CLOSE_COST_FACTOR : length
+    if (mark & IS_TITLE) cost += TITLE_COST
+    if (mark & IS_TAKEN)
+      cost += this.lineSharingCost(this.occupancy[axis]![stretch]!, length, this.corridorWidths[axis]![line]!)
+    if (mark & IS_CROSSED) {
+      const across = this.occupancy[1 - axis]!
+      const jump = axis === 0 ? this.columns : 1
+      if (across[next] !== FREE && next >= jump && across[next - jump] !== FREE) cost += CROSSING_COST
+    }
+    if (mark & IS_BORDER) {
+      const group = this.groupAt[next]!
+      if (group !== this.groupAt[vertex] && !this.groupContainsLineEnd(group)) cost += LAST_RESORT_ROUTE_COST
+    }
+    return cost
+  }
+
+  /** Where a line meets another one, a bend would make them look joined. */
+  bendCost(vertex: number): number {
+    if (this.shouldSpread) return BEND_COST
+    return this.occupancy[0][vertex] !== FREE || this.occupancy[1][vertex] !== FREE
+      ? BEND_COST + TOUCHING_BEND_COST
+      : BEND_COST
+  }
+}
+
+const intersects = (box: Rect, left: number, top: number, right: number, bottom: number) =>
+  left < box[2] - 1 && right > box[0] + 1 && top < box[3] - 1 && bottom > box[1] + 1
+
+const isOnSameSide = (a: BoxPort, b: BoxPort) => a.dx === b.dx && a.dy === b.dy
+
+const containsPort = ([left, top, right, bottom]: Rect, { x, y }: BoxPort) =>
+  x > left + 1 && x < right - 1 && y > top + 1 && y < bottom - 1

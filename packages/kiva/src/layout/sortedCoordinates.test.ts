@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { randomFrom } from '../testing/random.ts'
+import { SortedCoordinates } from './sortedCoordinates.ts'
+
+it('finds the same places as a look at each', () => {
+  const random = randomFrom(1)
+  for (const count of [0, 1, 2, 60]) {
+    const places = Array.from({ length: count }, () => random() ** 4 * 1000).sort((a, b) => a - b)
+    const ruler = new SortedCoordinates(new Float64Array(places))
+    for (const value of [-1, 2000, ...places, ...places.map(place => place + random())])
+      expect(ruler.lowerBound(value)).toBe(places.filter(place => place < value).length)
+  }
+})

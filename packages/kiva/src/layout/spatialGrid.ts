@@ -1,0 +1,70 @@
+// Finds what lies near a place without asking all there is, where that stands in no rows: by the cells of a coarse grid.
+
+const CELLS_PER_SIDE = 64
+
+export class SpatialGrid {
+  private readonly left: number
+  private readonly top: number
+  private readonly cellWidth: number
+  private readonly cellHeight: number
+  /** Of each cell, its last entry, counted from 1; each entry knows the one before it. */
+  private readonly lastEntry = new Int32Array(CELLS_PER_SIDE * CELLS_PER_SIDE)
+  private readonly previousEntry: number[] = [0]
+  private readonly itemOfEntry: number[] = [0]
+  /** Of each item, the search that found it last. */
+  private readonly lastSearchOf: number[] = []
+  private searchCount = 0
+  private readonly found: number[] = []
+
+  /** What lies outside of the area is kept at its border. */
+  constructor([left, top, right, bottom]: readonly [number, number, number, number]) {
+    this.left = left
+    this.top = top
+    this.cellWidth = (right - left) / CELLS_PER_SIDE || 1
+    this.cellHeight = (bottom - top) / CELLS_PER_SIDE || 1
+  }
+
+  private columnAt(x: number): number {
+    return Math.max(0, Math.min(CELLS_PER_SIDE - 1, Math.floor((x - this.left) / this.cellWidth)))
+  }
+
+  private rowAt(y: number): number {
+    return Math.max(0, Math.min(CELLS_PER_SIDE - 1, Math.floor((y - this.top) / this.cellHeight)))
+  }
+
+  /** Items are numbers from 0 on. */
+  add(item: number, left: number, top: number, right: number, bottom: number): void {
+    const { lastEntry, previousEntry, itemOfEntry } = this
+    this.lastSearchOf[item] = 0
+    const [firstColumn, lastColumn] = [this.columnAt(left), this.columnAt(right)]
+    const lastRow = this.rowAt(bottom)
+    for (let row = this.rowAt(top); row <= lastRow; row++)
+      for (let column = firstColumn; column <= lastColumn; column++) {
+        const cell = row * CELLS_PER_SIDE + column
+        previousEntry.push(lastEntry[cell]!)
+        lastEntry[cell] = itemOfEntry.push(item) - 1
+      }
+  }
+
+  /** All items in the cells that an area touches, in any order. The next search takes the same list. */
+  itemsNear(left: number, top: number, right: number, bottom: number): readonly number[] {
+    const { lastEntry, previousEntry, itemOfEntry, lastSearchOf, found } = this
+    found.length = 0
+    const search = ++this.searchCount
+    const [firstColumn, lastColumn] = [this.columnAt(left), this.columnAt(right)]
+    const lastRow = this.rowAt(bottom)
+    for (let row = this.rowAt(top); row <= lastRow; row++)
+      for (let column = firstColumn; column <= lastColumn; column++)
+        for (
+          let entry = lastEntry[row * CELLS_PER_SIDE + column]!;
+          entry > 0;
+          entry = previousEntry[entry]!
+        ) {
+          const item = itemOfEntry[entry]!
+          if (lastSearchOf[item] === search) continue
+          lastSearchOf[item] = search
+          found.push(item)
+        }
+    return found
+  }
+}

@@ -1,0 +1,94 @@
+// Scanning that grammars with a lexer of their own share.
+import { isSpaceChar } from './characters.ts'
+import type { TokenList } from './tokenCursor.ts'
+
+const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
+
+/**
+ * Finds "direction LR" and the like. It may stand anywhere in a line after `at`, and takes all of that line. Of several
+ * on one line, that counts whose word comes first in `directions`. Lexers ask at every token. Pass `lowerCaseForKeywords` of the
+ * text and words in small letters where case doesn't matter.
+ */
+export function createDirectionFinder(
+  text: string,
+  directions: readonly string[] = DIRECTIONS,
+): (position: number) => { word: string; end: number } | undefined {
+  let next = text.indexOf('direction')
+  let noneUntil = 0
+  return position => {
+    if (position < noneUntil || next < 0) return undefined
+    if (next < position) next = text.indexOf('direction', position)
+    if (next < 0) return undefined
+    const lineBreak = /[\n\r\u2028\u2029]/g
+    lineBreak.lastIndex = position
+    const lineEnd = lineBreak.exec(text)?.index ?? text.length
+    noneUntil = lineEnd
+    /** Behind each word that follows a "direction" on the line. */
+    const ends = new Map<string, number>()
+    for (let from = next; from >= 0 && from < lineEnd; from = text.indexOf('direction', from + 1)) {
+      const word = skipSpace(text, from + 'direction'.length)
+      if (word > from + 'direction'.length) ends.set(text.slice(word, word + 2), word + 2)
+    }
+    const word = directions.find(each => ends.has(each))
+    if (word === undefined) return undefined
+    const lineFeed = text.indexOf('\n', ends.get(word))
+    return { word, end: lineFeed < 0 ? text.length : lineFeed }
+  }
+}
+
+export type AccessibleTextTokenKind =
+  'acc_title' | 'acc_title_value' | 'acc_descr' | 'acc_descr_value' | 'acc_descr_multiline_value'
+
+/** The next character that means something. A line feed counts only where it is met right away. */
+export function skipSpaceAndComments(text: string, position: number): number {
+  let at = position
+  while (at < text.length) {
+    const char = text[at]
+    if (char === '#' || (char === '%' && text[at + 1] !== '{')) {
+      const end = text.indexOf('\n', at)
+      at = end < 0 ? text.length : end
+    } else if (char === '\n' || !isSpaceChar(text.charCodeAt(at))) return at
+    else at = skipSpace(text, at)
+  }
+  return text.length
+}
+
+/** Reads an `accTitle` or `accDescr` statement and returns its end; the position itself when there is none. */
+export function parseAccDescr<Kind extends string>(
+  text: string,
+  position: number,
+  tokens: TokenList<Kind | AccessibleTextTokenKind>,
+): number {
+  if (text[position] !== 'a' && text[position] !== 'A') return position
+  const keyword = text.slice(position, position + 8).toLowerCase()
+  if (keyword !== 'accdescr' && keyword !== 'acctitle') return position
+  const isTitle = keyword === 'acctitle'
+  const add = (kind: AccessibleTextTokenKind, start: number, end: number) => {
+    tokens.kinds.push(kind)
+    tokens.texts.push(text.slice(start, end))
+    tokens.starts.push(start)
+  }
+  const separator = skipSpace(text, position + 8)
+  if (text[separator] === ':') {
+    const start = skipSpace(text, separator + 1)
+    const lineEnd = text.indexOf('\n', start)
+    const end = lineEnd < 0 ? text.length : lineEnd
+    add(isTitle ? 'acc_title' : 'acc_descr', position, start)
+    add(isTitle ? 'acc_title_value' : 'acc_descr_value', start, end)
+    return end
+  }
+  if (isTitle || text[separator] !== '{') return position
+  const start = skipSpace(text, separator + 1)
+  if (text[start] === '}') return start + 1
+  const close = text.indexOf('}', start)
+  add('acc_descr_multiline_value', start, close < 0 ? text.length : close)
+  if (close >= 0) return close + 1
+  add('acc_descr_multiline_value', text.length, text.length)
+  return text.length
+}
+
+export function skipSpace(text: string, position: number): number {
+  let at = position
+  while (isSpaceChar(text.charCodeAt(at))) at++
+  return at
+}

@@ -1,0 +1,64 @@
+// The colours that a diagram's configuration gives to its series.
+import type { DiagramConfig } from '../contract/options.ts'
+import { SERIES_COLORS, SERIES_SLOTS, sanitizeCssColor } from '../drawing/colors.ts'
+import { escapeXml } from '../drawing/escape.ts'
+import type { SeriesPalette } from '../drawing/renderContext.ts'
+import { readConfigSection, readConfigValue } from '../reading/config.ts'
+import { contrastInk } from '../svg/style.ts'
+
+/** The theme variables of each type: their names up to the number, and the first one. */
+const PALETTE_SOURCES = new Map<string, readonly [prefix: string, first: number]>([
+  ['pie', ['pie', 1]],
+  ['gitGraph', ['git', 0]],
+  ['timeline', ['cScale', 0]],
+  ['radar', ['cScale', 0]],
+  ['treemap', ['cScale', 0]],
+  ['mindmap', ['cScale', 1]],
+  ['venn', ['venn', 1]],
+])
+
+export function createSeriesPalette(diagramType: string, config: DiagramConfig): SeriesPalette {
+  const colors = configuredColors(diagramType, readConfigSection(config, 'themeVariables'))
+  const inks: (string | undefined)[] = []
+  let style = ''
+  for (const [slot, builtIn] of SERIES_COLORS.entries()) {
+    const color = sanitizeCssColor(colors[slot])
+    if (color !== undefined) style += `;--kiva-series-${slot + 1}:${color}`
+    inks[slot] = contrastInk(`;fill:${color ?? builtIn}`)
+  }
+  return { style: escapeXml(style), inks }
+}
+
+function configuredColors(type: string, theme: DiagramConfig): unknown[] {
+  if (type === 'xychart') {
+    const colors = readConfigValue(readConfigSection(theme, 'xyChart'), 'plotColorPalette')
+    return typeof colors === 'string' ? repeatForAllSlots(splitOutsideParentheses(colors)) : []
+  }
+  const source = PALETTE_SOURCES.get(type)
+  if (!source) return []
+  const [prefix, first] = source
+  const named = Array.from({ length: SERIES_SLOTS }, (_, slot) =>
+    readConfigValue(theme, prefix + (first + slot)),
+  )
+  return type === 'venn' ? repeatForAllSlots(named.filter(Boolean)) : named
+}
+
+function repeatForAllSlots(colors: readonly unknown[]): unknown[] {
+  if (colors.length === 0) return []
+  return Array.from({ length: SERIES_SLOTS }, (_, slot) => colors[slot % colors.length])
+}
+
+function splitOutsideParentheses(text: string): string[] {
+  const pieces = ['']
+  let depth = 0
+  for (const char of text) {
+    if (char === ',' && depth === 0) {
+      pieces.push('')
+      continue
+    }
+    if (char === '(') depth++
+    if (char === ')') depth--
+    pieces[pieces.length - 1] += char
+  }
+  return pieces.map(piece => piece.trim())
+}

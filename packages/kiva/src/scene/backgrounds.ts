@@ -1,0 +1,96 @@
+// The groups that stand behind edges, labels and titles, and how these stay readable on a fill of the user's.
+import type { LayoutNode } from '../layout/cluster/records.ts'
+import { type FilledRegion, nestedGroupColor } from '../svg/regions.ts'
+import {
+  type Background,
+  backgroundForText,
+  hasFillDeclaration,
+  hasVisibleFill,
+  isFillTransparent,
+  type SplitStyle,
+} from '../svg/style.ts'
+
+export interface GroupBackgrounds {
+  /** The groups that the user filled. */
+  filled: FilledRegion[]
+  /** All groups but those that one sees through. */
+  all: FilledRegion[]
+  /** Whether the others have the fill that `createGroupWriter` gives them. */
+  usesDefaultFill: boolean
+}
+
+export const createGroupBackgrounds = (usesDefaultFill = true): GroupBackgrounds => ({
+  filled: [],
+  all: [],
+  usesDefaultFill,
+})
+
+export function addBackground(
+  backgrounds: GroupBackgrounds,
+  box: FilledRegion['box'],
+  shapeStyle: string,
+  shade?: string,
+): void {
+  const region = { box, shape: shapeStyle, shade }
+  if (!isFillTransparent(shapeStyle)) backgrounds.all.push(region)
+  if (hasVisibleFill(shapeStyle)) backgrounds.filled.push(region)
+}
+
+export function boxToRect({ x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>): FilledRegion['box'] {
+  return [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
+}
+
+/** What a text at a point stands on. Nothing for the page, and where that can't be told. */
+export function backgroundAt(
+  x: number,
+  y: number,
+  backgrounds: GroupBackgrounds,
+  textStyle?: string,
+): Background | undefined {
+  if (backgrounds.all.length === 0) return undefined
+  const enclosing = backgrounds.all.filter(
+    ({ box }) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3],
+  )
+  const areaOf = ({ box: [x0, y0, x1, y1] }: FilledRegion) => (x1 - x0) * (y1 - y0)
+  const innermost = enclosing.reduce<FilledRegion | undefined>(
+    (smallest, region) => (smallest && areaOf(smallest) <= areaOf(region) ? smallest : region),
+    undefined,
+  )
+  if (!innermost) return undefined
+  if (hasVisibleFill(innermost.shape)) return backgroundForText(innermost.shape, textStyle)
+  if (enclosing.some(({ shape }) => hasFillDeclaration(shape))) return undefined
+  const fill = backgrounds.usesDefaultFill ? nestedGroupColor(enclosing.length) : innermost.shade
+  return fill === undefined ? undefined : { fill, ink: undefined }
+}
+
+/** The item's style, with a border and an ink that can be seen on the group behind it, where `showsBackground` says that it shows. */
+export function styleOnBackground(
+  { x, y }: Pick<LayoutNode, 'x' | 'y'>,
+  style: SplitStyle,
+  backgrounds: GroupBackgrounds,
+  showsBackground = isFillTransparent(style.shape),
+): SplitStyle {
+  const ink =
+    showsBackground && backgrounds.filled.length > 0 ? backgroundAt(x, y, backgrounds)?.ink : undefined
+  if (!ink) return style
+  const border = style.stroke === undefined ? `stroke:${ink};stroke-opacity:0.5;` : ''
+  const shape = isFillTransparent(style.shape) ? prependDeclarations(border, style.shape) : style.shape
+  return { ...style, shape, line: prependDeclarations(border, style.line), ink }
+}
+
+/**
+ * The style of a group, which has only a border where the user coloured the one around it and not this one: half of the
+ * theme's fill over that colour would suit neither dark letters nor light ones.
+ */
+export function groupStyleOnBackground(
+  center: Pick<LayoutNode, 'x' | 'y'>,
+  style: SplitStyle,
+  backgrounds: GroupBackgrounds,
+): SplitStyle {
+  const shape = hasFillDeclaration(style.shape) ? style.shape : prependDeclarations('fill:none;', style.shape)
+  const adapted = styleOnBackground(center, { ...style, shape }, backgrounds)
+  return adapted.ink ? adapted : style
+}
+
+const prependDeclarations = (declarations: string, styleAttr: string) =>
+  declarations ? ` style="${declarations}${styleAttr.slice(' style="'.length) || '"'}` : styleAttr

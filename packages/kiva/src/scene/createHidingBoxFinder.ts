@@ -1,0 +1,43 @@
+// Finds the boxes that a line vanishes behind, and so seems to join.
+import { BoxIndex } from '../layout/boxIndex.ts'
+import { parsePathData, polylineCrossesBox } from '../svg/polyline.ts'
+import { boxToRect } from './backgrounds.ts'
+import type { GraphSceneNode } from './scene.ts'
+
+/** To touch a border isn't to vanish. */
+const BORDER_TOLERANCE = 1
+
+/** Neither the ends of a line hide it, nor what lies around them or in them. */
+export function createHidingBoxFinder<Box extends GraphSceneNode>(
+  nodes: readonly Box[],
+  isDrawn: (node: Box) => boolean,
+): (d: string, src: number, dst: number) => number[] {
+  const rectOf = (index: number) => {
+    const { box, w, h } = nodes[index]!
+    return boxToRect(box.isGroup ? box : { ...box, w, h })
+  }
+  const boxIndex = new BoxIndex(
+    [...nodes.keys()].filter(index => isDrawn(nodes[index]!)),
+    rectOf,
+  )
+  const isWithin = (index: number, outer: number) => {
+    let at = index
+    while (at >= 0 && at !== outer) at = nodes[at]!.box.parent
+    return at === outer
+  }
+  return (d, src, dst) => {
+    const line = parsePathData(d)
+    const [xs, ys] = [0, 1].map(axis => line.filter((_, at) => at % 2 === axis).sort((a, b) => a - b))
+    return boxIndex.boxesTouching(xs![0]!, ys![0]!, xs!.at(-1)!, ys!.at(-1)!).filter(index => {
+      if ([src, dst].some(end => isWithin(end, index) || isWithin(index, end))) return false
+      const [left, top, right, bottom] = rectOf(index)
+      return polylineCrossesBox(
+        line,
+        left + BORDER_TOLERANCE,
+        top + BORDER_TOLERANCE,
+        right - BORDER_TOLERANCE,
+        bottom - BORDER_TOLERANCE,
+      )
+    })
+  }
+}

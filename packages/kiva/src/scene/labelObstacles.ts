@@ -1,0 +1,299 @@
+// What the labels of links keep off: boxes, and the lines of others.
+import type { Rect } from '../layout/routes.ts'
+import { segmentCrossesBox } from '../svg/polyline.ts'
+
+/** x and y in turn. */
+export type Polyline = readonly number[]
+export type AxisIndex = 0 | 1
+
+/** So many obstacles are known by square cells, no smaller than this, so that only those near a place are looked at. */
+const MIN_OBSTACLES_FOR_GRID = 60
+const MIN_CELL_SIZE = 48
+
+export const areasOverlap = (a: Rect, b: Rect) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
+
+/** A box, or a stretch of a line. */
+interface Obstacle {
+  left: number
+  top: number
+  right: number
+  bottom: number
+  line: Polyline | undefined
+  /** Where it begins in its line if it leans, else -1. */
+  diagonalIndex: number
+  /** The last question for which it was found: large ones lie in several cells. */
+  lastQuery: number
+}
+
+export class LabelObstacles {
+  readonly boxes: readonly Rect[]
+  /** Stretches that are neither level nor upright. */
+  readonly diagonals: { line: Polyline; at: number }[] = []
+  private readonly obstacles: Obstacle[]
+  /** Made once somebody asks. */
+  private grid: ObstacleGrid | undefined
+
+  constructor(boxes: readonly Rect[], lines: readonly Polyline[]) {
+    this.boxes = boxes
+    this.obstacles = boxes.map(box => {
+      return {
+        left: box[0],
+        top: box[1],
+        right: box[2],
+        bottom: box[3],
+        line: undefined,
+        diagonalIndex: -1,
+        lastQuery: 0,
+      }
+    })
+    for (const line of lines)
+      for (let at = 0; at + 3 < line.length; at += 2) {
+        const x = line[at]!
+        const y = line[at + 1]!
+        const toX = line[at + 2]!
+        const toY = line[at + 3]!
+        const isDiagonal = x !== toX && y !== toY
+        if (isDiagonal) this.diagonals.push({ line, at })
+        this.obstacles.push({
+          left: Math.min(x, toX),
+          top: Math.min(y, toY),
+          right: Math.max(x, toX),
+          bottom: Math.max(y, toY),
+          line,
+          diagonalIndex: isDiagonal ? at : -1,
+          lastQuery: 0,
+        })
+      }
+  }
+
+  /**
+   * Those that reach into an area, as far as their sides tell: boxes, and if lines matter all but its own. `stopWhenBlocked` asks
+   * no further once one fills its sides.
+   */
+  private findIn(
+    left: number,
+    top: number,
+    right: number,
+    bottom: number,
+    ownLine?: Polyline,
+    stopWhenBlocked = false,
+  ): Obstacle[] {
+    const { obstacles } = this
+    const found: Obstacle[] = []
+    if (obstacles.length >= MIN_OBSTACLES_FOR_GRID) {
+      this.grid ??= new ObstacleGrid(obstacles)
+      this.grid.findIn(found, left, top, right, bottom, ownLine, stopWhenBlocked)
+    } else collectObstacles(found, obstacles, 0, left, top, right, bottom, ownLine, stopWhenBlocked)
+    return found
+  }
+
+  boxesIn(left: number, top: number, right: number, bottom: number): Rect[] {
+    return this.findIn(left, top, right, bottom).map(each => [each.left, each.top, each.right, each.bottom])
+  }
+
+  /** Whether there is neither a box, nor a line but its own, if lines matter. To touch isn't enough. */
+  isAreaFree([left, top, right, bottom]: Rect, ownLine?: Polyline): boolean {
+    const found = this.findIn(left, top, right, bottom, ownLine, true)
+    for (let index = found.length - 1; index >= 0; index--) {
+      const { line, diagonalIndex } = found[index]!
+      if (!line || diagonalIndex < 0) return false
+      const x = line[diagonalIndex]!
+      const y = line[diagonalIndex + 1]!
+      if (
+        segmentCrossesBox(
+          x,
+          y,
+          line[diagonalIndex + 2]! - x,
+          line[diagonalIndex + 3]! - y,
+          left,
+          top,
+          right,
+          bottom,
+        )
+      )
+        return false
+    }
+    return true
+  }
+
+  /**
+   * What is free in that way along an axis, in a band that reaches from `low` to `high` across it: where each gap begins
+   * and ends, in turn.
+   */
+  freeGapsAlong(
+    axis: AxisIndex,
+    from: number,
+    to: number,
+    low: number,
+    high: number,
+    ownLine?: Polyline,
+  ): number[] {
+    const found =
+      axis === 0 ? this.findIn(from, low, to, high, ownLine) : this.findIn(low, from, high, to, ownLine)
+    const gaps: number[] = []
+    if (found.length === 0) {
+      if (from < to) gaps.push(from, to)
+      return gaps
+    }
+    /** Beginnings and ends in turn, the first ones first. */
+    const occupied: number[] = []
+    for (let index = 0; index < found.length; index++) {
+      const each = found[index]!
+      let first = axis === 0 ? each.left : each.top
+      let last = axis === 0 ? each.right : each.bottom
+      if (each.diagonalIndex >= 0) {
+        const { line, diagonalIndex } = each
+        first = diagonalPositionInBand(line!, diagonalIndex, axis, low, high, false)
+        last = diagonalPositionInBand(line!, diagonalIndex, axis, low, high, true)
+      }
+      if (first <= from && last >= to) return gaps
+      // They are so few that to sort them at last would take longer.
+      let insertAt = occupied.length
+      for (; insertAt > 0 && occupied[insertAt - 2]! > first; insertAt -= 2) {
+        occupied[insertAt] = occupied[insertAt - 2]!
+        occupied[insertAt + 1] = occupied[insertAt - 1]!
+      }
+      occupied[insertAt] = first
+      occupied[insertAt + 1] = last
+    }
+    let start = from
+    for (let index = 0; index < occupied.length; index += 2) {
+      const first = occupied[index]!
+      const last = occupied[index + 1]!
+      if (first > start) gaps.push(start, Math.min(first, to))
+      if (last > start) start = last
+    }
+    if (start < to) gaps.push(start, to)
+    return gaps
+  }
+}
+
+/** Adds those of a cell, each once for a question, and says whether to go on. */
+function collectObstacles(
+  found: Obstacle[],
+  cell: readonly Obstacle[],
+  query: number,
+  left: number,
+  top: number,
+  right: number,
+  bottom: number,
+  ownLine: Polyline | undefined,
+  stopWhenBlocked: boolean,
+): boolean {
+  for (let index = 0; index < cell.length; index++) {
+    const each = cell[index]!
+    if (each.left >= right || each.right <= left || each.top >= bottom || each.bottom <= top) continue
+    const { line } = each
+    if (line && (!ownLine || line === ownLine)) continue
+    if (query > 0) {
+      if (each.lastQuery === query) continue
+      each.lastQuery = query
+    }
+    found.push(each)
+    if (stopWhenBlocked && each.diagonalIndex < 0) return false
+  }
+  return true
+}
+
+/** Which obstacles reach into each part of the drawing. */
+class ObstacleGrid {
+  private readonly left: number
+  private readonly top: number
+  private readonly cellSize: number
+  private readonly columns: number
+  private readonly rows: number
+  /** Nothing where none is. */
+  private readonly cells: (Obstacle[] | undefined)[]
+  private query = 0
+
+  constructor(obstacles: readonly Obstacle[]) {
+    const count = obstacles.length
+    let { left, top, right, bottom } = obstacles[0]!
+    for (let index = 1; index < count; index++) {
+      const each = obstacles[index]!
+      if (each.left < left) left = each.left
+      if (each.top < top) top = each.top
+      if (each.right > right) right = each.right
+      if (each.bottom > bottom) bottom = each.bottom
+    }
+    const width = right - left
+    const height = bottom - top
+    this.left = left
+    this.top = top
+    this.cellSize = Math.max(
+      MIN_CELL_SIZE,
+      Math.sqrt((width * height) / count),
+      width / count,
+      height / count,
+    )
+    this.columns = 1 + Math.floor(width / this.cellSize)
+    this.rows = 1 + Math.floor(height / this.cellSize)
+    this.cells = new Array(this.columns * this.rows)
+    for (let index = 0; index < count; index++) {
+      const each = obstacles[index]!
+      const firstX = this.columnAt(each.left)
+      const lastX = this.columnAt(each.right)
+      const lastY = this.rowAt(each.bottom)
+      for (let y = this.rowAt(each.top); y <= lastY; y++)
+        for (let x = firstX; x <= lastX; x++) {
+          const at = y * this.columns + x
+          const cell = this.cells[at]
+          if (cell) cell.push(each)
+          else this.cells[at] = [each]
+        }
+    }
+  }
+
+  private columnAt(x: number): number {
+    return Math.max(0, Math.min(this.columns - 1, Math.floor((x - this.left) / this.cellSize)))
+  }
+
+  private rowAt(y: number): number {
+    return Math.max(0, Math.min(this.rows - 1, Math.floor((y - this.top) / this.cellSize)))
+  }
+
+  findIn(
+    found: Obstacle[],
+    left: number,
+    top: number,
+    right: number,
+    bottom: number,
+    ownLine: Polyline | undefined,
+    stopWhenBlocked: boolean,
+  ): void {
+    const firstX = this.columnAt(left)
+    const lastX = this.columnAt(right)
+    const firstY = this.rowAt(top)
+    const lastY = this.rowAt(bottom)
+    const queryId = firstX === lastX && firstY === lastY ? 0 : ++this.query
+    for (let y = firstY; y <= lastY; y++)
+      for (let x = firstX; x <= lastX; x++) {
+        const cell = this.cells[y * this.columns + x]
+        if (
+          cell &&
+          !collectObstacles(found, cell, queryId, left, top, right, bottom, ownLine, stopWhenBlocked)
+        )
+          return
+      }
+  }
+}
+
+/** The first place along an axis at which a slant runs through a band, or the last one. */
+function diagonalPositionInBand(
+  line: Polyline,
+  at: number,
+  axis: AxisIndex,
+  low: number,
+  high: number,
+  isLast: boolean,
+): number {
+  const start = line[at + axis]!
+  const across = line[at + 1 - axis]!
+  const length = line[at + 2 + axis]! - start
+  const lengthAcross = line[at + 3 - axis]! - across
+  const a = (low - across) / lengthAcross
+  const b = (high - across) / lengthAcross
+  return isLast === length > 0
+    ? start + length * Math.min(1, Math.max(a, b))
+    : start + length * Math.max(0, Math.min(a, b))
+}

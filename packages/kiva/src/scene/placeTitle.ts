@@ -1,0 +1,57 @@
+// Tells where texts stand by now, and finds the titles of groups a place.
+import type { Rect } from '../layout/routes.ts'
+import { polylineCrossesBox } from '../svg/polyline.ts'
+import { areasOverlap } from './labelObstacles.ts'
+
+interface Size {
+  width: number
+  height: number
+}
+
+const TITLE_MARGIN = 4
+
+/** For drawings whose texts each look for a place of their own kind. */
+export class OccupiedTextAreas {
+  private readonly areas: Rect[] = []
+
+  add(x: number, y: number, w: number, h: number): void {
+    this.areas.push(areaAround(x, y, w, h))
+  }
+
+  isAreaFree(x: number, y: number, w: number, h: number): boolean {
+    const area = areaAround(x, y, w, h)
+    return !this.areas.some(other => areasOverlap(other, area))
+  }
+}
+
+/** The outline of a label, as a line that titles keep off. */
+export function outlineOfLabel(x: number, y: number, { width, height }: Size): number[] {
+  const [left, top, right, bottom] = areaAround(x, y, width + 8, height)
+  return [left, top, right, top, right, bottom, left, bottom, left, top]
+}
+
+/** The first of these middles where no line runs through a title, else the one with the fewest. */
+export function placeTitle(
+  centres: readonly number[],
+  y: number,
+  { width, height }: Size,
+  lines: readonly (readonly number[])[],
+): { x: number; isCrossed: boolean } {
+  let [x, fewest] = [centres[0]!, Number.POSITIVE_INFINITY]
+  for (const centre of centres) {
+    const [left, top, right, bottom] = areaAround(centre, y, width + 2 * TITLE_MARGIN, height)
+    const count = lines.filter(line => polylineCrossesBox(line, left, top, right, bottom)).length
+    if (count >= fewest) continue
+    x = centre
+    fewest = count
+    if (count === 0) break
+  }
+  return { x, isCrossed: fewest > 0 }
+}
+
+const areaAround = (x: number, y: number, w: number, h: number): Rect => [
+  x - w / 2,
+  y - h / 2,
+  x + w / 2,
+  y + h / 2,
+]

@@ -1,0 +1,82 @@
+import { expect, it } from 'vitest'
+import type { BoxPort, Rect } from '../layout/routes.ts'
+import { polylineCrossesBox } from '../svg/polyline.ts'
+import { randomFrom, seeds } from '../testing/random.ts'
+import { type BoxWithId, routeAround } from './routeAround.ts'
+
+/** Boxes in a grid, each anywhere in its cell. */
+function randomBoxes(random: () => number, columns: number, rows: number): BoxWithId[] {
+  return Array.from({ length: columns * rows }, (_, id) => {
+    const [w, h] = [30 + random() * 60, 20 + random() * 40]
+    const left = (id % columns) * 130 + random() * (90 - w)
+    const top = Math.floor(id / columns) * 100 + random() * (60 - h)
+    return { id, area: [left, top, left + w, top + h] }
+  })
+}
+
+const middleOf = ([left, top, right, bottom]: Rect) => [(left + right) / 2, (top + bottom) / 2] as const
+
+function portsOf(area: Rect): BoxPort[] {
+  const [x, y] = middleOf(area)
+  const [left, top, right, bottom] = area
+  return [
+    { x: left, y, dx: -1, dy: 0 },
+    { x: right, y, dx: 1, dy: 0 },
+    { x, y: top, dx: 0, dy: -1 },
+    { x, y: bottom, dx: 0, dy: 1 },
+  ]
+}
+
+const lineBetween = (from: BoxWithId, to: BoxWithId) => ({
+  from: from.id,
+  to: to.id,
+  route: [...middleOf(from.area), ...middleOf(to.area)],
+  ports: () => [portsOf(from.area), portsOf(to.area)] as const,
+})
+
+it.each(seeds(60))(
+  'no line crosses a box that is none of its ends, however many there are (seed %i)',
+  seed => {
+    const random = randomFrom(seed)
+    const isLarge = seed % 10 === 0
+    const boxes = isLarge ? randomBoxes(random, 12, 16) : randomBoxes(random, 4, 3)
+    const any = () => boxes[Math.floor(random() * boxes.length)]!
+    const lines = Array.from({ length: isLarge ? 200 : 8 }, () => lineBetween(any(), any())).filter(
+      ({ from, to }) => from !== to,
+    )
+    routeAround(lines, boxes, [], []).forEach(({ route, isRerouted, crossesBoxes }, index) => {
+      const { from, to, route: own } = lines[index]!
+      expect(crossesBoxes).toBe(false)
+      if (!isRerouted) expect(route).toBe(own)
+      const crossed = boxes.filter(
+        ({ id, area: [left, top, right, bottom] }) =>
+          id !== from && id !== to && polylineCrossesBox(route, left + 1, top + 1, right - 1, bottom - 1),
+      )
+      expect(crossed).toEqual([])
+    })
+  },
+)
+
+it('a line keeps out of groups that hold neither of its ends', () => {
+  const boxes = [0, 1, 2].map((id): BoxWithId => ({ id, area: [id * 200, 0, id * 200 + 40, 40] }))
+  const group: BoxWithId = { id: 3, area: [180, -20, 260, 60] }
+  const [rerouted] = routeAround([lineBetween(boxes[0]!, boxes[2]!)], [boxes[0]!, boxes[2]!], [group], [])
+  expect(rerouted!.isRerouted).toBe(true)
+  expect(polylineCrossesBox(rerouted!.route, ...group.area)).toBe(false)
+})
+
+it('a line that is shut in passes above', () => {
+  const wall = (id: number, ...area: [number, number, number, number]): BoxWithId => ({ id, area })
+  const inner = wall(0, 0, 0, 40, 40)
+  const outer = wall(1, 200, 0, 240, 40)
+  const walls = [
+    wall(2, -10, -20, 50, -3),
+    wall(3, -10, 43, 50, 60),
+    wall(4, -20, -20, -3, 60),
+    wall(5, 43, -20, 60, 60),
+  ]
+  expect(routeAround([lineBetween(inner, outer)], [inner, outer, ...walls], [], [])[0]).toMatchObject({
+    isRerouted: false,
+    crossesBoxes: true,
+  })
+})

@@ -1,0 +1,34 @@
+// A diagram type that reads whatever has a token, with all that tokens of real grammars share.
+import type { DiagramDefinition } from '../contract/definition.ts'
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  DIRECTIVE,
+  NEWLINE,
+  SINGLE_LINE_COMMENT,
+  STRING,
+  TITLE,
+  WHITESPACE,
+  YAML,
+} from '../reading/sharedTokens.ts'
+import { type TokenDef, tokenize } from '../reading/tokenize.ts'
+import { TokenParser } from '../reading/tokenParser.ts'
+
+const table: TokenDef[] = [
+  ...[ACC_DESCR, ACC_TITLE, TITLE, STRING, NEWLINE, WHITESPACE, YAML, DIRECTIVE, SINGLE_LINE_COMMENT],
+  { name: 'WORD', pattern: /[\w-]+/ },
+  { name: 'SIGN', pattern: /[^\w\s!]/ },
+]
+
+/** "!" is no token, and "?" stands where none may. */
+export function permissiveGrammar(type: string): DiagramDefinition {
+  return {
+    type,
+    parse(text) {
+      const parser = new TokenParser(tokenize(text, table, type), table, type)
+      while (parser.kind >= 0) if (parser.take() === '?') parser.fail('an answer')
+      return {}
+    },
+    render: () => ({ svg: '', width: 0, height: 0, links: [] }),
+  }
+}

@@ -1,0 +1,193 @@
+// The little markup that labels may hold: HTML's style tags, markdown's emphasis, icon names and formulas.
+import { resolveIcon } from '../drawing/renderContext.ts'
+import {
+  BOLD_BIT,
+  ITALIC_BIT,
+  MONOSPACE_BIT,
+  SUBSCRIPT_BIT,
+  SUPERSCRIPT_BIT,
+  UNDERLINE_BIT,
+} from '../drawing/styleBits.ts'
+import { decodeEntities } from '../reading/entities.ts'
+import type { LabelRun, MathBox } from './label.ts'
+
+const splitWords = (text: string) => text.trim().split(/\s+/)
+
+const STYLE_TAGS = new Map<string, number>([
+  ...splitWords('b strong').map(tag => [tag, BOLD_BIT] as const),
+  ...splitWords('i em cite dfn var').map(tag => [tag, ITALIC_BIT] as const),
+  ...splitWords('code kbd samp tt').map(tag => [tag, MONOSPACE_BIT] as const),
+  ...splitWords('u ins').map(tag => [tag, UNDERLINE_BIT] as const),
+  ['sub', SUBSCRIPT_BIT],
+  ['sup', SUPERSCRIPT_BIT],
+])
+
+/** Taken out of labels without any effect, unless they stand above. */
+const HTML_TAGS = new Set(
+  splitWords(`
+  a abbr address article aside audio b bdi bdo big blockquote body br button caption center cite code col colgroup
+  data dd del details dfn dialog div dl dt em embed fieldset figcaption figure font footer form h1 h2 h3 h4 h5 h6 head
+  header hr html i iframe img input ins kbd label legend li link main map mark meta meter nav noscript object ol
+  optgroup option output p picture pre progress q rp rt ruby s samp script section select small source span strike
+  strong style sub summary sup table tbody td template textarea tfoot th thead time title tr track tt u ul var video wbr
+`),
+)
+
+const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
+/** No emphasis begins within "值班_2027_新.csv". One may end so, as in "，_重点_是". */
+const UNDERSCORE_IN_WORD = /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u
+const ICON_NAME = /fa[bklrs]?:fa-[\w-]+/g
+
+/** Formulas stand in the text as one character each, from here on. */
+export const FIRST_FORMULA_PLACEHOLDER_CODE = 0xe000
+export const MAX_FORMULA_PLACEHOLDERS = 6400
+const FORMULA_CHAR = /[\ue000-\uf8ff]/
+
+export interface MathFormula {
+  /** Without its dollar signs. */
+  source: string
+  box: MathBox | undefined
+}
+
+/** HTML's styles go on from one line of a label into the next; markdown's emphasis doesn't. */
+interface MarkupState {
+  style: number
+  shifts: number[]
+}
+
+export interface InlineMarkupOptions {
+  markdown: boolean
+  /** What the whole label is set in. */
+  base: number
+  formulas?: readonly MathFormula[]
+}
+
+export function parseInlineMarkup(
+  markupText: string,
+  markup: InlineMarkupOptions,
+  state: MarkupState,
+): LabelRun[] {
+  const { markdown, base, formulas } = markup
+  const runs: LabelRun[] = []
+  let { style } = state
+  let emphasis = 0
+  const lastClosingMarks = new Map<string, number>()
+  let pending = ''
+
+  const flush = () => {
+    if (pending) addText(runs, pending, style | (state.shifts.at(-1) ?? 0), formulas)
+    pending = ''
+  }
+  const setStyle = (bits: number, on: boolean) => {
+    style = on ? style | bits : style & ~(bits & ~base)
+  }
+
+  let at = 0
+  while (at < markupText.length) {
+    const char = markupText[at]!
+    if (char === '<') {
+      HTML_TAG.lastIndex = at
+      const [tag = '', slash, name = ''] = HTML_TAG.exec(markupText) ?? []
+      const bits = STYLE_TAGS.get(name.toLowerCase()) ?? 0
+      if (bits & (SUBSCRIPT_BIT | SUPERSCRIPT_BIT)) {
+        flush()
+        if (!slash) state.shifts.push(bits)
+        else if (state.shifts.includes(bits)) state.shifts.splice(state.shifts.lastIndexOf(bits), 1)
+      } else if (bits) {
+        flush()
+        setStyle(bits, !slash)
+        state.style = slash ? state.style & ~(bits & ~base) : state.style | bits
+      }
+      if (HTML_TAGS.has(name.toLowerCase())) {
+        at += tag.length
+        continue
+      }
+    } else if (markdown && (char === '*' || char === '_')) {
+      const mark = markupText[at + 1] === char ? char + char : char
+      const bit = mark.length === 2 ? BOLD_BIT : ITALIC_BIT
+      const before = markupText[at - 1] ?? ' '
+      const after = markupText[at + mark.length] ?? ' '
+      const isOpen = (emphasis & bit) !== 0
+      const isBetweenLetters = !isOpen && UNDERSCORE_IN_WORD.test(before + mark + after)
+      const isInWord = isBetweenLetters || (char === '_' && /\w/.test(before) && /\w/.test(after))
+      // Looked for once: a long text may hold as many marks as letters.
+      const last = lastClosingMarks.get(mark) ?? findLastClosingMark(markupText, mark)
+      lastClosingMarks.set(mark, last)
+      const opens = !isOpen && /\S/.test(after) && last >= at + mark.length
+      if (!isInWord && (opens || (isOpen && /\S/.test(before)))) {
+        flush()
+        emphasis ^= bit
+        setStyle(bit, opens)
+        at += mark.length
+        continue
+      }
+    }
+    pending += char
+    at++
+  }
+  flush()
+  return runs
+}
+
+/** The last place where this mark may end an emphasis: "*.ts and *.js" and "_id of user_id" have none. */
+function findLastClosingMark(piece: string, mark: string): number {
+  const sign = mark[0]!
+  for (let end = piece.lastIndexOf(sign) + 1; end > 0; ) {
+    let start = end - 1
+    while (piece[start - 1] === sign) start--
+    const closes = mark.length === 2 ? end - start > 1 : (end - start) % 2 === 1
+    const isInWord = sign === '_' && /\w/.test(piece[end] ?? '')
+    if (closes && !isInWord && /\S/.test(piece[start - 1] ?? '')) return end - mark.length
+    end = start > 0 ? piece.lastIndexOf(sign, start - 1) + 1 : 0
+  }
+  return -1
+}
+
+function addText(runs: LabelRun[], text: string, style: number, formulas?: readonly MathFormula[]): void {
+  let from = 0
+  if (text.includes(':fa-')) {
+    for (const { 0: icon, index } of text.matchAll(ICON_NAME)) {
+      addPlainOrFormula(runs, text.slice(from, index), style, formulas)
+      from = index + icon.length
+      if (resolveIcon(icon)) runs.push({ text: '', style, icon, width: 0 })
+      else if (text[from] === ' ') from++
+      else if (from === text.length) trimLastRun(runs)
+    }
+  }
+  addPlainOrFormula(runs, text.slice(from), style, formulas)
+}
+
+/** Nothing is left between the text and an icon that isn't there. */
+function trimLastRun(runs: LabelRun[]): void {
+  const last = runs.at(-1)
+  if (last && isPlainRun(last)) last.text = last.text.trimEnd()
+}
+
+function addPlainOrFormula(
+  runs: LabelRun[],
+  text: string,
+  style: number,
+  formulas?: readonly MathFormula[],
+): void {
+  for (const part of formulas ? text.split(/([\ue000-\uf8ff])/) : [text]) {
+    const formula =
+      formulas && FORMULA_CHAR.test(part)
+        ? formulas[part.charCodeAt(0) - FIRST_FORMULA_PLACEHOLDER_CODE]
+        : undefined
+    if (!formula) addPlain(runs, part, style)
+    else if (formula.box) runs.push({ text: '', style, math: formula.box, width: formula.box.width })
+    else addPlain(runs, `$$${formula.source}$$`, style)
+  }
+}
+
+function addPlain(runs: LabelRun[], text: string, style: number): void {
+  if (!text) return
+  const last = runs.at(-1)
+  const decoded = decodeEntities(text)
+  if (last && isPlainRun(last) && last.style === style) last.text += decoded
+  else runs.push({ text: decoded, style, width: 0 })
+}
+
+export function isPlainRun(run: LabelRun | undefined): boolean {
+  return run !== undefined && run.icon === undefined && run.math === undefined
+}

@@ -1,0 +1,27 @@
+// What the strokes of an agent flow's link say: "-->" comes next, "--x" when it fails, "-.-" refers to something.
+import type { LinkAttributes } from '../flowchart/flowModel.ts'
+
+const ARROW_TYPE_BY_CHAR = new Map([
+  ['x', 'arrow_cross'],
+  ['>', 'arrow_point'],
+])
+
+const EDGE_SEMANTICS = new Map<string, LinkAttributes['edgeSemantic']>([
+  ['arrow_point normal', 'sequence'],
+  ['arrow_cross normal', 'failure'],
+  ['arrow_open dotted', 'reference'],
+])
+
+/** `partBeforeLabel` is the first part of a link whose text stands between two. */
+export function parseAgentflowLink(linkText: string, partBeforeLabel?: string): LinkAttributes {
+  const text = linkText.trim()
+  const type = ARROW_TYPE_BY_CHAR.get(text.at(-1) ?? '') ?? 'arrow_open'
+  const hasNoArrow = text.endsWith('-') || text.endsWith('.')
+  const line = hasNoArrow ? text : text.slice(0, -1)
+  const dots = line.split('.').length - 1
+  const stroke = dots > 0 ? 'dotted' : 'normal'
+  if (partBeforeLabel !== undefined && partBeforeLabel.includes('.') !== dots > 0)
+    return { type: 'INVALID', stroke: 'INVALID' }
+  const edgeSemantic = EDGE_SEMANTICS.get(`${type} ${stroke}`)
+  return { type, stroke, length: dots || line.length - 1, ...(edgeSemantic && { edgeSemantic }) }
+}

@@ -1,0 +1,174 @@
+// Draws an agent flow: every vertex in the colour of its kind, flows as tinted groups, and links by what they mean.
+import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import { seriesColor } from '../../drawing/colors.ts'
+import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
+import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geometry.ts'
+import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { readConfigSection, readConfigSize } from '../../reading/config.ts'
+import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { addBackground, backgroundAt, boxToRect, createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { layersToSvg } from '../../scene/layers.ts'
+import { placeUnderTitle } from '../../scene/scene.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { drawShape, shapeSize } from '../../shapes/shapes.ts'
+import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { placeClusterTitleX, writeClusterTitle } from '../../svg/regions.ts'
+import { writeSvgRoot } from '../../svg/root.ts'
+import {
+  backgroundForText,
+  hasFillDeclaration,
+  hasVisibleFill,
+  inkFillAttr,
+  type SplitStyle,
+} from '../../svg/style.ts'
+import { writeLabelText } from '../../text/writeLabel.ts'
+import { createFlowchartPaths, writeFlowEdges } from '../flowchart/flowEdges.ts'
+import {
+  createFlowScene,
+  type FlowScene,
+  type FlowSceneEdge,
+  hasMostlySteppedEdges,
+} from '../flowchart/flowScene.ts'
+import type { FlowNodeMeasureOptions, MeasuredFlowNode } from '../flowchart/measureNodes.ts'
+import { nodeCssClasses, writeNodes } from '../flowchart/writeNode.ts'
+import { agentflowGraphOf } from './agentflowGraph.ts'
+import { AGENTFLOW_GROUP_COLOR_INDEX, AGENTFLOW_NODE_KINDS, type AgentflowNodeKind } from './kinds.ts'
+import type { AgentflowModel } from './model.ts'
+
+export function renderAgentflow(
+  model: AgentflowModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+): Drawing {
+  const isHorizontal = model.direction === 'LR' || model.direction === 'RL'
+  const draw = ({ topDown }: { topDown: boolean }) => drawAgentflow(model, config, options, topDown)
+  return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
+}
+
+const GROUP_PADDING = 20
+const GROUP_TITLE_TOP = 8
+/** Below its label a collapsed flow has a dashed rule, and under that three dots. */
+const COLLAPSED_MARK_HEIGHT = 14
+const FLOW_FILL_OPACITY = 0.06
+
+function drawAgentflow(
+  model: AgentflowModel,
+  config: DiagramConfig,
+  options: RenderOptions,
+  topDown: boolean,
+): Drawing {
+  const section = readConfigSection(config, 'agentflow')
+  const minNodeWidth = readConfigSize(section, 'minNodeWidth', 120)
+  const { measurer, fontSize } = resolveDrawingSettings(options)
+  const room: FlowNodeMeasureOptions = {
+    measurer,
+    fontSize,
+    labelWidth: readConfigSize(section, 'wrappingWidth', 120),
+    titleWidth: 4000,
+    groupPadding: GROUP_PADDING,
+    sizeOf(shape, width, height) {
+      const nodeWidth = Math.max(width, minNodeWidth)
+      if (shape !== 'collapsedGroup') return shapeSize(shape, shape === 'diam' ? width : nodeWidth, height)
+      return { w: nodeWidth + 36, h: height + 24 + COLLAPSED_MARK_HEIGHT, dy: -COLLAPSED_MARK_HEIGHT / 2 }
+    },
+  }
+  const scene = createFlowScene(agentflowGraphOf(model, config), topDown ? 'TB' : model.direction, room)
+  const { nodes, boxes, edges, direction, edgeFontSize } = scene
+  const links = edges.map(({ link }) => link)
+  const size = layoutClusters(boxes, links, direction, {
+    nodeSep: readConfigSize(section, 'nodeSpacing', 40),
+    edgeSep: 16,
+    rankSep: readConfigSize(section, 'rankSpacing', 48),
+    portSep: 20,
+    tracks: hasMostlySteppedEdges(edges),
+  })
+  const title = placeUnderTitle(scene, size, model.title, options)
+
+  const drawnLinks: DiagramLink[] = []
+  const { clusters, titles, grounds, behind } = drawFlows(scene, options)
+  const layers = {
+    clusters,
+    titles,
+    ...writeFlowEdges(edges, createFlowchartPaths(scene, true), grounds, options, edgeSemanticOf),
+    nodes: writeNodes(nodes, drawnLinks, behind, options, nodeAppearance),
+  }
+  const { width, height } = title
+  const content = [title.svg, ...layersToSvg(layers, edgeFontSize)]
+  const svg = writeSvgRoot('agentflow', width, height, fontSize, options, model, ...content)
+  return { svg, width, height, links: drawnLinks }
+}
+
+function edgeSemanticOf({ edge: { thickness, arrowTypeEnd } }: FlowSceneEdge): string {
+  if (thickness === 'dotted') return 'reference'
+  return arrowTypeEnd === 'arrow_cross' ? 'failure' : 'sequence'
+}
+
+function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): string {
+  const color = seriesColor(slot)
+  const opacityAttr = hasFillDeclaration(shape) ? '' : ` fill-opacity="${opacity}"`
+  return ` fill="${color}"${opacityAttr} stroke="${color}"`
+}
+
+function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
+  const grounds = createGroupBackgrounds(false)
+  /** What shines through flows and nodes that the user didn't fill. */
+  const behind = createGroupBackgrounds(false)
+  const boxes = nodes.map(({ box }) => box)
+  let [clusters, titles] = ['', '']
+  const rows = new Map<number, number[]>()
+  if (nodes.some(({ node }) => node.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
+  nodes.forEach(({ node, box, label, style }, index) => {
+    if (!node.isGroup) return
+    const [left, top] = boxToRect(box)
+    const color = seriesColor(node.colorIndex ?? AGENTFLOW_GROUP_COLOR_INDEX)
+    const shade = `color-mix(in srgb,${color} ${100 * FLOW_FILL_OPACITY}%,var(--_bg))`
+    const outerBackground = backgroundAt(box.x, box.y, behind)
+    addBackground(grounds, boxToRect(box), style.shape, shade)
+    if (hasVisibleFill(style.shape)) addBackground(behind, boxToRect(box), style.shape)
+    const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
+    const titleY = top + GROUP_TITLE_TOP + label.height / 2
+    const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, outerBackground?.ink ?? 'var(--_m)')}${style.text}`
+    const outlineAttrs = withCornerRadius(
+      seriesFillAttrs(node.colorIndex ?? AGENTFLOW_GROUP_COLOR_INDEX, String(FLOW_FILL_OPACITY), style) +
+        style.shape,
+    )
+    const id = decodeAndEscape(node.id)
+    const halo = (backgroundForText(style.shape, style.text) ?? outerBackground)?.fill ?? 'var(--_bg)'
+    const isCrossed = titleBlockedByEdge(box, label.width, titleX, rows)
+    if (isCrossed) titles += writeClusterTitle(label, titleX, titleY, attrs, id, boxes, index, icons, halo)
+    clusters +=
+      `<g class="kiva-cluster kiva-flow${nodeCssClasses(node)}" data-id="${id}">` +
+      `${rectElement(left, top, box.w, box.h, outlineAttrs)}` +
+      `${isCrossed ? '' : writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
+  })
+  return { clusters, titles, grounds, behind }
+}
+
+/** How a vertex shows its kind, and a collapsed flow that there is more in it. */
+function nodeAppearance({ node, shape, style, w, h }: MeasuredFlowNode): { shape: string; outline: string } {
+  if (shape === 'collapsedGroup') {
+    const slot = node.colorIndex ?? AGENTFLOW_GROUP_COLOR_INDEX
+    const color = seriesColor(slot)
+    const outlineAttrs = withCornerRadius(
+      seriesFillAttrs(slot, String(FLOW_FILL_OPACITY), style) + style.shape,
+    )
+    const lineY = h / 2 - 16
+    const d = formatSvgNumbers`M${-w / 2 + 10},${lineY}H${w / 2 - 10}`
+    const dots = [-9, 0, 9].map(x => dotPath(x, lineY + 8)).join('')
+    return {
+      shape: 'collapsed',
+      outline:
+        rectElement(-w / 2, -h / 2, w, h, outlineAttrs) +
+        `<path d="${d}" fill="none" stroke="${color}" stroke-dasharray="3 3"${style.line}/>` +
+        `<path class="kiva-collapsed-mark" d="${dots}" fill="${color}" stroke="none"/>`,
+    }
+  }
+  const kind = node.kind ?? 'task'
+  const slot = Math.max(0, AGENTFLOW_NODE_KINDS.indexOf(kind as AgentflowNodeKind))
+  const attrs = seriesFillAttrs(slot, '0.14', style) + style.shape
+  const lineAttrs = ` stroke="${seriesColor(slot)}"${style.line}`
+  return { shape: `${shape} kiva-kind-${kind}`, outline: drawShape(shape, w, h, attrs, lineAttrs) }
+}
+
+const dotPath = (x: number, y: number) =>
+  formatSvgNumbers`M${x - 1.75},${y}a1.75,1.75 0 1 0 3.5,0a1.75,1.75 0 1 0 -3.5,0Z`

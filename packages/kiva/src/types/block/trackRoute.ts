@@ -1,0 +1,109 @@
+// Ways that were found before gaps grew for them: each stretch stays between the same blocks and borders.
+import type { BoxIndex } from '../../layout/boxIndex.ts'
+import { removeCollinearPoints } from '../../layout/routes.ts'
+import type { BlockItem } from './blockItems.ts'
+
+/** Of each edge that was led, where its way runs by now. */
+export type CurrentRouteGetters = readonly ((() => readonly number[]) | undefined)[]
+
+type Axis = 0 | 1
+type GetPosition = () => number
+
+/** `route` runs level and upright in turn, from a side of one block to a side of the other. */
+export function trackRoute(
+  route: readonly number[],
+  start: BlockItem,
+  end: BlockItem,
+  boxes: BoxIndex<BlockItem>,
+): () => readonly number[] {
+  const simplified = removeCollinearPoints(route.map(value => Math.round(value * 100) / 100))
+  const last = simplified.length - 4
+  const firstAxis = simplified[0] === simplified[2] ? 0 : 1
+  const axisAt = (at: number) => ((firstAxis + at / 2) % 2) as Axis
+  // Both ends of a stretch have one coordinate in common, and the next stretch gives the other.
+  const getters = [trackOnSide(simplified[axisAt(2)]!, axisAt(2), start)]
+  for (let at = 0; at <= last; at += 2) {
+    const axis = axisAt(at)
+    const isBetween = at > 0 && at < last
+    getters.push(
+      isBetween
+        ? trackBetweenSides(simplified.slice(at, at + 4), axis, boxes)
+        : trackOnSide(simplified[at + axis]!, axis, at === 0 ? start : end, at === last ? end : start),
+    )
+  }
+  getters.push(trackOnSide(simplified[last + 2 + axisAt(last + 2)]!, axisAt(last + 2), end))
+  return () => {
+    const points: number[] = []
+    let before = getters[0]!()
+    for (let at = 1; at < getters.length; at++) {
+      const next = getters[at]!()
+      if (axisAt(2 * at - 2) === 0) points.push(next, before)
+      else points.push(before, next)
+      before = next
+    }
+    return points
+  }
+}
+
+const sideOf = ({ x, y, bw, bh }: BlockItem, axis: Axis, direction: number) =>
+  axis === 0 ? x + (direction * bw) / 2 : y + (direction * bh) / 2
+
+/** Where it meets the side of a block, or of two that face each other. */
+const trackOnSide = (at: number, axis: Axis, item: BlockItem, other = item) =>
+  trackFraction(
+    at,
+    () => Math.max(sideOf(item, axis, -1), sideOf(other, axis, -1)),
+    () => Math.min(sideOf(item, axis, 1), sideOf(other, axis, 1)),
+  )
+
+/** Most stretches have blocks or borders so near on both sides. */
+const SEARCH_DISTANCE = 40
+
+/** Between the nearest sides, or as far from the only one. */
+function trackBetweenSides(
+  segment: readonly number[],
+  axis: Axis,
+  boxes: BoxIndex<BlockItem>,
+  searchDistance = SEARCH_DISTANCE,
+): GetPosition {
+  const at = segment[axis]!
+  const [from, to] = [segment[1 - axis]!, segment[3 - axis]!]
+  const [low, high] = [Math.min(from, to), Math.max(from, to)]
+  const nearby =
+    axis === 0
+      ? boxes.boxesTouching(at - searchDistance, low, at + searchDistance, high)
+      : boxes.boxesTouching(low, at - searchDistance, high, at + searchDistance)
+  let [before, after]: (BlockItem | undefined)[] = []
+  let [least, most] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
+  for (let index = 0; index < nearby.length; index++)
+    for (let direction = -1; direction <= 1; direction += 2) {
+      const item = nearby[index]!
+      const side = sideOf(item, axis, direction)
+      if (side <= at && side > least) {
+        least = side
+        before = item
+      } else if (side > at && side < most) {
+        most = side
+        after = item
+      }
+    }
+  if (!(before && after) && searchDistance === SEARCH_DISTANCE)
+    return trackBetweenSides(segment, axis, boxes, Number.POSITIVE_INFINITY)
+  const trackSide = (item: BlockItem, side: number): GetPosition => {
+    const direction = side > sideOf(item, axis, 0) ? 1 : -1
+    return () => sideOf(item, axis, direction)
+  }
+  const first = before && trackSide(before, least)
+  const second = after && trackSide(after, most)
+  return trackFraction(at, first ?? (() => second!() - 1), second ?? (() => first!() + 1))
+}
+
+/** The same share of the room between two sides. */
+function trackFraction(at: number, before: GetPosition, after: GetPosition): GetPosition {
+  const [from, to] = [before(), after()]
+  const fraction = to > from ? (at - from) / (to - from) : 0.5
+  return () => {
+    const start = before()
+    return start + fraction * (after() - start)
+  }
+}

@@ -1,0 +1,91 @@
+// Finds a size in which no domain's texts meet the ellipse in the middle.
+import type { DiagramConfig } from '../../contract/options.ts'
+import { readConfigNumberInRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
+import { CONFUSION_DOMAIN, type CynefinDomainLayout, layoutDomainBlock, OUTER_DOMAINS } from './domains.ts'
+import type { CynefinModel } from './parseCynefin.ts'
+
+const QUADRANT_MARGIN = 40
+const CLEARANCE = 10
+
+export interface CynefinLayout {
+  /** Those of the grid, then confusion. */
+  blocks: CynefinDomainLayout[]
+  confusion: CynefinDomainLayout
+  left: number
+  top: number
+  right: number
+  bottom: number
+  cx: number
+  cy: number
+  /** Of the ellipse. */
+  rx: number
+  ry: number
+}
+
+export function layoutCynefin(
+  model: CynefinModel,
+  config: DiagramConfig,
+  settings: DrawingSettings,
+  top: number,
+): CynefinLayout {
+  const section = readConfigSection(config, 'cynefin')
+  const showDescriptions = readConfigValue(section, 'showDomainDescriptions') !== false
+  const [confusion, ...grid] = [CONFUSION_DOMAIN, ...OUTER_DOMAINS].map(domain =>
+    layoutDomainBlock(domain, model, showDescriptions, settings),
+  ) as [CynefinDomainLayout, ...CynefinDomainLayout[]]
+  const rx = Math.max(88, 0.71 * confusion.w + 8)
+  const ry = Math.max(64, 0.71 * confusion.h + 6)
+
+  let halfWidth = readConfigNumberInRange(section, 'width', 640, 100, 10_000) / 2
+  let halfHeight = readConfigNumberInRange(section, 'height', 440, 100, 10_000) / 2
+  for (const { w, h } of grid) {
+    halfWidth = Math.max(halfWidth, w + QUADRANT_MARGIN)
+    halfHeight = Math.max(halfHeight, h + QUADRANT_MARGIN)
+  }
+  for (const { w, h } of grid) {
+    const [gapX, gapY] = [(halfWidth - w) / 2, (halfHeight - h) / 2]
+    if ((gapX / (rx + CLEARANCE)) ** 2 + (gapY / (ry + CLEARANCE)) ** 2 >= 1) continue
+    const neededWidth = w + 2 * (rx + CLEARANCE)
+    const neededHeight = h + 2 * (ry + CLEARANCE)
+    // Whichever way grows the drawing less.
+    if (neededWidth * halfHeight <= halfWidth * neededHeight) halfWidth = Math.max(halfWidth, neededWidth)
+    else halfHeight = Math.max(halfHeight, neededHeight)
+  }
+
+  const { padding } = settings
+  const middle = { left: padding, top, confusion, rx, ry }
+  return arrangeDomains(grid, middle, halfWidth, halfHeight)
+}
+
+type FixedParts = Pick<CynefinLayout, 'left' | 'top' | 'confusion' | 'rx' | 'ry'>
+
+function arrangeDomains(
+  grid: readonly CynefinDomainLayout[],
+  { left, top, confusion, rx, ry }: FixedParts,
+  halfWidth: number,
+  halfHeight: number,
+): CynefinLayout {
+  const [cx, cy] = [left + halfWidth, top + halfHeight]
+  for (const [index, block] of grid.entries()) {
+    block.cx = left + halfWidth * (OUTER_DOMAINS[index]!.column + 0.5)
+    block.cy = top + halfHeight * (OUTER_DOMAINS[index]!.row + 0.5)
+  }
+  Object.assign(confusion, { cx, cy })
+  const [right, bottom] = [left + 2 * halfWidth, top + 2 * halfHeight]
+  return { blocks: [...grid, confusion], confusion, left, top, right, bottom, cx, cy, rx, ry }
+}
+
+/** On phones, height costs less than width. */
+const WIDTH_GROWTH = 0.3
+
+/** Moves the same domains further from their middle. */
+export function stretchCynefinLayout(layout: CynefinLayout, distance: number): CynefinLayout {
+  const { blocks, left, top, cx, cy } = layout
+  return arrangeDomains(
+    blocks.slice(0, OUTER_DOMAINS.length),
+    layout,
+    cx - left + WIDTH_GROWTH * distance,
+    cy - top + distance,
+  )
+}

@@ -1,0 +1,72 @@
+// Which row each task stands in, and which section each row belongs to.
+import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
+import type { ScheduledTask } from './ganttSchedule.ts'
+
+export interface DatedTask extends ScheduledTask {
+  startTime: Date
+  endTime: Date
+}
+
+export const hasDates = (task: ScheduledTask): task is DatedTask =>
+  task.startTime !== undefined && task.endTime !== undefined
+
+export interface GanttRowAssignment {
+  rowByTask: ReadonlyMap<ScheduledTask, number>
+  /** The section of each row, from the top. */
+  sections: readonly string[]
+  /** In the order in which they appear. */
+  colorIndexBySection: ReadonlyMap<string, number>
+}
+
+/** From where to where a task with its name takes its row. */
+export type GetTaskHorizontalRange = (task: DatedTask) => readonly [from: number, to: number]
+
+/**
+ * `tasks` without the vertical markers, which have no row. With `spanOf`, those that leave each other room share one. A
+ * section has at least the rows that its name needs, so that names of several lines don't lie on each other.
+ */
+export function arrangeRows(
+  tasks: readonly ScheduledTask[],
+  spanOf: GetTaskHorizontalRange | undefined,
+  minRowsOf: (section: string) => number,
+): GanttRowAssignment {
+  const rowByTask = new Map<ScheduledTask, number>()
+  const colorIndexBySection = new Map<string, number>()
+  const groups: [section: string, tasks: ScheduledTask[]][] = []
+  for (const task of tasks) {
+    const { section } = task
+    if (!colorIndexBySection.has(section)) colorIndexBySection.set(section, colorIndexBySection.size)
+    const group = spanOf ? groups[colorIndexBySection.get(section)!] : groups.at(-1)
+    if (group?.[0] === section) group[1].push(task)
+    else groups.push([section, [task]])
+  }
+  const sections: string[] = []
+  for (const [section, group] of groups) {
+    const first = sections.length
+    let count = group.length
+    if (spanOf) count = assignCompactLanes(group, first, rowByTask, spanOf)
+    else for (const [at, task] of group.entries()) rowByTask.set(task, first + at)
+    for (let row = 0; row < Math.max(count, minRowsOf(section)); row++) sections.push(section)
+  }
+  return { rowByTask, sections, colorIndexBySection }
+}
+
+/** Returns how many rows the section takes. */
+function assignCompactLanes(
+  group: readonly ScheduledTask[],
+  firstRow: number,
+  rowByTask: Map<ScheduledTask, number>,
+  spanOf: GetTaskHorizontalRange,
+): number {
+  const dated = group.filter(hasDates)
+  dated.sort((a, b) => a.startTime.getTime() - b.startTime.getTime() || a.order - b.order)
+  const takeLane = createIntervalLaneAllocator(dated.length)
+  let laneCount = 0
+  for (const task of dated) {
+    const lane = takeLane(...spanOf(task))
+    rowByTask.set(task, firstRow + lane)
+    laneCount = Math.max(laneCount, lane + 1)
+  }
+  for (const task of group) if (!hasDates(task)) rowByTask.set(task, firstRow + laneCount++)
+  return laneCount
+}

@@ -1,0 +1,81 @@
+// On which days a chart's tasks rest.
+import { addDays, DAY_MS, localTimeAsUtcMs, WEEKDAY_NAMES } from './dates/calendar.ts'
+import { formatDate } from './dates/formatDate.ts'
+import type { GanttModel } from './model.ts'
+
+/** Whether the day that many days after a date is off. */
+export type IsDayOff = (daysLater: number) => boolean
+
+/** Formats that write nothing but numbers. */
+const FORMAT_WITHOUT_WEEKDAY = /^[YMDHhmsSZXx\-/.:, T]*$/
+
+/** Makes a test for the days after a date. `spend` is told what each test costs. */
+export function createDayOffChecker(
+  { includes, excludes, dateFormat, weekend }: GanttModel,
+  spend: (units: number) => void,
+): (from: Date) => IsDayOff {
+  const firstOfWeekend = weekend === 'friday' ? 5 : 6
+  const weekdaysOff = WEEKDAY_NAMES.map(
+    (name, day) =>
+      excludes.has(name.toLowerCase()) ||
+      (excludes.has('weekends') && (day === firstOfWeekend || day === (firstOfWeekend + 1) % 7)),
+  )
+  const format = dateFormat.trim()
+  const weekdayNames = new Set(['weekends', ...WEEKDAY_NAMES.map(name => name.toLowerCase())])
+  const hasDates =
+    includes.size > 0 ||
+    !FORMAT_WITHOUT_WEEKDAY.test(format) ||
+    [...excludes].some(entry => !weekdayNames.has(entry))
+  if (!hasDates) {
+    return from => {
+      const weekday = from.getDay()
+      return daysLater => weekdaysOff[(weekday + daysLater) % 7]!
+    }
+  }
+
+  const cost = 200 + (format === 'YYYY-MM-DD' ? 0 : 400 + 8 * format.length)
+  const [included, excluded] = [daysSince1970(includes), daysSince1970(excludes)]
+  const createFormatter = format === 'YYYY-MM-DD' ? undefined : createDayFormatter(format)
+  return from => {
+    const firstDay = Math.floor(localTimeAsUtcMs(from) / DAY_MS)
+    const weekday = from.getDay()
+    const formatDay = createFormatter?.(from)
+    return daysLater => {
+      spend(cost)
+      const text = formatDay?.(daysLater)
+      if (included.has(firstDay + daysLater) || (text !== undefined && includes.has(text))) return false
+      return (
+        weekdaysOff[(weekday + daysLater) % 7]! ||
+        excluded.has(firstDay + daysLater) ||
+        (text !== undefined && excludes.has(text))
+      )
+    }
+  }
+}
+
+/** The days since 1970 of those entries that are dates like "2024-01-05". */
+function daysSince1970(entries: ReadonlySet<string>): Set<number> {
+  const days = new Set<number>()
+  for (const entry of entries) {
+    const [, year, month, day] = (/^(\d{4})-(\d\d)-(\d\d)$/.exec(entry) ?? []).map(Number)
+    const date = new Date(Date.UTC(year!, month! - 1, day))
+    if (date.getUTCMonth() === month! - 1) days.add(date.getTime() / DAY_MS)
+  }
+  return days
+}
+
+/** Days in the format of the chart. Tasks share them: each is written once for each time of day. */
+function createDayFormatter(format: string): (from: Date) => (daysLater: number) => string | undefined {
+  const textsByTimeOfDay = new Map<number, Map<number, string | undefined>>()
+  return from => {
+    const start = localTimeAsUtcMs(from)
+    const first = Math.floor(start / DAY_MS)
+    const texts = textsByTimeOfDay.get(start - first * DAY_MS) ?? new Map<number, string | undefined>()
+    textsByTimeOfDay.set(start - first * DAY_MS, texts)
+    return daysLater => {
+      const day = first + daysLater
+      if (!texts.has(day)) texts.set(day, formatDate(addDays(from, daysLater), format))
+      return texts.get(day)
+    }
+  }
+}

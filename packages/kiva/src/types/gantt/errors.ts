@@ -1,6 +1,0 @@
-import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
-
-/** For charts that are well formed and still can't be drawn. */
-export function ganttError(message: string, code: KivaErrorCode = 'semantic'): never {
-  throw new KivaError(message, code, { type: 'gantt' })
-}

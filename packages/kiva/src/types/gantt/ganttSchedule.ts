@@ -1,0 +1,190 @@
+// Gives every task of a chart its dates. They depend on the day of the drawing, so each drawing has its own schedule.
+
+import { createDayOffChecker, type IsDayOff } from './createDayOffChecker.ts'
+import {
+  addDays,
+  addToDate,
+  daysBetween,
+  isValidDate,
+  nextDay,
+  resolveNow,
+  startOfDay,
+} from './dates/calendar.ts'
+import { formatDate } from './dates/formatDate.ts'
+import { parseDateWithFormat } from './dates/parseDate.ts'
+import { parseIsoLikeDate } from './dates/parseIsoLikeDate.ts'
+import type { GanttModel, GanttTask } from './model.ts'
+import { runInDependencyOrder } from './runInDependencyOrder.ts'
+import { throwGanttError } from './throwGanttError.ts'
+
+const MAX_WORK = 400_000_000
+const WORK_PER_DAY = 400
+const MAX_PASSES = 11
+const MAX_DAYS_OFF = 10_000
+
+export interface ScheduledTask extends GanttTask {
+  /** Both are absent where tasks wait for each other in a circle. */
+  startTime?: Date
+  endTime?: Date
+  /** Where the bar ends, when days off follow the last day of work. */
+  renderEndTime?: Date
+}
+
+const DURATION = /^(\d+(?:\.\d+)?)(ms|[Mdhmswy])$/
+
+/** Letters of any script, digits, "_", "-" and blanks behind the word. */
+const REFERENCES = {
+  after: /^after\s+((?:[^\s!-,./:-@[-^`{-~]| )+)/,
+  until: /^until\s+((?:[^\s!-,./:-@[-^`{-~]| )+)/,
+}
+
+export class GanttSchedule {
+  /** In the order of the text. */
+  readonly tasks: readonly ScheduledTask[]
+  /** Whether days after a date are off. */
+  readonly createDayOffCheck: (from: Date) => IsDayOff
+  private readonly model: GanttModel
+  private readonly now: Date
+  private readonly dateFormat: string
+  private readonly indexById = new Map<string, number>()
+  private work = 0
+
+  constructor(model: GanttModel, now?: number | Date) {
+    this.model = model
+    this.now = new Date(resolveNow(now))
+    this.dateFormat = model.dateFormat.trim()
+    this.tasks = model.tasks.map((task, at) => {
+      this.indexById.set(task.id, at)
+      return { ...task }
+    })
+    this.createDayOffCheck = createDayOffChecker(model, units => this.spend(units))
+    this.compileTasks()
+  }
+
+  /** Even steps find the start of a task, odd ones its end, so that only real circles are left over. */
+  private compileTasks(): void {
+    const cyclicSteps = runInDependencyOrder(
+      2 * this.tasks.length,
+      step => this.dateIndexesNeededFor(step),
+      step => this.calculateStartOrEnd(step),
+    )
+    // A task that waits for a circle and for something else may begin after the latter.
+    for (let pass = 0; pass < MAX_PASSES; pass++) {
+      let isComplete = true
+      for (const step of cyclicSteps) if (!this.calculateStartOrEnd(step)) isComplete = false
+      if (isComplete) return
+    }
+  }
+
+  private dateIndexesNeededFor(dateIndex: number): number[] {
+    const at = dateIndex >> 1
+    const { start, end } = this.tasks[at]!.raw
+    if (dateIndex % 2 === 1)
+      return [dateIndex - 1, ...(this.references('until', end) ?? []).map(place => 2 * place)]
+    if (start === undefined) return at > 0 ? [dateIndex - 1] : []
+    return (this.references('after', start) ?? []).map(place => 2 * place + 1)
+  }
+
+  /** Whether there is a date now. */
+  private calculateStartOrEnd(dateIndex: number): boolean {
+    const at = dateIndex >> 1
+    const task = this.tasks[at]!
+    if (dateIndex % 2 === 0) {
+      const { start } = task.raw
+      const previousEnd = at > 0 ? this.tasks[at - 1]!.endTime : startOfDay(this.now)
+      task.startTime = (start === undefined ? previousEnd : this.getStartDate(start)) ?? task.startTime
+      return task.startTime !== undefined
+    }
+    if (!task.startTime) return false
+    task.endTime = this.getEndDate(task.startTime, task.raw.end) ?? task.endTime
+    if (!task.endTime) return false
+    if (this.model.excludes.size > 0 && !this.parse(task.raw.end, 'YYYY-MM-DD')) this.checkTaskDates(task)
+    return true
+  }
+
+  // ---- Dates as they are written
+
+  private getStartDate(text: string): Date | undefined {
+    const { dateFormat } = this
+    if (/^x$/i.test(dateFormat) && /^\d+$/.test(text))
+      return this.checked(new Date(Number(text) * (dateFormat === 'x' ? 1 : 1000)), text)
+    const references = this.references('after', text)
+    if (references) {
+      const ends = references.map(place => this.tasks[place]!.endTime)
+      return this.selectDate(ends, (end, latest) => end > latest)
+    }
+    return this.parse(text, dateFormat) ?? this.checked(parseIsoLikeDate(text), text)
+  }
+
+  private getEndDate(start: Date, text: string): Date | undefined {
+    const references = this.references('until', text)
+    if (references) {
+      const starts = references.map(place => this.tasks[place]!.startTime)
+      return this.selectDate(starts, (start, earliest) => start < earliest)
+    }
+    const date = this.parse(text, this.dateFormat)
+    if (date) return this.model.inclusiveEndDates ? nextDay(date) : date
+    const [, amount, unit] = DURATION.exec(text) ?? []
+    if (amount === undefined) return start
+    const end = addToDate(start, Number(amount), unit!)
+    return isValidDate(end) ? end : start
+  }
+
+  /** The places of the tasks that are named behind the word. Nothing when the text doesn't begin with it. */
+  private references(keyword: 'after' | 'until', text: string): number[] | undefined {
+    const [, ids] = REFERENCES[keyword].exec(text) ?? []
+    return ids
+      ?.split(' ')
+      .map(id => this.indexById.get(id))
+      .filter(place => place !== undefined)
+  }
+
+  /** The first one, unless a later one suits better. Nothing while the first is unknown, today without any. */
+  private selectDate(
+    dates: readonly (Date | undefined)[],
+    isBetter: (date: Date, chosen: Date) => boolean,
+  ): Date | undefined {
+    if (dates.length === 0) return startOfDay(this.now)
+    return dates.reduce((chosen, date) => (chosen && date && isBetter(date, chosen) ? date : chosen))
+  }
+
+  /** Only what is written exactly as the format writes it counts. */
+  private parse(dateText: string, format: string): Date | undefined {
+    this.spend((format.length + 1) * (dateText.length + 1))
+    const date = parseDateWithFormat(dateText, format, this.now)
+    return date && isValidDate(date) && formatDate(date, format) === dateText ? date : undefined
+  }
+
+  private checked(date: Date | undefined, dateText: string): Date {
+    return date && isValidDate(date) ? date : throwGanttError(`Invalid date:${dateText}`)
+  }
+
+  // ---- Days off
+
+  /** Every day off after the first day makes the task a day longer. */
+  private checkTaskDates(task: ScheduledTask): void {
+    const { startTime, endTime } = task
+    const isDayOff = this.createDayOffCheck(startTime!)
+    const days = daysBetween(startTime!, endTime!)
+    let added = 0
+    let addedToBar: number | undefined
+    let isCurrentDayOff = false
+    for (let day = 1; day <= days + added; day++) {
+      this.spend(WORK_PER_DAY)
+      if (!isCurrentDayOff) addedToBar = added
+      isCurrentDayOff = isDayOff(day)
+      if (isCurrentDayOff && ++added > MAX_DAYS_OFF)
+        throwGanttError(
+          'Failed to find a valid date that was not excluded by `excludes` after 10,000 iterations.',
+        )
+    }
+    if (addedToBar === undefined) return
+    task.endTime = addDays(endTime!, added)
+    task.renderEndTime = addDays(endTime!, addedToBar)
+  }
+
+  private spend(workUnits: number): void {
+    this.work += workUnits
+    if (this.work > MAX_WORK) throwGanttError('The gantt chart takes too much work to schedule.', 'limit')
+  }
+}

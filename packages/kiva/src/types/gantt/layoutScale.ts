@@ -1,0 +1,88 @@
+// Where the time scale and the rows of a gantt chart lie.
+import type { RenderOptions } from '../../contract/options.ts'
+import { clampWidthToMax } from '../../drawing/widths.ts'
+import type { DrawingSettings } from '../../svg/drawingSettings.ts'
+import { widestLabelWidth } from '../../svg/legend.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import type { DatedTask } from './arrangeRows.ts'
+import { formatAxisDate } from './axis/formatAxisDate.ts'
+import type { GanttModel } from './model.ts'
+import type { GanttSettings } from './settings.ts'
+
+const MIN_PLOT_WIDTH = 240
+const MIN_WIDTH = 280
+
+/** All that doesn't depend on how many rows there are. */
+export interface GanttTimeScale {
+  /** The earliest start and the latest end. */
+  start: number
+  end: number
+  plotLeft: number
+  plotRight: number
+  /** Where labels beside bars should end. */
+  rightEdge: number
+  xOf: (time: number) => number
+  /** Where the lines of the grid begin, at or above the rows. */
+  gridTop: number
+  rowsTop: number
+  hasTopAxis: boolean
+  tickLabel: (time: number) => string
+  tickLabelWidth: number
+}
+
+export interface GanttPlotArea extends GanttTimeScale {
+  rowsBottom: number
+}
+
+export function layoutScale(
+  model: GanttModel,
+  datedTasks: readonly DatedTask[],
+  sectionLabels: ReadonlyMap<string, LabelBlock>,
+  titleHeight: number,
+  settings: GanttSettings,
+  { measurer, padding }: DrawingSettings,
+  options: RenderOptions,
+): GanttTimeScale {
+  let [start, end] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const { startTime, endTime } of datedTasks) {
+    start = Math.min(start, startTime.getTime())
+    end = Math.max(end, endTime.getTime())
+  }
+
+  const sectionWidth = widestLabelWidth([...sectionLabels.values()])
+  const dayFormat = model.dateFormat === 'D' ? '%d' : undefined
+  const axisFormat = model.axisFormat || dayFormat || settings.axisFormat || '%Y-%m-%d'
+  const tickLabel = (time: number) => formatAxisDate(axisFormat, new Date(time))
+  const widthAt = (time: number) => measurer.width(tickLabel(time), settings.axisFontSize, 0)
+  const tickLabelWidth = Math.max(widthAt(start), widthAt(end))
+
+  const leftPadding = Math.max(sectionWidth > 0 ? sectionWidth + 24 : 0, tickLabelWidth / 2)
+  const plotLeft = padding + (settings.leftPadding ?? leftPadding)
+  const rightPadding = settings.rightPadding ?? Math.max(16, tickLabelWidth / 2)
+  const totalWidth = clampWidthToMax(options, settings.useWidth, MIN_WIDTH)
+  const plotWidth = Math.max(MIN_PLOT_WIDTH, totalWidth - plotLeft - rightPadding - padding)
+  const plotRight = plotLeft + plotWidth
+  const scale = end > start ? plotWidth / (end - start) : 0
+
+  const hasTopAxis = model.topAxis || settings.topAxis
+  const { topPadding, gridLineStartPadding } = settings
+  const minRowsTop = padding + titleHeight + (hasTopAxis ? settings.axisBand : 0)
+  const rowsTop = Math.max(minRowsTop, topPadding ?? 0)
+  const gridLift =
+    topPadding === undefined || gridLineStartPadding === undefined
+      ? 0
+      : Math.max(0, Math.min(topPadding - gridLineStartPadding, rowsTop - minRowsTop))
+  return {
+    start,
+    end,
+    plotLeft,
+    plotRight,
+    rightEdge: plotRight + rightPadding,
+    xOf: time => plotLeft + (scale ? (time - start) * scale : plotWidth / 2),
+    gridTop: rowsTop - gridLift,
+    rowsTop,
+    hasTopAxis,
+    tickLabel,
+    tickLabelWidth,
+  }
+}

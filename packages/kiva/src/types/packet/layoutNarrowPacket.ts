@@ -1,0 +1,67 @@
+// The same fields in shorter rows, for narrow screens.
+import type { RenderOptions } from '../../contract/options.ts'
+import {
+  isPartOfSplitField,
+  MAX_PACKET_ROWS,
+  type PacketFieldSegment,
+  type PacketModel,
+} from './packetModel.ts'
+
+/** As narrow as a bit may get for the sake of longer rows. */
+const MIN_BIT_WIDTH = 18
+
+export interface PacketLayout {
+  bitsPerRow: number
+  bitWidth: number
+  rows: readonly (readonly PacketFieldSegment[])[]
+}
+
+export function layoutNarrowPacket(
+  { rows, bitsPerRow }: PacketModel,
+  bitWidth: number,
+  { maxWidth = 320 }: RenderOptions,
+  padding: number,
+): PacketLayout {
+  const availableWidth = maxWidth - 2 * padding
+  const fittingBits = Math.max(1, Math.floor(availableWidth / Math.min(bitWidth, MIN_BIT_WIDTH)))
+  const totalBits = (rows.at(-1)?.at(-1)?.end ?? -1) + 1
+  let newBitsPerRow = Math.min(bitsPerRow, Math.max(8, 2 ** Math.floor(Math.log2(fittingBits))))
+  if (Math.ceil(totalBits / newBitsPerRow) > MAX_PACKET_ROWS) newBitsPerRow = bitsPerRow
+  return {
+    bitsPerRow: newBitsPerRow,
+    bitWidth: Math.min(bitWidth, Math.max(MIN_BIT_WIDTH, availableWidth / newBitsPerRow)),
+    rows: splitPieces(newBitsPerRow, joinPieces(rows, bitsPerRow)),
+  }
+}
+
+/** The pieces of each field that the longer rows had cut become one again. */
+function joinPieces(rows: PacketModel['rows'], bitsPerRow: number): PacketFieldSegment[] {
+  const joined: PacketFieldSegment[] = []
+  for (const row of rows)
+    for (const piece of row) {
+      const last = joined.at(-1)
+      const continuesLast =
+        last !== undefined &&
+        isPartOfSplitField(last) &&
+        isPartOfSplitField(piece) &&
+        last.label === piece.label &&
+        piece.start === last.end + 1 &&
+        piece.start % bitsPerRow === 0
+      if (continuesLast) joined[joined.length - 1] = { ...last, end: piece.end, bits: piece.end - last.start }
+      else joined.push(piece)
+    }
+  return joined
+}
+
+function splitPieces(bitsPerRow: number, pieces: readonly PacketFieldSegment[]): PacketFieldSegment[][] {
+  const rows: PacketFieldSegment[][] = []
+  for (const piece of pieces)
+    for (let { start } = piece; start <= piece.end; ) {
+      const row = Math.floor(start / bitsPerRow)
+      const end = Math.min(piece.end, (row + 1) * bitsPerRow - 1)
+      rows[row] ??= []
+      rows[row].push({ ...piece, start, end })
+      start = end + 1
+    }
+  return rows
+}

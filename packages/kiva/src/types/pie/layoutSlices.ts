@@ -1,0 +1,122 @@
+// Where the slices of a pie begin and end, and where their percentages stand. Angles are in radians, 0 is at twelve
+// o'clock, and they grow clockwise.
+import type { TextMeasurer } from '../../contract/options.ts'
+
+export interface PieRadii {
+  radius: number
+  /** The radius of the hole, 0 for none. */
+  hole: number
+  /** Of the circle on which percentages inside their slices stand. */
+  textRadius: number
+}
+
+export interface PieSlice {
+  /** Its place among all entries, also those too small for a slice: colours follow it. */
+  index: number
+  start: number
+  end: number
+  percentage: string
+  /** The percentage doesn't fit into the slice. */
+  outside: boolean
+  /** The middle of the percentage. */
+  x: number
+  y: number
+}
+
+/** Around the pie, when any percentage stands outside. */
+export const OUTSIDE_PERCENTAGE_SPACE = 28
+const OUTSIDE_LABEL_DISTANCE = 14
+/** How far a percentage moves along its circle to find a free place. */
+const LABEL_STEP = 2
+const MAX_LABEL_STEPS = 360
+
+export function layoutSlices(
+  values: readonly number[],
+  { radius, hole, textRadius: preferredRadius }: PieRadii,
+  measurer: TextMeasurer,
+  fontSize: number,
+): PieSlice[] {
+  const total = values.reduce((sum, value) => sum + value, 0)
+  const slices: PieSlice[] = []
+  const outsideLabels: OutsideLabel[] = []
+  let start = 0
+  for (const [index, value] of values.entries()) {
+    const fraction = total > 0 ? value / total : 0
+    if (fraction * 100 < 1) continue
+    const end = start + fraction * 2 * Math.PI
+    const percentage = `${Math.round(fraction * 100)}%`
+    const width = measurer.width(percentage, fontSize, 0)
+    // Over the hole, it would have the ink of its slice on the page.
+    const textRadius =
+      hole > 0 && preferredRadius - width / 2 < hole + 6 ? (hole + radius) / 2 : preferredRadius
+    const outside =
+      (fraction < 0.5 && 2 * textRadius * Math.sin(Math.PI * fraction) < width + 6) ||
+      (hole > 0 && radius - hole < width)
+    const angle = (start + end) / 2
+    const slice = { index, start, end, percentage, outside, ...pointAt(angle, textRadius) }
+    if (outside) outsideLabels.push({ slice, angle, width })
+    slices.push(slice)
+    start = end
+  }
+  const distance = radius + OUTSIDE_LABEL_DISTANCE
+  const clockwiseAngles = spreadLabels(outsideLabels, distance, fontSize, LABEL_STEP)
+  if (clockwiseAngles.every((angle, at) => angle === outsideLabels[at]!.angle)) {
+    for (const { slice, angle } of outsideLabels) Object.assign(slice, pointAt(angle, distance))
+    return slices
+  }
+  // Pushed both ways, and then in the middle of both, they stay as near to their slices as they can.
+  const counterclockwiseAngles = spreadLabels(
+    outsideLabels.toReversed(),
+    distance,
+    fontSize,
+    -LABEL_STEP,
+  ).reverse()
+  const averaged = outsideLabels.map((each, at) => ({
+    ...each,
+    angle: (clockwiseAngles[at]! + counterclockwiseAngles[at]!) / 2,
+  }))
+  for (const [at, angle] of spreadLabels(averaged, distance, fontSize, LABEL_STEP).entries())
+    Object.assign(outsideLabels[at]!.slice, pointAt(angle, distance))
+  return slices
+}
+
+/** A percentage beside the pie. */
+interface OutsideLabel {
+  slice: PieSlice
+  angle: number
+  width: number
+}
+
+const pointAt = (angle: number, distance: number) => ({
+  x: Math.sin(angle) * distance,
+  y: -Math.cos(angle) * distance,
+})
+
+/** Moves each one along its circle until it is free of those before it. */
+function spreadLabels(
+  labels: readonly OutsideLabel[],
+  distance: number,
+  fontSize: number,
+  stepLength: number,
+): number[] {
+  const placed: { x: number; y: number; width: number }[] = []
+  const overlapsPlaced = (x: number, y: number, width: number) => {
+    // The last one is the nearest.
+    for (let index = placed.length - 1; index >= 0; index--) {
+      const other = placed[index]!
+      if (Math.abs(y - other.y) < fontSize + 2 && Math.abs(x - other.x) < (width + other.width) / 2 + 2)
+        return true
+    }
+    return false
+  }
+  return labels.map(({ angle: preferredAngle, width }) => {
+    let angle = preferredAngle
+    let at = pointAt(angle, distance)
+    for (let step = 0; step < MAX_LABEL_STEPS && overlapsPlaced(at.x, at.y, width); step++) {
+      angle += stepLength / distance
+      at = pointAt(angle, distance)
+    }
+    placed.push({ ...at, width })
+    return angle
+  })
+}

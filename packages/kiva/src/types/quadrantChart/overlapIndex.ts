@@ -1,0 +1,48 @@
+// Finds what lies near a name without asking all: boxes by the rows that they touch.
+import type { BoundingBox } from '../../layout/boxes.ts'
+
+const BAND_HEIGHT = 24
+
+export class BoxOverlapIndex<Each extends BoundingBox> {
+  private readonly boxesByBand = new Map<number, Each[]>()
+
+  constructor(boxes: readonly Each[] = []) {
+    for (const box of boxes) this.add(box)
+  }
+
+  add(box: Each): void {
+    for (let row = Math.floor(box.top / BAND_HEIGHT); row * BAND_HEIGHT < box.bottom; row++) {
+      const boxes = this.boxesByBand.get(row)
+      if (boxes) boxes.push(box)
+      else this.boxesByBand.set(row, [box])
+    }
+  }
+
+  /** Of those that overlap this area. A high one may be asked about twice. */
+  hasOverlappingBox({ left, top, right, bottom }: BoundingBox, condition?: (box: Each) => boolean): boolean {
+    for (let row = Math.floor(top / BAND_HEIGHT); row * BAND_HEIGHT < bottom; row++) {
+      const boxes = this.boxesByBand.get(row)
+      if (!boxes) continue
+      for (let index = 0; index < boxes.length; index++) {
+        const box = boxes[index]!
+        if (left < box.right && box.left < right && top < box.bottom && box.top < bottom)
+          if (!condition || condition(box)) return true
+      }
+    }
+    return false
+  }
+
+  /** How much of this area they cover, each for itself. */
+  overlapAreaWith({ left, top, right, bottom }: BoundingBox): number {
+    let area = 0
+    for (let row = Math.floor(top / BAND_HEIGHT); row * BAND_HEIGHT < bottom; row++) {
+      const [from, to] = [Math.max(top, row * BAND_HEIGHT), Math.min(bottom, (row + 1) * BAND_HEIGHT)]
+      for (const box of this.boxesByBand.get(row) ?? []) {
+        const width = Math.min(right, box.right) - Math.max(left, box.left)
+        const height = Math.min(to, box.bottom) - Math.max(from, box.top)
+        if (width > 0 && height > 0) area += width * height
+      }
+    }
+    return area
+  }
+}

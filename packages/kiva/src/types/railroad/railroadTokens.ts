@@ -1,0 +1,79 @@
+// What the token tables of all notations are made of.
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  DIRECTIVE,
+  guardedTitleToken,
+  keywordToken,
+  SINGLE_LINE_COMMENT,
+  STRING,
+  YAML,
+} from '../../reading/sharedTokens.ts'
+import type { TokenDef } from '../../reading/tokenize.ts'
+
+const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
+export const ASCII_LETTERS = LETTERS + LETTERS.toUpperCase()
+
+/** Line breaks mean nothing. It stands before the tokens that would take blanks before them for their own. */
+const WHITESPACE: TokenDef = { name: 'WHITESPACE', pattern: /[\t\n\r ]+/, first: '\t\n\r ', hidden: true }
+
+export const IGNORED_RAILROAD_TOKENS: readonly TokenDef[] = [YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
+
+export function createNameToken(name: string): TokenDef {
+  return { name, pattern: /[A-Za-z_][\w-]*/, first: `_${ASCII_LETTERS}` }
+}
+
+export const createStringToken = (name: string): TokenDef => ({ ...STRING, name })
+
+export const createLiteralToken = (text: string, longer: readonly TokenDef[] = []): TokenDef => ({
+  name: text,
+  pattern: text,
+  longer,
+})
+
+export const createHeaderToken = (header: string, nameToken: TokenDef): TokenDef => ({
+  ...keywordToken(header),
+  longer: [nameToken],
+})
+
+/** `nameCharacter` is what makes a name of a word that begins with "title". */
+export function createDiagramTextTokens(nameCharacter = /[\w-]/): readonly TokenDef[] {
+  return [WHITESPACE, guardedTitleToken(nameCharacter), ACC_TITLE, ACC_DESCR]
+}
+
+/** Once no comment closes any more, none is looked for. */
+export function createBlockCommentToken(name: string, open: string, close: string): TokenDef {
+  const scanner = () => {
+    let hasClose = true
+    return (text: string, position: number) => {
+      if (!hasClose || !text.startsWith(open, position)) return -1
+      const end = text.indexOf(close, position + open.length)
+      hasClose = end >= 0
+      return hasClose ? end + close.length : -1
+    }
+  }
+  return { name, scanner, first: open[0]!, hidden: true }
+}
+
+/** The places of a table's tokens, by their names. */
+export function createTokenKindLookup(tokens: readonly TokenDef[]): (name: string) => number {
+  const kinds = new Map(tokens.map(({ name }, kind) => [name, kind]))
+  return name => {
+    const kind = kinds.get(name)
+    if (kind === undefined) throw new Error(`There is no token "${name}".`)
+    return kind
+  }
+}
+
+const CHAR_BY_ESCAPE = new Map([
+  ['n', '\n'],
+  ['r', '\r'],
+  ['t', '\t'],
+])
+
+/** The content of a string, which comes with its quotes. */
+export function railroadStringText(token: string): string {
+  const inner = token.slice(1, -1)
+  if (!inner.includes('\\')) return inner
+  return inner.replace(/\\([\s\S])/g, (_, char: string) => CHAR_BY_ESCAPE.get(char) ?? char)
+}

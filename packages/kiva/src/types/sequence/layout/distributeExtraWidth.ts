@@ -1,0 +1,62 @@
+// Compact drawings: gives what is left of the caller's width to the columns whose messages had to wrap.
+import { layoutUnwrappedMessage } from './layoutTexts.ts'
+import { placeHorizontally } from './placeHorizontally.ts'
+import type { MessageRow, SequenceScene } from './scene.ts'
+
+/** How the room was shared; nothing when no line was saved by it. */
+export type ColumnGapDistribution = 'even' | 'weighted' | undefined
+
+/** `extraWidth` is what the drawing may still grow by. */
+export function distributeExtraWidth(
+  scene: SequenceScene,
+  extraWidth: number,
+  allowWeighted: boolean,
+): ColumnGapDistribution {
+  if (!(extraWidth > 0)) return undefined
+  const { columns, measures, messages, rows } = scene
+  const wrapped: MessageRow[] = []
+  const isSpanned = scene.gaps.map(() => false)
+  /** How much wider each gap would have to be for its longest message. */
+  const missingWidths = scene.gaps.map(() => 0)
+  rows.forEach((row, at) => {
+    if (row?.kind !== 'arrow') return
+    const unwrapped = layoutUnwrappedMessage(measures, messages[at]!)
+    if (row.label.lines.length <= unwrapped.lines.length) return
+    wrapped.push(row)
+    const [first, last] = [Math.min(row.a, row.b), Math.max(row.a, row.b)]
+    const distance = columns[last]!.x - columns[first]!.x
+    const missing = unwrapped.width - (distance - 2 * measures.labelInset - 10)
+    for (let gap = first; gap < last; gap++) {
+      isSpanned[gap] = true
+      missingWidths[gap] = Math.max(missingWidths[gap]!, missing / (last - first))
+    }
+  })
+  if (wrapped.length === 0) return undefined
+
+  const originalGaps = [...scene.gaps]
+  const lineCounts = () => wrapped.map(({ label }) => label.lines.length)
+  const total = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0)
+  const applyShares = (shares: readonly number[]) => {
+    scene.gaps = originalGaps.map((gap, at) => gap + shares[at]!)
+    placeHorizontally(scene)
+    return lineCounts()
+  }
+  const before = total(lineCounts())
+  const spannedCount = isSpanned.filter(Boolean).length
+  const even = isSpanned.map(isGapSpanned => (isGapSpanned ? extraWidth / spannedCount : 0))
+  const evenCounts = applyShares(even)
+
+  const sum = total(missingWidths)
+  const weighted = missingWidths.map(missingWidth => (missingWidth * (extraWidth - 0.01)) / sum)
+  if (allowWeighted && spannedCount > 1 && sum > 0 && weighted.some((share, gap) => share > even[gap]!)) {
+    const counts = applyShares(weighted)
+    const isBetter =
+      total(counts) < total(evenCounts) && counts.every((count, at) => count <= evenCounts[at]!)
+    if (isBetter) return 'weighted'
+    applyShares(even)
+  }
+  if (total(evenCounts) < before) return 'even'
+  scene.gaps = originalGaps
+  placeHorizontally(scene)
+  return undefined
+}

@@ -1,0 +1,82 @@
+// One column for each participant.
+import type { LabelBlock } from '../../../text/label.ts'
+import { isArrowMessage } from '../messageTypes.ts'
+import type { SequenceModel } from '../model.ts'
+import { FIGURE_KINDS, participantKindOf } from '../participantKinds.ts'
+import type { SequenceMessage } from '../records.ts'
+import { layoutText } from './layoutTexts.ts'
+import type { ParticipantColumn } from './scene.ts'
+import type { SequenceMetrics } from './sequenceMetrics.ts'
+
+export const PARTICIPANT_FIGURE_HEIGHT = 34
+export const FIGURE_TO_LABEL_GAP = 4
+/** How far the second sheet of a collection stands behind the first. */
+export const COLLECTIONS_FIGURE_OFFSET = 5
+const QUEUE_EXTRA_WIDTH = 12
+
+export function participantSize(
+  kind: string,
+  { width, height }: LabelBlock,
+  minWidth: number,
+  minHeight: number,
+  labelPadding = 16,
+): { w: number; h: number } {
+  if (FIGURE_KINDS.has(kind))
+    return {
+      w: Math.max(40, width + 8),
+      h: PARTICIPANT_FIGURE_HEIGHT + (height > 0 ? FIGURE_TO_LABEL_GAP + height : 0),
+    }
+  const stack = kind === 'collections' ? COLLECTIONS_FIGURE_OFFSET : 0
+  const extra = kind === 'queue' ? QUEUE_EXTRA_WIDTH : stack
+  return {
+    w: Math.max(minWidth, width + 2 * labelPadding) + extra,
+    h: Math.max(minHeight, height + 20) + stack,
+  }
+}
+
+export function measureParticipantColumns(
+  model: SequenceModel,
+  measures: SequenceMetrics,
+): ParticipantColumn[] {
+  const { messages, createdActors, destroyedActors } = model
+  const { fontSize, minWidth, minHeight, labelPadding, hideUnusedParticipants } = measures
+  const usedIds = hideUnusedParticipants ? new Set(messages.flatMap(({ from, to }) => [from, to])) : undefined
+  const nextArrows = findNextArrows(messages)
+  /** The first arrow after a create or destroy statement, when it has to do with the participant. */
+  const findArrowAfter = (
+    at: number | undefined,
+    involvesParticipant: (message: SequenceMessage) => boolean,
+  ) => {
+    const arrow = at === undefined ? -1 : nextArrows[at]!
+    return arrow >= 0 && involvesParticipant(messages[arrow]!) ? arrow : -1
+  }
+  const columns: ParticipantColumn[] = []
+  for (const [id, actor] of model.actors) {
+    if (usedIds && !usedIds.has(id)) continue
+    const kind = participantKindOf(actor.type)
+    const label = layoutText(measures, actor.description, fontSize, actor.wrap)
+    columns.push({
+      id,
+      actor,
+      kind,
+      label,
+      ...participantSize(kind, label, minWidth, minHeight, labelPadding),
+      x: 0,
+      createAt: findArrowAfter(createdActors.get(id), ({ to }) => to === id),
+      destroyAt: findArrowAfter(destroyedActors.get(id), ({ from, to }) => from === id || to === id),
+      top: 0,
+      lifeStart: 0,
+      lifeEnd: -1,
+      activations: [],
+    })
+  }
+  return columns
+}
+
+/** For each place among the messages, and the one after the last, the first arrow from there on, or -1. */
+function findNextArrows(messages: readonly SequenceMessage[]): number[] {
+  const nextArrows = new Array<number>(messages.length + 1).fill(-1)
+  for (let index = messages.length - 1; index >= 0; index--)
+    nextArrows[index] = isArrowMessage(messages[index]!.type) ? index : nextArrows[index + 1]!
+  return nextArrows
+}

@@ -1,0 +1,136 @@
+// Goes once through everything that happens, from top to bottom, and draws each row where it comes to stand.
+import { isFillSolid, splitStyle } from '../../svg/style.ts'
+import { drawBlockFrame, drawNote, drawRectBlock } from './forms/blocks.ts'
+import type { SequenceDrawingContext } from './forms/drawingContext.ts'
+import { drawMessage, drawSelfMessage } from './forms/messages.ts'
+import { drawActivation, drawDestroyCross } from './forms/participants.ts'
+import type { BlockFrame, MessageRow, ParticipantColumn } from './layout/scene.ts'
+import { BLOCK_TAB_HEIGHT, NUMBER_BADGE_SIZE, SELF_MESSAGE_HEIGHT } from './layout/sequenceMetrics.ts'
+import { BLOCK_SECTION_START_MESSAGE_TYPES, MessageType } from './messageTypes.ts'
+
+const BLOCK_GAP = 12
+const RECT_GAP = 8
+const MIN_ACTIVATION_HEIGHT = 14
+
+/** Draws the row of a message that begins at `y`, and gives the `y` where the next one begins. */
+export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: number, y: number): number {
+  const { scene, openFrames } = context
+  const { type, from } = scene.messages[messageIndex]!
+  const row = scene.rows[messageIndex]
+  if (type === MessageType.activeStart || type === MessageType.activeEnd) {
+    const column = scene.columns[scene.columnOf.get(from!) ?? -1]
+    if (type === MessageType.activeStart) column?.activations.push(y)
+    else if (column?.activations.length) return Math.max(y, closeActivation(context, column, y))
+    return y
+  }
+  const frame = scene.frameByMessage.get(messageIndex)
+  if (frame)
+    return frame.dividers[0] === messageIndex ? openBlock(context, frame, y) : closeBlock(context, frame, y)
+  if (BLOCK_SECTION_START_MESSAGE_TYPES.has(type)) {
+    const enclosingFrame = openFrames.at(-1)?.frame
+    if (!enclosingFrame) return y
+    const label = enclosingFrame.dividerLabels[enclosingFrame.dividerY.length]
+    enclosingFrame.dividerY.push(y + BLOCK_GAP)
+    return y + BLOCK_GAP + (label?.height ?? 0)
+  }
+  if (!row) return y
+  if (row.kind === 'note') {
+    const top = y + 10
+    const height = row.label.height + 2 * Math.max(4, scene.measures.notePadding - 4)
+    drawNote(context, row, scene.messages[messageIndex]!, top, height)
+    return top + height
+  }
+  return layoutMessage(context, row, messageIndex, y)
+}
+
+function openBlock({ openFrames }: SequenceDrawingContext, frame: BlockFrame, y: number): number {
+  const enclosingFrame = openFrames.at(-1)
+  if (frame.kind === 'rect') {
+    const { shape } = splitStyle([`fill:${frame.fill}`])
+    openFrames.push({ frame, background: isFillSolid(shape) ? frame.fill : enclosingFrame?.background })
+    frame.top = y + RECT_GAP
+    return frame.top
+  }
+  openFrames.push({ frame, background: enclosingFrame?.background })
+  frame.top = y + BLOCK_GAP
+  return frame.top + Math.max(BLOCK_TAB_HEIGHT, frame.title.height + 2)
+}
+
+function closeBlock(context: SequenceDrawingContext, frame: BlockFrame, y: number): number {
+  context.openFrames.pop()
+  const bottom = y + BLOCK_GAP
+  if (frame.kind === 'rect') drawRectBlock(context, frame, bottom)
+  else drawBlockFrame(context, frame, bottom)
+  return bottom
+}
+
+function layoutMessage(
+  context: SequenceDrawingContext,
+  row: MessageRow,
+  messageIndex: number,
+  y: number,
+): number {
+  const { columns, measures } = context.scene
+  const { rowGap } = measures
+  const { height } = row.label
+  const [from, to] = [columns[row.a]!, columns[row.b]!]
+  const startedActivations = countStartedActivations(context, messageIndex)
+  let next: number
+  let bottom: number
+  if (row.kind === 'self') {
+    // A label that is higher than the loop has it in its middle, and its number stands off the one above it.
+    const gap = context.scene.badges[messageIndex] ? Math.max(rowGap, NUMBER_BADGE_SIZE + 2) : rowGap
+    const top = y + gap + Math.max(0, (height - SELF_MESSAGE_HEIGHT) / 2)
+    drawSelfMessage(context, row, messageIndex, top, startedActivations)
+    bottom = top + (SELF_MESSAGE_HEIGHT + Math.max(SELF_MESSAGE_HEIGHT, height)) / 2
+    next = bottom
+  } else {
+    const isCreated = to.createAt === messageIndex
+    const labelSpace = height > 0 ? height + 2 : 6
+    bottom = y + rowGap + Math.max(labelSpace, isCreated ? to.h / 2 - rowGap + 6 : 0)
+    next = bottom
+    if (isCreated) {
+      to.top = bottom - to.h / 2
+      to.lifeStart = to.top + to.h
+      next = Math.max(bottom, bottom + to.h / 2 - 6)
+    }
+    drawMessage(context, row, messageIndex, bottom, startedActivations)
+  }
+  if (from.destroyAt === messageIndex) next = Math.max(next, drawDestroyCross(context, from, bottom))
+  if (to.destroyAt === messageIndex && to !== from)
+    next = Math.max(next, drawDestroyCross(context, to, bottom))
+  return next
+}
+
+/** How many activations of the receiver begin right after a message. */
+function countStartedActivations(
+  { scene: { messages } }: SequenceDrawingContext,
+  messageIndex: number,
+): number {
+  const { to } = messages[messageIndex]!
+  let count = 0
+  for (let next = messageIndex + 1; next < messages.length; next++) {
+    const { type, from } = messages[next]!
+    if (type === MessageType.activeStart) count += from === to ? 1 : 0
+    else if (!IGNORED_AFTER_MESSAGE.has(type)) break
+  }
+  return count
+}
+
+const IGNORED_AFTER_MESSAGE: ReadonlySet<number> = new Set([
+  MessageType.activeEnd,
+  MessageType.centralConnection,
+  MessageType.centralConnectionReverse,
+])
+
+/** Ends the innermost activation, which is never too short to be seen, and gives its lower end. */
+export function closeActivation(
+  context: SequenceDrawingContext,
+  column: ParticipantColumn,
+  y: number,
+): number {
+  const start = column.activations.pop()!
+  const bottom = Math.max(y, start + MIN_ACTIVATION_HEIGHT)
+  drawActivation(context, column, column.activations.length, start, bottom)
+  return bottom
+}

@@ -1,0 +1,295 @@
+import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { type RenderOptions, render } from '../../index.ts'
+import { randomFrom, seeds } from '../../testing/random.ts'
+
+const options = { measurer: fallbackMeasurer }
+const renderLines = (
+  lines: readonly string[],
+  config: Record<string, unknown> = {},
+  otherOptions: RenderOptions = {},
+) =>
+  render(['sequenceDiagram', ...lines].join('\n'), {
+    ...options,
+    config: { sequence: config },
+    ...otherOptions,
+  })
+
+/** The SVG of a layer, or of everything with a class. */
+function tagsWithClass(svg: string, className: string): string[] {
+  return [
+    ...svg.matchAll(
+      new RegExp(`<(?:g|rect|path|text|circle)[^>]* ?class="[^"]*\\b${className}\\b[^"]*"[^>]*>`, 'g'),
+    ),
+  ].map(([tag]) => tag)
+}
+const attribute = (tag: string, name: string) => new RegExp(` ${name}="([^"]*)"`).exec(tag)?.[1]
+const numbers = (tag: string, ...names: string[]) => names.map(name => Number(attribute(tag, name)))
+/** The lines of the messages, without their heads. */
+const messagePaths = (svg: string) =>
+  [...svg.matchAll(/kiva-message"[^>]*><path d="([^"]*)"/g)].map(([, d]) => d)
+const lifelinesOf = (svg: string) =>
+  tagsWithClass(svg, 'kiva-lifeline').map(tag =>
+    /M([\d.-]+),([\d.-]+)V([\d.-]+)/.exec(tag)!.slice(1).map(Number),
+  )
+
+it.each([
+  ['nothing', [], 56, 42],
+  // Head and footer are 44 high, and between them lie 6, 20 and the row.
+  ['two participants', ['participant A', 'participant B'], 184, 130],
+  ['a message without words', ['A->>B:'], 184, 150],
+  ['a message of one line', ['A->>B: x'], 184, 167],
+])('%s has its size', (_, lines, width, height) => {
+  expect(renderLines(lines)).toMatchObject({ width, height, links: [] })
+})
+
+describe('messages', () => {
+  it('end at the bars that they start, and stop short of their heads', () => {
+    const { svg } = renderLines(['A->>+B: x', 'A->>+B: x', 'B-->>-A: x', 'B->A: x', 'A-xB: x', 'A-)B: x'])
+    expect(messagePaths(svg)).toEqual([
+      'M0,87H92',
+      'M0,124H92',
+      'M99,161H7',
+      'M99,198H0',
+      'M0,235H95',
+      'M0,272H99',
+    ])
+    const bars = tagsWithClass(svg, 'kiva-activation').map(tag => numbers(tag, 'x', 'y', 'height'))
+    expect(bars).toEqual([
+      [99, 87, 205],
+      [103, 124, 37],
+    ])
+  })
+
+  it('stand as far apart as their words need', () => {
+    const word = 'w'.repeat(40)
+    const width = fallbackMeasurer.width(word, 14, 0)
+    const [first, second, third] = lifelinesOf(renderLines([`A->>B: ${word}`, `B->>C: x`]).svg).map(
+      ([x]) => x!,
+    )
+    expect(second! - first!).toBeCloseTo(width + 34, 1)
+    expect(third! - second!).toBeCloseTo(104, 1)
+  })
+
+  it('share what a far one needs between its gaps', () => {
+    const word = 'w'.repeat(60)
+    const places = lifelinesOf(
+      renderLines(['participant A', 'participant B', 'participant C', `A->>C: ${word}`]).svg,
+    )
+    const [a, b, c] = places.map(([x]) => x!)
+    expect(c! - a!).toBeCloseTo(fallbackMeasurer.width(word, 14, 0) + 34, 1)
+    expect(b! - a!).toBeCloseTo(c! - b!, 1)
+  })
+
+  it('have plates under words that a lifeline would cross', () => {
+    const plates = (...lines: string[]) => renderLines(lines).svg.match(/rx="3"/g)?.length ?? 0
+    expect(plates('participant A', 'participant B', 'participant C', 'A->>C: words')).toBe(1)
+    expect(plates('A->>B: words')).toBe(0)
+    // These leave the colour of their box.
+    expect(plates('box Navy', 'participant A', 'end', 'A->>A: words that are longer than the box')).toBe(1)
+  })
+
+  it('have a ground of their own where they leave a coloured box', () => {
+    const lines = ['box Navy', 'participant A', 'participant B', 'end', 'A->>B: x', 'B->>C: x']
+    expect(renderLines(lines).svg.match(/<path [^>]*stroke="var\(--_bg\)"/g)).toHaveLength(1)
+  })
+
+  it('carry numbers', () => {
+    const numbersOf = (lines: string[], config = {}) =>
+      [...renderLines(lines, config).svg.matchAll(/kiva-sequence-number.*?>([\d.]+)<\/text>/g)].map(
+        ([, each]) => each,
+      )
+    expect(
+      numbersOf(['autonumber 10 5', 'A->>B: x', 'note over A: n', 'A->>B: x', 'autonumber off', 'A->>B: x']),
+    ).toEqual(['10', '15'])
+    expect(numbersOf(['autonumber 1 0.1', 'A->>B: x', 'A->>B: x', 'A->>B: x'])).toEqual(['1', '1.1', '1.2'])
+    expect(numbersOf(['A->>B: x'], { showSequenceNumbers: true })).toEqual(['1'])
+  })
+
+  it('to oneself have numbers of their own, below those of the messages before', () => {
+    const { svg } = renderLines(['autonumber', 'A->>B: x', 'B->>A: x', 'B->>B: x'])
+    const [, above, own] = [...svg.matchAll(/kiva-sequence-number"><rect [^>]*?y="([\d.]+)"/g)]
+    expect(Number(own![1]) - Number(above![1])).toBeGreaterThan(16)
+  })
+
+  it('to oneself keep their loop in the middle of their words', () => {
+    const { svg } = renderLines(['A->>A: one<br/>two<br/>three', 'A->>+A: x', 'A()--xA: x'], {
+      rightAngles: true,
+    })
+    expect(messagePaths(svg)).toEqual(['M0,80H28V102H7', 'M0,132H33V154H12', 'M4,168H33V190H9'])
+  })
+})
+
+describe('participants', () => {
+  it('come and go with their messages', () => {
+    const { svg } = renderLines([
+      'A->>B: x',
+      'create actor C',
+      'B->>C: y',
+      'destroy C',
+      'C->>B: z',
+      'B->>A: w',
+    ])
+    const [a, , c] = lifelinesOf(svg)
+    expect(c![1]).toBeGreaterThan(a![1]!)
+    expect(c![2]).toBeLessThan(a![2]!)
+    expect(tagsWithClass(svg, 'kiva-destroy')).toHaveLength(1)
+    expect(tagsWithClass(svg, 'kiva-actor-footer').map(tag => attribute(tag, 'data-id'))).toEqual(['A', 'B'])
+    expect(
+      tagsWithClass(renderLines(['A->>B: x'], { mirrorActors: false }).svg, 'kiva-actor-footer'),
+    ).toEqual([])
+  })
+
+  it('that nothing names can be left out', () => {
+    const { svg } = renderLines(['participant A', 'participant B', 'B->>C: x'], {
+      hideUnusedParticipants: true,
+    })
+    expect(lifelinesOf(svg)).toHaveLength(2)
+  })
+
+  it('write what the text says, and nothing else', () => {
+    const { svg } = renderLines([
+      'participant A" onload="x',
+      'participant C as <img src=x> & "co"',
+      'properties C: {"class": "big\\"><script>"}',
+      'C->>C: <script>alert(1)</script>',
+      'rect red"/><script>',
+      'end',
+    ])
+    expect(svg).not.toMatch(/<(?:script|img)/)
+    expect(svg).toContain('kiva-actor-participant big script"')
+  })
+})
+
+describe('blocks', () => {
+  it('reach past what they hold, and inner ones stay inside', () => {
+    const { svg } = renderLines(['loop a', 'opt b', 'A->>B: x', 'end', 'end'])
+    const frames = [...svg.matchAll(/kiva-frame-(\w+)"><rect x="([\d.-]+)" y="([\d.-]+)" width="([\d.-]+)"/g)]
+    expect(frames.map(([, kind, x, y, w]) => [kind, x, y, w])).toEqual([
+      ['opt', '-20', '97', '144'],
+      ['loop', '-30', '62', '164'],
+    ])
+  })
+
+  it('keep their sides away from the next lifeline', () => {
+    const { svg } = renderLines([
+      'participant A',
+      'participant B',
+      'alt x',
+      `A->>A: ${'w'.repeat(20)}`,
+      `note right of A: ${'w'.repeat(20)}`,
+      'end',
+    ])
+    const [, x, w] = /kiva-frame-alt"><rect x="([\d.-]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
+    expect(lifelinesOf(svg)[1]![0]! - (Number(x) + Number(w))).toBeGreaterThanOrEqual(12)
+  })
+
+  it('colour the ink of what they hold', () => {
+    const { svg } = renderLines([
+      'rect rgb(10, 10, 40)',
+      'A->>B: x',
+      'end',
+      'rect nothing',
+      'A->>B: y',
+      'end',
+    ])
+    // Both lifelines, once more on the colour.
+    expect(svg).toMatch(/<path d="M\d+,\d+V\d+M\d+,\d+V\d+" stroke="[^"]+" stroke-opacity="0.5"\/><\/g>/)
+    const [dark, plain] = tagsWithClass(svg, 'kiva-message')
+    expect(attribute(dark!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
+    expect(attribute(plain!, 'stroke')).toBeUndefined()
+    // Dark colours shine through a pale one, and through none.
+    for (const color of ['rgba(0, 0, 255, 0.1)', '']) {
+      const pale = [`rect ${color}`, 'A->>B: x', 'end']
+      const boxed = ['box Navy', 'participant A', 'participant B', 'end', ...pale]
+      for (const lines of [boxed, ['rect navy', ...pale, 'end']])
+        expect(attribute(tagsWithClass(renderLines(lines).svg, 'kiva-message')[0]!, 'stroke')).toBe(
+          'var(--kiva-fg-on-dark,#fff)',
+        )
+    }
+  })
+
+  it('are seen on each box that they cross, and so is the end of a lifeline', () => {
+    const boxes = ['box Navy', 'participant A', 'end', 'box Ivory', 'participant B', 'end', 'participant C']
+    const rows = ['alt yes', 'A->>C: x', 'else no', 'C->>A: x', 'end', 'destroy A', 'C-xA: x']
+    const { svg } = renderLines([...boxes, ...rows])
+    const frame = svg.slice(svg.indexOf('kiva-frame-alt'))
+    const left = /<rect x="([\d.-]+)"/.exec(frame)![1]
+    const onBoxes = frame.match(/<g stroke="var\(--kiva-fg-on-.*?<\/g>/g)!
+    expect(onBoxes).toEqual([expect.stringContaining('on-light'), expect.stringContaining('on-dark')])
+    // The side, and the line above "else".
+    expect(onBoxes[1]).toMatch(new RegExp(`M${left},\\d+V.* d="M${left},.*stroke-dasharray`))
+    expect(attribute(tagsWithClass(svg, 'kiva-destroy')[0]!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
+  })
+
+  it('are drawn by the hundred across hundreds of boxes', () => {
+    const boxes = Array.from({ length: 300 }, (_, at) => `box Red\nparticipant p${at}\nend`)
+    const { svg } = renderLines([...boxes, ...Array<string>(300).fill('opt\np0->>p299: x\nend')])
+    expect(svg.length).toBeLessThan(1_000_000)
+  })
+})
+
+describe('in little room', () => {
+  const lines = [
+    'Alice->>Bob: Hello there, how have you been all this time?',
+    'Bob->>Carol: Fine',
+    'Carol->>Alice: x',
+  ]
+
+  it('draws closer together, and wraps', () => {
+    const wide = renderLines(lines)
+    const narrow = renderLines(lines, {}, { maxWidth: 300 })
+    expect(narrow.width).toBeLessThanOrEqual(300)
+    expect(narrow.height).toBeGreaterThan(wide.height)
+    expect(renderLines(lines, {}, { maxWidth: wide.width }).svg).toBe(wide.svg)
+  })
+})
+
+/** Statements that may stand anywhere, in blocks that are closed again. */
+function randomDiagram(random: () => number): string[] {
+  const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!
+  const randomName = () => pick(['A', 'B', 'C', 'D', 'Eve'])
+  const randomText = () =>
+    pick(['', 'ok', 'Look up the account', '查询用户信息', 'one<br/>two', 'x'.repeat(50)])
+  const openBlocks: string[] = []
+  const lines = ['box Navy Back', 'participant C', 'actor D', 'end']
+  for (let at = 0; at < 40; at++) {
+    const choice = random()
+    if (choice < 0.6)
+      lines.push(
+        `${randomName()}${pick(['->>', '-->>+', '-x', '->>()', '<<->>', '-|/'])}${randomName()}: ${randomText()}`,
+      )
+    else if (choice < 0.7)
+      lines.push(`note ${pick(['over', 'left of', 'right of'])} ${randomName()}: ${randomText()}`)
+    else if (choice < 0.85 || openBlocks.length === 0) {
+      openBlocks.push(pick(['loop', 'alt', 'par', 'critical', 'rect', 'break']))
+      lines.push(`${openBlocks.at(-1)} ${openBlocks.at(-1) === 'rect' ? 'aqua' : randomText()}`)
+    } else {
+      openBlocks.pop()
+      lines.push('end')
+    }
+  }
+  return [...lines, ...openBlocks.map(() => 'end')]
+}
+
+it('draws whatever may be said, in rows that follow each other, within its own bounds', () => {
+  for (const seed of seeds(60)) {
+    const random = randomFrom(seed)
+    const { svg, width, height } = renderLines(
+      randomDiagram(random),
+      {},
+      random() < 0.3 ? { maxWidth: 350 } : {},
+    )
+    const hint = `SEED=${seed}`
+    expect(svg, hint).not.toMatch(/NaN|Infinity|undefined/)
+    const [dx, dy] = /translate\(([\d.-]+),([\d.-]+)\)/.exec(svg)!.slice(1).map(Number)
+    for (const [tag] of svg.matchAll(/<rect [^>]*>/g)) {
+      const [x, y, w, h] = numbers(tag, 'x', 'y', 'width', 'height')
+      expect(Math.min(x! + dx!, y! + dy!, w!, h!), `${hint} ${tag}`).toBeGreaterThanOrEqual(0)
+      expect(x! + dx! + w!, `${hint} ${tag}`).toBeLessThanOrEqual(width)
+      expect(y! + dy! + h!, `${hint} ${tag}`).toBeLessThanOrEqual(height)
+    }
+    const rows = messagePaths(svg).map(d => Number(/,([\d.-]+)/.exec(d!)![1]))
+    expect(rows, hint).toEqual([...rows].sort((a, b) => a - b))
+  }
+})

@@ -1,0 +1,130 @@
+// The paths of transitions, from outline to outline.
+import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
+import type { LayoutLink } from '../../layout/cluster/records.ts'
+import { routeBetweenOutlines } from '../../scene/ends.ts'
+import { loopLabelDistance } from '../../scene/scene.ts'
+import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
+import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
+import { type SceneTransition, type StateScene, selfLoopReach } from './layoutStateDiagram.ts'
+import type { StateBox } from './measureStates.ts'
+
+/** Where a note's line passes loops: how far from the state's corner it leaves, and from the note it bends back. */
+const NOTE_LINE_GAPS = { corner: 4, bend: 24 }
+
+export const transitionMarkerType = ({ edge }: SceneTransition) => (edge.pattern ? undefined : 'arrow_point')
+
+/** All transitions that end at one side of a state begin their last bends at one distance. */
+export function createTransitionPathBuilder(
+  scene: StateScene,
+): (transition: SceneTransition) => EdgePath | undefined {
+  const { items, transitions, hasVerticalFlow, noteSides, curve } = scene
+  const insets = createMarkerInsets()
+  const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
+    nodeSideOfPoint(route, at, items[item]!.box)
+  /** The sides of states at which others end, four numbers for each. */
+  const usedSides = new Set<number>()
+  for (const transition of transitions) {
+    const { link, loopIndex } = transition
+    if (loopIndex >= 0 || link.route.length < 6) continue
+    const end = sideAt(link, link.route.length - 3, link.dst)
+    insets.add(link.dst, end, transitionMarkerType(transition))
+    usedSides.add(4 * link.dst + end).add(4 * link.src + sideAt(link, 0, link.src))
+  }
+  /** Loops stand on the right or below, unless only that side is taken. */
+  const loopDirection = (item: number) => {
+    const side = hasVerticalFlow[item] ? 1 : 2
+    const isUsed = (each: number) => usedSides.has(4 * item + each)
+    return noteSides[item] === 2 || (!noteSides[item] && isUsed(side) && !isUsed((side + 2) % 4)) ? -1 : 1
+  }
+  return transition => {
+    const { link, loopIndex, edge } = transition
+    const { src, dst, route } = link
+    if (loopIndex >= 0) return buildLoopPath(transition, scene, loopDirection(src))
+    if (route.length < 6) return undefined
+    const start = insets.of(src, sideAt(link, 0, src))
+    const end = insets.of(dst, sideAt(link, route.length - 3, dst))
+    const shapeRoute = routeBetweenStates(transition, items)
+    if (edge.pattern && noteSides[src] === 3) routeAroundLoops(shapeRoute, items[src]!, hasVerticalFlow[src]!)
+    return buildEdgePath(shapeRoute, curve, 0, markerLength(transitionMarkerType(transition)), start, end)
+  }
+}
+
+/** A note's line can't go through the loops on its side. */
+function routeAroundLoops(
+  route: number[],
+  { w, h, box, loops, loopLabelsLength }: StateBox,
+  isLeftOrRight: boolean,
+): void {
+  if (loops === 0) return
+  const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+  const along = isLeftOrRight ? 1 : 0
+  const corner = (isLeftOrRight ? height : width) / 2 - NOTE_LINE_GAPS.corner
+  const linePosition =
+    route[along]! -
+    (isLeftOrRight ? Math.min(corner, selfLoopReach(loops - 1) + loopLabelsLength / 2) : corner)
+  const bend = route[route.length - 2 - along]! - NOTE_LINE_GAPS.bend
+  route[along] = linePosition
+  route.splice(
+    3,
+    route.length - 6,
+    ...(isLeftOrRight ? [bend, linePosition] : [linePosition, bend]),
+    route[2]!,
+  )
+}
+
+function routeBetweenStates({ link, containingEnd }: SceneTransition, items: readonly StateBox[]): number[] {
+  const route = routeBetweenOutlines(link, items)
+  if (!containingEnd) return route
+  const { composite, isStart } = containingEnd
+  const { box, titleH } = items[composite]!
+  const end = isStart ? 1 : route.length - 2
+  const top = box.y - box.h / 2
+  // The band of the title is no part of the content.
+  if (Math.abs(route[end]! - top) < 0.5) route[end] = top + titleH
+  return route
+}
+
+/** Stands on the side where other transitions and notes don't. `direction` is 1 for the right and below, else -1. */
+function buildLoopPath(
+  transition: SceneTransition,
+  { items, hasVerticalFlow }: StateScene,
+  direction: 1 | -1,
+): EdgePath {
+  const { link, loopIndex, label, loopLabelOffset } = transition
+  const { w, h, box, loops, loopLabelsLength } = items[link.src]!
+  const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+  const isLeftOrRight = hasVerticalFlow[link.src]!
+  const halfFootWidth = Math.max(Math.min((isLeftOrRight ? height : width) / 2 - 4, 8 + 6 * loopIndex), 2)
+  const distance = selfLoopReach(loopIndex)
+  const length = Math.hypot(distance, halfFootWidth)
+  const markerShare = markerLength(transitionMarkerType(transition)) / length
+  /** `away` from the state's side, `along` it. */
+  const pointAt = (away: number, along: number): [x: number, y: number] =>
+    isLeftOrRight
+      ? [box.x + direction * (width / 2 + away), box.y + along]
+      : [box.x - along, box.y + direction * (height / 2 + away)]
+
+  const [sx, sy] = pointAt(0, -halfFootWidth)
+  const [x1, y1] = pointAt(distance, -2 * halfFootWidth)
+  const [x2, y2] = pointAt(distance, 2 * halfFootWidth)
+  const [x3, y3] = pointAt(distance * markerShare, halfFootWidth + halfFootWidth * markerShare)
+  const [ex, ey] = pointAt(0, halfFootWidth)
+
+  const labelMiddle = loopLabelOffset + label.height / 2
+  const [labelX, labelY] = isLeftOrRight
+    ? pointAt(loopLabelDistance(loops) + link.labelW / 2, labelMiddle - loopLabelsLength / 2)
+    : pointAt(0.75 * selfLoopReach(loops - 1) + 4 + labelMiddle, 0)
+  Object.assign(link, { labelX, labelY })
+  return {
+    d: formatSvgNumbers`M${sx},${sy}C${x1},${y1} ${x2},${y2} ${x3},${y3}`,
+    sx,
+    sy,
+    sdx: isLeftOrRight ? -direction : 0,
+    sdy: isLeftOrRight ? 0 : -direction,
+    ex,
+    ey,
+    edx: (isLeftOrRight ? -distance * direction : halfFootWidth) / length,
+    edy: (isLeftOrRight ? -halfFootWidth : -distance * direction) / length,
+  }
+}

@@ -1,0 +1,352 @@
+// Cuts the text of a state diagram into tokens.
+import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
+import { isSpaceChar } from '../../reading/characters.ts'
+import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
+import type { TokenList } from '../../reading/tokenCursor.ts'
+
+/** As error messages name them, but for "STRAY", which they call "INVALID". */
+export type StateToken =
+  | '$end'
+  | 'INVALID'
+  | 'NL'
+  | 'SD'
+  | 'DESCR'
+  | '-->'
+  | 'HIDE_EMPTY'
+  | 'scale'
+  | 'WIDTH'
+  | 'COMPOSIT_STATE'
+  | 'STRUCT_START'
+  | 'STRUCT_STOP'
+  | 'STATE_DESCR'
+  | 'AS'
+  | 'ID'
+  | 'FORK'
+  | 'JOIN'
+  | 'CHOICE'
+  | 'CONCURRENT'
+  | 'note'
+  | 'NOTE_TEXT'
+  | AccessibleTextTokenKind
+  | 'CLICK'
+  | 'STRING'
+  | 'HREF'
+  | 'classDef'
+  | 'CLASSDEF_ID'
+  | 'DEFAULT_CLASSDEF_ID'
+  | 'CLASSDEF_STYLEOPTS'
+  | 'DEFAULT'
+  | 'style'
+  | 'STYLE_IDS'
+  | 'STYLEDEF_STYLEOPTS'
+  | 'class'
+  | 'CLASSENTITY_IDS'
+  | 'STYLECLASS'
+  | `direction_${'tb' | 'bt' | 'rl' | 'lr'}`
+  | 'EDGE_STATE'
+  | 'STYLE_SEPARATOR'
+  | 'left_of'
+  | 'right_of'
+  | 'STRAY'
+
+export type StateTokens = TokenList<StateToken>
+
+type Mode =
+  | 'top'
+  | 'block'
+  | 'stateHead'
+  | 'stateQuote'
+  | 'stateAlias'
+  | 'scale'
+  | 'classDefName'
+  | 'classDefStyle'
+  | 'classTargets'
+  | 'classValue'
+  | 'styleTargets'
+  | 'styleText'
+  | 'notePlace'
+  | 'noteTarget'
+  | 'noteBody'
+  | 'floatingNote'
+  | 'floatingAlias'
+
+const DIRECTIONS = ['tb', 'bt', 'rl', 'lr'] as const
+const STEREOTYPE_TEXTS = (['<<>>', '[[]]'] as const).flatMap(brackets =>
+  (['FORK', 'JOIN', 'CHOICE'] as const).map(
+    kind => [brackets.slice(0, 2) + kind.toLowerCase() + brackets.slice(2), kind] as const,
+  ),
+)
+
+export function lexStateDiagram(text: string): StateTokens {
+  return new StateLexer(text, 'top').tokenize()
+}
+
+class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
+  private readonly findDirection = createDirectionFinder(this.lowerCaseText, DIRECTIONS)
+  private readonly findLineEnd = createPatternFinder(this.text, /[\n\r\u2028\u2029]/g)
+  private readonly findOpeningBrace = createPatternFinder(this.text, /\{/g)
+  private noStereotypeUntil = 0
+
+  protected readonly endTokens = {
+    top: 'NL',
+    stateQuote: 'STATE_DESCR',
+    stateAlias: 'ID',
+    floatingAlias: 'ID',
+    ...this.accessibleTextEndTokens,
+    classDefStyle: 'CLASSDEF_STYLEOPTS',
+    classValue: 'STYLECLASS',
+    styleText: 'STYLEDEF_STYLEOPTS',
+    floatingNote: 'NOTE_TEXT',
+  } as const
+
+  protected readonly rules = {
+    ...this.accessibleTextRules,
+    top: () => this.takeTopLevelToken(),
+    block: () => this.takeCompositeToken(),
+    stateHead: () => this.takeStateHeaderToken(),
+    stateQuote: () => this.leaveModeAt('"') || this.takeTokenUntil('STATE_DESCR', /"/g),
+    stateAlias: () => this.takeAliasUntil(/[\n{]/g),
+    scale: () => this.takeScale(),
+    classDefName: () => {
+      const end = this.endOfMatch(/\w+\s+/y)
+      const kind = this.endOfKeyword('default') < 0 ? 'CLASSDEF_ID' : 'DEFAULT_CLASSDEF_ID'
+      return end >= 0 && this.takeToken(kind, end) && this.replaceMode('classDefStyle')
+    },
+    classDefStyle: () => this.takeTokenUntilLineEnd('CLASSDEF_STYLEOPTS'),
+    classTargets: () => this.takeClassTargets(),
+    classValue: () => this.takeTokenUntilLineEnd('STYLECLASS'),
+    styleTargets: () => {
+      const end = this.endOfMatch(/[\w,]+\s+/y)
+      return end >= 0 && this.takeToken('STYLE_IDS', end) && this.replaceMode('styleText')
+    },
+    styleText: () => this.takeTokenUntilLineEnd('STYLEDEF_STYLEOPTS'),
+    notePlace: () => {
+      if (this.startsWithKeyword('left of')) this.takeToken('left_of', this.position + 7)
+      else if (this.startsWithKeyword('right of')) this.takeToken('right_of', this.position + 8)
+      else return this.currentChar === '"' && this.skipCharacters(1) && this.replaceMode('floatingNote')
+      return this.replaceMode('noteTarget')
+    },
+    noteTarget: () => {
+      const end = this.endOfMatch(/\s*[^:\-\s]+/y)
+      return end >= 0 && (!this.takeNameUntilComment(end) || this.replaceMode('noteBody'))
+    },
+    noteBody: () => this.takeNoteText(),
+    floatingNote: () => {
+      const word = skipSpace(this.text, this.position)
+      if (this.lowerCaseText.startsWith('as', word))
+        return this.takeToken('AS', skipSpace(this.text, word + 2)) && this.replaceMode('floatingAlias')
+      return (this.currentChar === '"' && this.skipCharacters(1)) || this.takeTokenUntil('NOTE_TEXT', /"/g)
+    },
+    floatingAlias: () => this.takeAliasUntil(/\n/g),
+  }
+
+  // ---- Keywords and modes
+
+  /** Goes back from the new mode to where the old one would have gone. */
+  private replaceMode(mode: Mode): true {
+    this.mode = mode
+    return true
+  }
+
+  /** Behind a keyword and the white space that has to follow it, -1 when there is none. */
+  private endOfKeyword(word: string, at = this.position): number {
+    const end = at + word.length
+    return this.lowerCaseText.startsWith(word, at) && isSpaceChar(this.text.charCodeAt(end))
+      ? skipSpace(this.text, end)
+      : -1
+  }
+
+  private takeKeyword(word: 'scale' | 'style' | 'classdef' | 'class' | 'note', mode: Mode): boolean {
+    const end = this.endOfKeyword(word)
+    return end >= 0 && this.takeToken(word === 'classdef' ? 'classDef' : word, end, mode)
+  }
+
+  // ---- What statements inside and outside of composite states share
+
+  private skipComment(): boolean {
+    const { currentChar, text, position } = this
+    if (currentChar !== '#' && !(this.startsWith('%%') && text[position + 2] !== '{')) return false
+    const end = text.indexOf('\n', position)
+    return this.skipCharacters((end < 0 ? text.length : end) - position)
+  }
+
+  private takeDirection(): boolean {
+    const direction = this.findDirection(this.position)
+    return (
+      direction !== undefined && this.takeToken(`direction_${direction.word}` as StateToken, direction.end)
+    )
+  }
+
+  private enterStateStatement(): boolean {
+    const end = this.endOfKeyword('state')
+    return end >= 0 && this.skipCharacters(end - this.position, 'stateHead')
+  }
+
+  private takeClassKeyword(): boolean {
+    return this.takeKeyword('classdef', 'classDefName') || this.takeKeyword('class', 'classTargets')
+  }
+
+  /** Up to a comment that begins in it. Says whether anything stands before that. */
+  private takeNameUntilComment(end: number): boolean {
+    const comment = this.text.slice(this.position, end).indexOf('%%')
+    if (comment === 0) this.skipCharacters(end - this.position)
+    else this.takeToken('ID', comment < 0 ? end : this.position + comment)
+    return comment !== 0
+  }
+
+  private takeTransitionPart(): boolean {
+    if (this.startsWith('[*]')) return this.takeToken('EDGE_STATE', this.position + 3)
+    const end = this.endOfMatch(/[^:\-{\s]+/y)
+    if (end >= 0) {
+      this.takeNameUntilComment(end)
+      return true
+    }
+    return (
+      (this.currentChar === ':' && this.takeDescription()) ||
+      (this.startsWith('-->') && this.takeToken('-->', this.position + 3))
+    )
+  }
+
+  /** A colon ends it where another one, or nothing, follows. */
+  private takeDescription(): boolean {
+    const { text, position } = this
+    const isEnd = (char: string | undefined) => char === undefined || char === '\n' || char === ';'
+    let end = position + 1
+    while (!isEnd(text[end])) {
+      if (text[end] === ':') {
+        if (isEnd(text[end + 1]) || text[end + 1] === ':') break
+        end++
+      }
+      end++
+    }
+    if (end === position + 1) return this.startsWith(':::') && this.takeToken('STYLE_SEPARATOR', position + 3)
+    this.addToken('DESCR', position, text.slice(position, end).trim())
+    return this.skipCharacters(end - position)
+  }
+
+  // ---- Modes
+
+  private takeTopLevelToken(): boolean {
+    const { text, position, currentChar } = this
+    if (this.startsWithKeyword('click')) return this.takeToken('CLICK', position + 5)
+    if (this.startsWithKeyword('href')) return this.takeToken('HREF', position + 4)
+    const quote = currentChar === '"' ? text.indexOf('"', position + 1) : -1
+    if (quote >= 0) return this.takeToken('STRING', quote + 1)
+    if (this.startsWithKeyword('default')) return this.takeToken('DEFAULT', position + 7)
+    if (this.takeDirection()) return true
+    if (currentChar === '\n') return this.takeToken('NL', this.endOfMatch(/\n+/y))
+    if (isSpaceChar(text.charCodeAt(position)))
+      return this.skipCharacters(skipSpace(text, position) - position)
+    if (this.skipComment() || this.takeKeyword('scale', 'scale') || this.takeKeyword('style', 'styleTargets'))
+      return true
+    if (this.enterStateStatement()) return true
+    const header = Math.max(this.endOfKeyword('statediagram'), this.endOfKeyword('statediagram-v2'))
+    if (header >= 0) return this.takeToken('SD', header)
+    if (this.takeClassKeyword() || this.takeAccessibleText()) return true
+    if (currentChar === '{') return this.takeToken('STRUCT_START', position + 1, 'block')
+    if (this.takeKeyword('note', 'notePlace')) return true
+    if (this.startsWithKeyword('hide empty description')) return this.takeToken('HIDE_EMPTY', position + 22)
+    return this.takeTransitionPart() || this.takeToken('STRAY', position + 1)
+  }
+
+  private takeCompositeToken(): boolean {
+    const { currentChar, position } = this
+    if (this.skipBlanks() || this.skipComment() || this.takeKeyword('style', 'styleTargets')) return true
+    if (this.enterStateStatement() || this.takeClassKeyword() || this.takeDirection()) return true
+    if (currentChar === '}') return this.takeToken('STRUCT_STOP', position + 1, 'leave')
+    if (currentChar === '\n') return this.skipCharacters(1)
+    if (this.takeKeyword('note', 'notePlace') || this.takeTransitionPart()) return true
+    return this.startsWith('--') && this.takeToken('CONCURRENT', position + 2)
+  }
+
+  private skipBlanks(): boolean {
+    const end = this.endOfMatch(/[^\S\n]+/y)
+    return end >= 0 && this.skipCharacters(end - this.position)
+  }
+
+  private takeStateHeaderToken(): boolean {
+    const { text, position, currentChar } = this
+    if (this.skipBlanks() || this.skipComment() || this.takeStereotype()) return true
+    if (currentChar === '"') return this.skipCharacters(1, 'stateQuote')
+    const alias = this.endOfKeyword('as', currentChar === '\n' ? skipSpace(text, position) : position)
+    if (alias >= 0) return this.takeToken('AS', alias, 'stateAlias')
+    if (currentChar === '\n') return this.skipCharacters(1, 'leave')
+    if (currentChar === '{') return this.takeToken('STRUCT_START', position + 1) && this.replaceMode('block')
+    const nextWord = this.endOfMatch(/\w+\s+\w/y)
+    if (nextWord >= 0 && this.findOpeningBrace(nextWord) < this.findLineEnd(nextWord)) {
+      const found = text.slice(position, this.findOpeningBrace(nextWord) + 1).trim()
+      this.tokens.error = `Error: State name must be a single word. Found: "${found}"`
+      return false
+    }
+    return this.takeToken('COMPOSIT_STATE', this.endOfMatch(/[^{\s]+/y))
+  }
+
+  /** What stands before the last one of its kind on the line is the name. */
+  private takeStereotype(): boolean {
+    const { lowerCaseText, text, position } = this
+    if (position < this.noStereotypeUntil) return false
+    const lineEnd = this.findLineEnd(position)
+    const line = lowerCaseText.slice(position, lineEnd)
+    const found = STEREOTYPE_TEXTS.find(([written]) => line.includes(written))
+    if (!found) {
+      this.noStereotypeUntil = lineEnd
+      return false
+    }
+    const [written, kind] = found
+    const last = line.lastIndexOf(written)
+    this.addToken(kind, position, text.slice(position, position + last).trim())
+    return this.skipCharacters(last + written.length, 'leave')
+  }
+
+  private takeScale(): boolean {
+    const digits = this.endOfMatch(/\d+/y)
+    if (digits >= 0) return this.takeToken('WIDTH', digits)
+    const word = skipSpace(this.text, this.position)
+    if (word === this.position) return false
+    this.skipCharacters(word - this.position)
+    return this.startsWithKeyword('width') && this.skipCharacters(5, 'leave')
+  }
+
+  private takeAliasUntil(end: RegExp): boolean {
+    end.lastIndex = this.position
+    const found = end.exec(this.text)?.index ?? this.text.length
+    return found > this.position && (!this.takeNameUntilComment(found) || this.skipCharacters(0, 'leave'))
+  }
+
+  /** Names between commas. A comma that no name follows isn't taken. */
+  private takeClassTargets(): boolean {
+    let end = this.endOfMatch(/\w+/y)
+    if (end < 0) return false
+    for (let next = end; next >= 0; next = this.endOfMatch(/,\s*\w+/y, end)) end = next
+    return this.takeToken('CLASSENTITY_IDS', end) && this.replaceMode('classValue')
+  }
+
+  private takeNoteText(): boolean {
+    const { text, position } = this
+    const line = this.endOfMatch(/\s*:[^:\n;]+/y)
+    if (line >= 0) {
+      this.addToken('NOTE_TEXT', position, text.slice(text.indexOf(':', position) + 1, line).trim())
+      return this.skipCharacters(line - position, 'leave')
+    }
+    const closing = /\n[^\S\n]*end note(?!\w)/g
+    closing.lastIndex = position
+    const found = closing.exec(this.lowerCaseText)
+    if (!found) return false
+    const end = closing.lastIndex
+    this.addToken('NOTE_TEXT', position, text.slice(position, end - 'end note'.length).trim())
+    return this.skipCharacters(end - position, 'leave')
+  }
+}
+
+/** Where a pattern stands next, the end of the text for nowhere. On the way there nothing is searched again. */
+function createPatternFinder(text: string, pattern: RegExp): (at: number) => number {
+  let [searchedFrom, found] = [0, -1]
+  return at => {
+    if (at < searchedFrom || at > found) {
+      pattern.lastIndex = at
+      searchedFrom = at
+      found = pattern.exec(text)?.index ?? text.length
+    }
+    return found
+  }
+}

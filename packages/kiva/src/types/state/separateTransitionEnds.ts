@@ -1,0 +1,103 @@
+// Parts the ends of transitions where the layout let them meet a state in one point.
+import type { LayoutLink } from '../../layout/cluster/records.ts'
+import { clampToRange } from '../../reading/config.ts'
+import {
+  endsBySide,
+  type LinkEndAtNode,
+  linkEndPositionAlongSide,
+  linkPositionAfterFirstTurn,
+  moveEnd,
+} from '../../scene/ends.ts'
+import { isForkOrJoin, type StateBox, type StateBoxKind } from './measureStates.ts'
+
+const MAX_END_GAP = 16
+const SIDE_MARGIN = 14
+const BAR_END_MARGIN = 6
+/** Arrowheads so close to each other cover one another. */
+const MIN_END_GAP_ON_BAR = 8
+const SEPARATED_KINDS: ReadonlySet<StateBoxKind> = new Set(['state', 'described', 'composite', 'choice'])
+
+/**
+ * That happens beside notes, and in groups with a direction of their own. A transition that leaves where another one
+ * enters would seem to have an arrowhead at both ends.
+ */
+export function separateTransitionEnds(
+  items: readonly StateBox[],
+  transitions: readonly { link: LayoutLink; edge: { pattern?: string } }[],
+): void {
+  const links = transitions.filter(({ edge }) => !edge.pattern).map(({ link }) => link)
+  for (const ends of endsBySide(items, links)) {
+    const { node, side } = ends[0]!
+    const { kind, box, w, h } = items[node]!
+    const isTopOrBottom = side % 2 === 0
+    const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+    const middle = isTopOrBottom ? box.x : box.y
+    const sideLength = isTopOrBottom ? width : height
+    if (isForkOrJoin(kind)) {
+      if (isTopOrBottom === w > h) separateEndsOnBar(ends, middle, sideLength / 2 - BAR_END_MARGIN, items)
+      continue
+    }
+    if (!SEPARATED_KINDS.has(kind) || !areTooClose(ends)) continue
+    // What only leaves a choice may leave it at its tip.
+    if (kind === 'choice' && ends.every(({ at }) => (at === 0) === (ends[0]!.at === 0))) continue
+    const gap = Math.min(MAX_END_GAP, (sideLength - SIDE_MARGIN) / (ends.length - 1))
+    const sorted = ends
+      .map(end => ({ end, from: linkPositionAfterFirstTurn(end) }))
+      .sort((a, b) => a.from - b.from)
+    sorted.forEach(({ end }, index) => {
+      moveEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
+    })
+  }
+}
+
+/** Transitions meet the long sides of a bar where they come from, or as near to it as the others let them. */
+function separateEndsOnBar(
+  ends: readonly LinkEndAtNode[],
+  middle: number,
+  halfLength: number,
+  items: readonly StateBox[],
+): void {
+  const sorted = ends.map(end => {
+    const { link, at, side } = end
+    const along = side & 1
+    const from = linkPositionAfterFirstTurn(end)
+    const neighbour = link.route[at + (at === 0 ? 3 : -3) + along]!
+    const own = clampToRange(neighbour, middle - halfLength, middle + halfLength)
+    link.route[at + along] = own
+    return { end, from, own }
+  })
+  if (!areTooClose(ends, MIN_END_GAP_ON_BAR)) return
+  sorted.sort((a, b) => a.from - b.from)
+  let length = 0
+  const offsets = sorted.map(({ own }, index) => {
+    if (index === 0) return 0
+    const distance = own - sorted[index - 1]!.own
+    length += distance < MIN_END_GAP_ON_BAR ? MAX_END_GAP : Math.min(distance, MAX_END_GAP)
+    return length
+  })
+  const scale = Math.min(1, (2 * halfLength) / length)
+  // Those that would stand too close, or in the wrong order, share the place between them.
+  const groups: { start: number; weight: number; count: number }[] = []
+  sorted.forEach(({ from, own: wanted }, index) => {
+    // What runs straight to a state stays where it is.
+    const weight = Math.abs(from - wanted) < 0.5 ? 1e6 : 1
+    let group = { start: wanted - offsets[index]! * scale, weight, count: 1 }
+    for (let previous = groups.at(-1); previous && previous.start > group.start; previous = groups.at(-1)) {
+      groups.pop()
+      const both = previous.weight + group.weight
+      const start = (previous.start * previous.weight + group.start * group.weight) / both
+      group = { start, weight: both, count: previous.count + group.count }
+    }
+    groups.push(group)
+  })
+  const starts = groups.flatMap(({ start, count }) => Array<number>(count).fill(start))
+  sorted.forEach(({ end }, index) => {
+    const start = clampToRange(starts[index]!, middle - halfLength, middle + halfLength - length * scale)
+    moveEnd(end, start + offsets[index]! * scale, items, 2 * halfLength)
+  })
+}
+
+function areTooClose(ends: readonly LinkEndAtNode[], minGap = 0.5): boolean {
+  const positions = ends.map(linkEndPositionAlongSide).sort((a, b) => a - b)
+  return positions.some((position, index) => index > 0 && position - positions[index - 1]! < minGap)
+}

@@ -1,0 +1,421 @@
+// One pass of the lane layout: order within the ranks, widths of the lanes, places, and the first routes.
+
+import { MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
+import type { LayoutOptions } from '../../layout/layered/records.ts'
+import {
+  BOX_TO_BEND_DISTANCE,
+  LINE_SPACING,
+  type LineEndBoxes,
+  maxLinesPassingOnePoint,
+} from '../../layout/routes.ts'
+import { isFlowUpOrLeft, LaneFrame } from './laneFrame.ts'
+import { edgeNodeOnEarlierRank, edgeNodeOnLaterRank, type LaneEdge, type LaneGraph } from './laneGraph.ts'
+import { LANE_SEARCH_WORK_LIMIT, rerouteLaneEdges } from './laneRouter.ts'
+import { addMissingGroupEdgeRoutes, placeNestedGroups } from './nestedGroups.ts'
+
+export interface LanePassResult {
+  width: number
+  height: number
+  /** For each edge, whether it was given a route of its own. */
+  routed: boolean[]
+  /** For each lane, whether such a route runs in its margin. */
+  margins: boolean[]
+  work: number
+}
+
+const LANE_TITLE_BAND_MIN_PX = 34
+const LANE_ORDER_SWEEPS = 8
+const POSITION_SWEEPS = 4
+/** In longer layers, items may have to move past too many others. */
+const MAX_INSERTION_SORT = 64
+/** Below the titles, for each edge that ends there. */
+const TITLE_TRACK_SIZE = 16
+const MAX_TITLE_TRACKS = 8
+const LANE_DUMMY_BUDGET = 20_000
+const LANE_CHANNEL_MARGIN_MIN_PX = 20
+const LANE_RANK_GAP_DIVISOR = 3
+const ROUTED_LABEL_SPACE = 40
+const POSITION_TOLERANCE = 0.5
+
+/** An item of the diagram, or the place where a long edge crosses a rank. */
+interface LayerItem {
+  lane: number
+  rank: number
+  sizeAcross: number
+  sizeAlong: number
+  isDummy: boolean
+  /** How many were placed before it. */
+  index: number
+  center: number
+  sortKey: number
+  indexInLayer: number
+  before: LayerItem[]
+  after: LayerItem[]
+}
+
+export function laneLayoutPass(
+  graph: LaneGraph,
+  options: LayoutOptions,
+  routedBefore: readonly boolean[],
+  marginsBefore: readonly boolean[],
+): LanePassResult {
+  const { items, edges, laneCount, lanes, minLaneWidths, nodes, links, rankStep, maxPadding } = graph
+  const paddings = graph.paddings.map((padding, lane) =>
+    marginsBefore[lane] ? Math.max(padding, LANE_CHANNEL_MARGIN_MIN_PX) : padding,
+  )
+  const layerItems = items.map(({ lane, rank, sizeAcross, sizeAlong }, index) =>
+    createLayerItem(index, lane, rank, sizeAcross, sizeAlong, false),
+  )
+  const chains = createEdgeChains(graph, layerItems, routedBefore)
+  const layers = groupByRank(layerItems)
+  orderLayers(layers)
+
+  // ---- Across the lanes
+  const gapBetween = (a: LayerItem, b: LayerItem) =>
+    a.isDummy || b.isDummy ? options.edgeSep : options.nodeSep
+  const runsOfLayers = layers.map(splitByLane)
+  const runs = runsOfLayers.flat()
+  const contentWidths = Array.from({ length: laneCount }, (_, lane) =>
+    Math.max(0, (minLaneWidths[lane] ?? 0) - 2 * paddings[lane]!),
+  )
+  const lengthOf = (run: readonly LayerItem[]) =>
+    run.reduce((sum, item, i) => sum + item.sizeAcross + (i > 0 ? gapBetween(run[i - 1]!, item) : 0), 0)
+  for (const run of runs) {
+    const { lane } = run[0]!
+    contentWidths[lane] = Math.max(contentWidths[lane]!, lengthOf(run))
+  }
+  const laneStarts = [0]
+  contentWidths.forEach((width, lane) => {
+    laneStarts.push(laneStarts[lane]! + width + 2 * paddings[lane]!)
+  })
+
+  for (const run of runs) {
+    const { lane } = run[0]!
+    let edge = (laneStarts[lane]! + laneStarts[lane + 1]! - lengthOf(run)) / 2
+    run.forEach((item, i) => {
+      if (i > 0) edge += gapBetween(run[i - 1]!, item)
+      item.center = edge + item.sizeAcross / 2
+      edge += item.sizeAcross
+    })
+  }
+  const keepWithinLane = (run: readonly LayerItem[]) => {
+    const { lane } = run[0]!
+    let edge = laneStarts[lane]! + paddings[lane]!
+    run.forEach((item, i) => {
+      if (i > 0) edge += gapBetween(run[i - 1]!, item)
+      item.center = Math.max(item.center, edge + item.sizeAcross / 2)
+      edge = item.center + item.sizeAcross / 2
+    })
+    let limit = laneStarts[lane + 1]! - paddings[lane]!
+    for (let i = run.length - 1; i >= 0; i--) {
+      const item = run[i]!
+      item.center = Math.min(item.center, limit - item.sizeAcross / 2)
+      limit = item.center - item.sizeAcross / 2 - (i > 0 ? gapBetween(run[i - 1]!, item) : 0)
+    }
+  }
+  sweepLayers(runsOfLayers, POSITION_SWEEPS, (layer, side) => {
+    for (const run of layer) {
+      for (const item of run) {
+        let sum = 0
+        let count = 0
+        for (const { lane, center } of item[side]) {
+          if (lane !== item.lane) continue
+          sum += center
+          count++
+        }
+        if (count > 0) item.center = sum / count
+      }
+      keepWithinLane(run)
+    }
+  })
+
+  // ---- Along the lanes
+  const titleDepth =
+    lanes.length === 0 ? 0 : Math.max(LANE_TITLE_BAND_MIN_PX, ...lanes.map(lane => nodes[lane]!.padTop))
+  const gaps = computeRankGaps(
+    graph,
+    layerItems,
+    chains,
+    routedBefore,
+    layers.length,
+    options.rankSep / rankStep,
+  )
+  const tops: number[] = []
+  const bottoms: number[] = []
+  const titleLinkSpace = spaceForTitleLinks(graph)
+  const [spaceBefore, spaceAfter] = isFlowUpOrLeft(graph) ? [0, titleLinkSpace] : [titleLinkSpace, 0]
+  let cursor = titleDepth + maxPadding + spaceBefore
+  layers.forEach((layer, rank) => {
+    tops.push(cursor)
+    cursor += layer.reduce((deepest, { sizeAlong }) => Math.max(deepest, sizeAlong), 0)
+    bottoms.push(cursor)
+    cursor += gaps[rank] ?? 0
+  })
+  const frame = new LaneFrame(graph, {
+    titleDepth,
+    length: cursor + maxPadding + spaceAfter,
+    laneStarts,
+    paddings,
+    itemPositions: items.map((_, index) => {
+      const { center, rank } = layerItems[index]!
+      return { across: center, along: (tops[rank]! + bottoms[rank]!) / 2 }
+    }),
+  })
+  frame.applyPositionsToNodes()
+  placeNestedGroups(graph)
+
+  // ---- Routes
+  for (const link of links) link.route = []
+  edges.forEach((edge, index) => {
+    const [from, to] = [edgeNodeOnEarlierRank(edge), edgeNodeOnLaterRank(edge)]
+    const [a, b] = [frame.itemPositions[from]!, frame.itemPositions[to]!]
+    const [start, end] = [a.along + items[from]!.sizeAlong / 2, b.along - items[to]!.sizeAlong / 2]
+    const { dummies, label } = chains[index]!
+    const link = links[edge.link]!
+    const axis = graph.isHorizontal ? 1 : 0
+    const addPoint = (across: number, along: number) => {
+      const [x, y] = frame.toScreenPosition(across, along)
+      link.route.push(x, y, axis)
+    }
+    const [entered, left] = edge.reversed ? [bottoms, tops] : [tops, bottoms]
+    if (edge.reversed) addPoint(b.across, end)
+    else addPoint(a.across, start)
+    for (const { center, rank } of edge.reversed ? dummies.toReversed() : dummies) {
+      addPoint(center, entered[rank]!)
+      if (bottoms[rank]! > tops[rank]!) addPoint(center, left[rank]!)
+    }
+    if (edge.reversed) addPoint(a.across, start)
+    else addPoint(b.across, end)
+    ;[link.labelX, link.labelY] = label
+      ? frame.toScreenPosition(label.center, (tops[label.rank]! + bottoms[label.rank]!) / 2)
+      : frame.toScreenPosition((a.across + b.across) / 2, (start + end) / 2)
+  })
+  addMissingGroupEdgeRoutes(graph)
+
+  const routePoints = links.reduce((sum, { route }) => sum + route.length / 3, 0)
+  // Those of groups are led, too.
+  const linkCount = links.filter(({ src, dst }) => src !== dst).length
+  const work = linkCount * (items.length + links.length + routePoints)
+  const rerouted =
+    work <= LANE_SEARCH_WORK_LIMIT
+      ? rerouteLaneEdges(graph, frame)
+      : { routed: edges.map(() => false), margins: paddings.map(() => false) }
+  return { ...frame.drawingSize(), ...rerouted, work }
+}
+
+function spaceForTitleLinks({ titleLinks, isHorizontal }: LaneGraph): number {
+  const label = titleLinks.reduce(
+    (max, { labelW, labelH }) => Math.max(max, isHorizontal ? labelW : labelH),
+    0,
+  )
+  return TITLE_TRACK_SIZE * Math.min(titleLinks.length, MAX_TITLE_TRACKS) + label
+}
+
+interface EdgeChain {
+  dummies: LayerItem[]
+  /** The one that keeps room for the edge's label. */
+  label?: LayerItem
+}
+
+function createLayerItem(
+  index: number,
+  lane: number,
+  rank: number,
+  sizeAcross: number,
+  sizeAlong: number,
+  isDummy: boolean,
+  before: LayerItem[] = [],
+): LayerItem {
+  return {
+    index,
+    lane,
+    rank,
+    sizeAcross,
+    sizeAlong,
+    isDummy,
+    center: 0,
+    sortKey: 0,
+    indexInLayer: 0,
+    before,
+    after: [],
+  }
+}
+
+/** Joins the items by their edges, through a dummy on each rank between them. */
+function createEdgeChains(
+  { edges, rankStep }: LaneGraph,
+  layerItems: LayerItem[],
+  routedBefore: readonly boolean[],
+): EdgeChain[] {
+  const spanOf = (edge: LaneEdge) =>
+    layerItems[edgeNodeOnLaterRank(edge)]!.rank - layerItems[edgeNodeOnEarlierRank(edge)]!.rank
+  const neededDummies = edges.reduce((sum, edge, i) => sum + (routedBefore[i] ? 0 : spanOf(edge) - 1), 0)
+  const connect = (from: LayerItem, to: LayerItem) => {
+    from.after.push(to)
+    to.before.push(from)
+  }
+  return edges.map((edge, index) => {
+    const [start, end, span] = [
+      layerItems[edgeNodeOnEarlierRank(edge)]!,
+      layerItems[edgeNodeOnLaterRank(edge)]!,
+      spanOf(edge),
+    ]
+    if (neededDummies > LANE_DUMMY_BUDGET || span < 2 || routedBefore[index]) {
+      connect(start, end)
+      return { dummies: [] }
+    }
+    const middle = start.rank + Math.floor(span / 2)
+    const labelRank = edge.labelW > 0 ? (rankStep === 2 && middle % 2 === 0 ? middle - 1 : middle) : -1
+    const chain: EdgeChain = { dummies: [] }
+    let last = start
+    for (let rank = start.rank + 1; rank < end.rank; rank++) {
+      const lane = start.lane + Math.round(((end.lane - start.lane) * (rank - start.rank)) / span)
+      const isLabel = rank === labelRank
+      const [across, along] = isLabel ? [edge.labelW, edge.labelH] : [0, 0]
+      // Most of what is placed are these: a list that begins with its one item takes the least room.
+      const dummy = createLayerItem(layerItems.length, lane, rank, across, along, true, [last])
+      if (last === start) start.after.push(dummy)
+      else last.after = [dummy]
+      layerItems.push(dummy)
+      if (isLabel) chain.label = dummy
+      chain.dummies.push(dummy)
+      last = dummy
+    }
+    connect(last, end)
+    return chain
+  })
+}
+
+// ---- Ranks
+
+function groupByRank(layerItems: readonly LayerItem[]): LayerItem[][] {
+  const last = layerItems.reduce((max, { rank }) => Math.max(max, rank), 0)
+  const layers = Array.from({ length: last + 1 }, (): LayerItem[] => [])
+  for (const item of layerItems) layers[item.rank]!.push(item)
+  return layers
+}
+
+/** Down and up again, layer by layer, each time with the neighbours on the side that was just done. */
+function sweepLayers<Layer>(
+  layers: readonly Layer[],
+  sweeps: number,
+  visit: (layer: Layer, side: 'before' | 'after') => void,
+): void {
+  if (layers.length < 2) return
+  for (let sweep = 0; sweep < sweeps; sweep++) {
+    if (sweep % 2 === 0) for (let rank = 1; rank < layers.length; rank++) visit(layers[rank]!, 'before')
+    else for (let rank = layers.length - 2; rank >= 0; rank--) visit(layers[rank]!, 'after')
+  }
+}
+
+const compareInLayer = (a: LayerItem, b: LayerItem) =>
+  a.lane - b.lane || a.sortKey - b.sortKey || a.index - b.index
+
+/** Most are nearly in order already, and each item only moves past a few. */
+function insertionSort(layer: LayerItem[]): void {
+  for (let at = 1; at < layer.length; at++) {
+    const item = layer[at]!
+    let insertAt = at
+    for (; insertAt > 0 && compareInLayer(layer[insertAt - 1]!, item) > 0; insertAt--)
+      layer[insertAt] = layer[insertAt - 1]!
+    layer[insertAt] = item
+  }
+}
+
+/** Lanes stand side by side in every layer; within each, items go where their neighbours are. */
+function orderLayers(layers: readonly LayerItem[][]): void {
+  const sort = (layer: LayerItem[]) => {
+    if (layer.length > MAX_INSERTION_SORT) layer.sort(compareInLayer)
+    else insertionSort(layer)
+    for (let position = 0; position < layer.length; position++) layer[position]!.indexInLayer = position
+  }
+  for (const layer of layers) {
+    for (let position = 0; position < layer.length; position++) layer[position]!.sortKey = position
+    sort(layer)
+  }
+  sweepLayers(layers, LANE_ORDER_SWEEPS, (layer, side) => {
+    for (const item of layer) {
+      const neighbours = item[side]
+      let sum = 0
+      for (const { indexInLayer } of neighbours) sum += indexInLayer
+      item.sortKey = neighbours.length > 0 ? sum / neighbours.length : item.indexInLayer
+    }
+    sort(layer)
+  })
+}
+
+/** The items of a layer, lane by lane. */
+function splitByLane(layer: readonly LayerItem[]): LayerItem[][] {
+  const runs: LayerItem[][] = []
+  let run: LayerItem[] = []
+  for (const item of layer) {
+    if (run[0]?.lane === item.lane) run.push(item)
+    else {
+      run = [item]
+      runs.push(run)
+    }
+  }
+  return runs
+}
+
+/** The space after each rank. Once edges have ways of their own, only those between the nodes need it whole. */
+function computeRankGaps(
+  { items, edges, rankStep }: LaneGraph,
+  layerItems: readonly LayerItem[],
+  chains: readonly EdgeChain[],
+  routedBefore: readonly boolean[],
+  rankCount: number,
+  fullGap: number,
+): number[] {
+  const hasRouted = routedBefore.includes(true)
+  const gaps = Array.from({ length: rankCount - 1 }, () =>
+    hasRouted ? fullGap / LANE_RANK_GAP_DIVISOR : fullGap,
+  )
+  const widen = (rank: number, gap: number) => {
+    gaps[rank] = Math.max(gaps[rank]!, gap)
+  }
+  if (items.length >= MIN_CROWDED_BOX_COUNT_IF_FAR_APART) {
+    // Edges that lead around nodes run side by side here.
+    const positions: number[] = []
+    const sortedItems = [...items.keys()].sort((a, b) => layerItems[a]!.center - layerItems[b]!.center)
+    sortedItems.forEach((item, position) => {
+      positions[item] = position
+    })
+    const lines = gaps.map((): LineEndBoxes[] => [])
+    for (const edge of edges) {
+      const line = { from: positions[edge.tail]!, to: positions[edge.head]! }
+      const [first, last] = [
+        items[edgeNodeOnEarlierRank(edge)]!.rank,
+        items[edgeNodeOnLaterRank(edge)]!.rank - 1,
+      ]
+      lines[first]!.push(line)
+      if (last !== first) lines[last]!.push(line)
+    }
+    lines.forEach((ends, rank) => {
+      widen(rank, 2 * BOX_TO_BEND_DISTANCE + LINE_SPACING * maxLinesPassingOnePoint(ends, items.length))
+    })
+  }
+  if (!hasRouted) return gaps
+  edges.forEach((edge, index) => {
+    const [from, to] = [edgeNodeOnEarlierRank(edge), edgeNodeOnLaterRank(edge)]
+    const [start, end] = [items[from]!.rank, items[to]!.rank]
+    const span = end - start
+    const { dummies } = chains[index]!
+    if (routedBefore[index]) {
+      if (edge.labelH <= 0 || span > rankStep) return
+      const shallow = Math.min(items[from]!.sizeAlong, items[to]!.sizeAlong)
+      const gap = Math.min(fullGap, (edge.labelH + ROUTED_LABEL_SPACE - shallow / 2) / span)
+      for (let rank = start; rank < end; rank++) widen(rank, gap)
+    } else if (dummies.length === 0 || span <= rankStep * edge.minlen) {
+      for (let rank = start; rank < end; rank++) widen(rank, fullGap)
+    } else {
+      const chain = [layerItems[from]!, ...dummies, layerItems[to]!]
+      for (let i = 1; i < chain.length; i++) {
+        const [before, after] = [chain[i - 1]!, chain[i]!]
+        if (before.lane !== after.lane || Math.abs(before.center - after.center) >= POSITION_TOLERANCE)
+          widen(before.rank, fullGap)
+      }
+    }
+  })
+  return gaps
+}

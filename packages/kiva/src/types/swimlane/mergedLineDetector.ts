@@ -1,0 +1,167 @@
+// Tells which edges run beside another one for so long that the two look like one.
+
+import { canShareRoute, type LineEndBoxes, type Rect } from '../../layout/routes.ts'
+import { SpatialGrid } from '../../layout/spatialGrid.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
+
+export interface DrawnLine extends LineEndBoxes {
+  /** As it is drawn, x and y in turn. */
+  points: readonly number[]
+  /** It runs elsewhere than when lines were looked at last. */
+  hasChanged: boolean
+}
+
+/** Lines so close to each other look like one, */
+const MERGED_DISTANCE = 4
+/** if they run together for so long. */
+const MIN_MERGED_LENGTH = 20
+/** Where one begins at the node at which the other ends, both are seen to do so. */
+const MIN_MERGED_LENGTH_AT_NODE = 44
+/** But only if no more of a short one lies on the other. */
+const MAX_COVERED_SHARE = 0.5
+const SAMPLE_DISTANCE = 4
+
+export class MergedLineDetector {
+  /** Those that stand as before, and the others. */
+  private readonly unchangedSegments: SpatialGrid
+  private readonly changedSegments: SpatialGrid
+  /** Of each stretch, its line and where it begins there. Those of one line follow each other. */
+  private readonly lines: DrawnLine[] = []
+  private readonly segmentStarts: Int32Array
+  /** Of each one that comes near the line that is asked about: between which shares of its length. */
+  private readonly nearFrom: Float64Array
+  private readonly nearUntil: Float64Array
+
+  /** `lines` are all that may be added. */
+  constructor(bounds: Rect, lines: readonly DrawnLine[]) {
+    const most = lines.reduce((sum, { points }) => sum + points.length / 2, 0)
+    this.segmentStarts = new Int32Array(most)
+    this.nearFrom = new Float64Array(most).fill(1)
+    this.nearUntil = new Float64Array(most)
+    this.unchangedSegments = new SpatialGrid(bounds)
+    this.changedSegments = new SpatialGrid(bounds)
+  }
+
+  add(line: DrawnLine): void {
+    const { points, hasChanged } = line
+    const cells = hasChanged ? this.changedSegments : this.unchangedSegments
+    for (let at = 0; at + 3 < points.length; at += 2) {
+      const x1 = points[at]!
+      const y1 = points[at + 1]!
+      const x2 = points[at + 2]!
+      const y2 = points[at + 3]!
+      const stretch = this.lines.push(line) - 1
+      this.segmentStarts[stretch] = at
+      cells.add(stretch, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2))
+    }
+  }
+
+  /** Whether one of them can be mistaken for this line. Two that stand as before were held against each other then. */
+  looksMerged(line: DrawnLine): boolean {
+    const near = this.findNearbySegments(line)
+    const isHidden = this.hasMergedSegment(line, near)
+    for (const stretch of near) {
+      this.nearFrom[stretch] = 1
+      this.nearUntil[stretch] = 0
+    }
+    return isHidden
+  }
+
+  private hasMergedSegment(line: DrawnLine, nearbySegments: readonly number[]): boolean {
+    let mergedLength = 0
+    let previous = -1
+    for (const stretch of nearbySegments) {
+      const other = this.lines[stretch]!
+      const { points } = other
+      const at = this.segmentStarts[stretch]!
+      const x = points[at]!
+      const y = points[at + 1]!
+      const w = points[at + 2]! - x
+      const h = points[at + 3]! - y
+      const length = Math.sqrt(w * w + h * h)
+      const steps = Math.ceil(length / SAMPLE_DISTANCE)
+      const first = Math.floor(this.nearFrom[stretch]! * steps)
+      const last = Math.min(steps - 1, Math.ceil(this.nearUntil[stretch]! * steps))
+      if (first > 0 || at === 0 || stretch !== previous + 1) mergedLength = 0
+      previous = stretch
+      const isAtNode = other.from === line.to || other.to === line.from
+      const minLength = isAtNode
+        ? Math.min(
+            MIN_MERGED_LENGTH_AT_NODE,
+            MAX_COVERED_SHARE * Math.min(lengthOf(points), lengthOf(line.points)),
+          )
+        : MIN_MERGED_LENGTH
+      // Most lines only cross here.
+      const isCrossing = last < steps - 1 && mergedLength + ((last - first + 1) * length) / steps < minLength
+      for (let step = first; step <= last && !isCrossing; step++) {
+        const px = x + (w * step) / steps
+        const py = y + (h * step) / steps
+        const isNear = polylineCrossesBox(
+          line.points,
+          px - MERGED_DISTANCE,
+          py - MERGED_DISTANCE,
+          px + MERGED_DISTANCE,
+          py + MERGED_DISTANCE,
+        )
+        mergedLength = isNear ? mergedLength + length / steps : 0
+        if (mergedLength > minLength) return true
+      }
+      if (last < steps - 1) mergedLength = 0
+    }
+    return false
+  }
+
+  /** In order. Those of lines that may run beside this one are left out. */
+  private findNearbySegments(line: DrawnLine): number[] {
+    const near: number[] = []
+    this.addNearbySegments(line, this.changedSegments, near)
+    if (line.hasChanged) this.addNearbySegments(line, this.unchangedSegments, near)
+    return near.sort((a, b) => a - b)
+  }
+
+  private addNearbySegments(line: DrawnLine, segmentGrid: SpatialGrid, nearbySegments: number[]): void {
+    const { lines, segmentStarts, nearFrom, nearUntil } = this
+    for (let at = 0; at + 3 < line.points.length; at += 2) {
+      const x = line.points[at]!
+      const y = line.points[at + 1]!
+      const dx = line.points[at + 2]! - x
+      const dy = line.points[at + 3]! - y
+      const maxDistance = MERGED_DISTANCE * (Math.abs(dx) + Math.abs(dy))
+      const left = Math.min(x, x + dx) - MERGED_DISTANCE
+      const top = Math.min(y, y + dy) - MERGED_DISTANCE
+      const right = Math.max(x, x + dx) + MERGED_DISTANCE
+      const bottom = Math.max(y, y + dy) + MERGED_DISTANCE
+      for (const stretch of segmentGrid.itemsNear(left, top, right, bottom)) {
+        const other = lines[stretch]!
+        if (canShareRoute(other, line)) continue
+        const { points } = other
+        const start = segmentStarts[stretch]!
+        const otherX = points[start]!
+        const nextX = points[start + 2]!
+        if ((otherX < left && nextX < left) || (otherX > right && nextX > right)) continue
+        const otherY = points[start + 1]!
+        const nextY = points[start + 3]!
+        if ((otherY < top && nextY < top) || (otherY > bottom && nextY > bottom)) continue
+        const offset = (otherX - x) * dy - (otherY - y) * dx
+        const change = (nextX - otherX) * dy - (nextY - otherY) * dx
+        if (change === 0 && Math.abs(offset) > maxDistance) continue
+        // All of it where they run side by side.
+        const middle = change === 0 ? 0 : -offset / change
+        const reach = change === 0 ? 1 : maxDistance / Math.abs(change)
+        const enter = Math.max(0, middle - reach)
+        const leave = Math.min(1, middle + reach)
+        if (enter > leave) continue
+        if (nearFrom[stretch]! > nearUntil[stretch]!) nearbySegments.push(stretch)
+        nearFrom[stretch] = Math.min(nearFrom[stretch]!, enter)
+        nearUntil[stretch] = Math.max(nearUntil[stretch]!, leave)
+      }
+    }
+  }
+}
+
+function lengthOf(points: readonly number[]): number {
+  let length = 0
+  for (let at = 0; at + 3 < points.length; at += 2)
+    length += Math.hypot(points[at + 2]! - points[at]!, points[at + 3]! - points[at + 1]!)
+  return length
+}

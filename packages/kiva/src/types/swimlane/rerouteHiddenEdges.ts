@@ -1,0 +1,274 @@
+// Leads edges around what hides them, once all nodes stand: behind a node, or along an edge between others, they say
+// something untrue.
+import { type BoxIndex, createBoxIndex } from '../../layout/boxIndex.ts'
+import { indexPointsByRow, nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
+import type { LayoutLink } from '../../layout/cluster/records.ts'
+import { findRoutes, MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
+import type { LayoutOptions } from '../../layout/layered/records.ts'
+import { polylineToEdgeRoute } from '../../layout/polylineToEdgeRoute.ts'
+import {
+  type BoxPort,
+  createBoxPorts,
+  createWallsAround,
+  memoizePerBox,
+  type Rect,
+} from '../../layout/routes.ts'
+import { boxToRect } from '../../scene/backgrounds.ts'
+import { LabelObstacles } from '../../scene/labelObstacles.ts'
+import { middleOfLongestSegment, placeLabels } from '../../scene/placeLabels.ts'
+import { edgePathPoints } from '../../svg/edgePath.ts'
+import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
+import { placeClusterTitleX } from '../../svg/regions.ts'
+import type { LaneGraph } from './laneGraph.ts'
+import { type DrawnLine, MergedLineDetector } from './mergedLineDetector.ts'
+import { addBorderCrossingPoints } from './nestedGroups.ts'
+
+const MAX_ROUNDS = 3
+const MAX_PARENTS = 10_000
+const ARROW_MARKER = 'arrow_point'
+/** Below the title of a group. */
+const TITLE_GAP = 8
+/** It reaches so much further to the sides than what the group holds. */
+const TITLE_OVERHANG = 6
+
+interface RoutedEdge extends DrawnLine {
+  link: LayoutLink
+  /** What `points` were made of. Empty if they have to be looked at anew. */
+  drawnRoute: readonly number[]
+  /** How far it runs straight on from its start. */
+  startInset: number
+  /** If it was led. It still makes room for others. */
+  newRoute: readonly number[] | undefined
+}
+
+export function rerouteHiddenEdges(
+  graph: LaneGraph,
+  width: number,
+  height: number,
+  options: LayoutOptions,
+): void {
+  const hasManyItems = graph.items.length >= MIN_CROWDED_BOX_COUNT_IF_FAR_APART
+  const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), hasManyItems)
+  if (options.tracks) rerouter.curve = 'step'
+  else if (options.straight) rerouter.curve = 'linear'
+  // A way may come to run beside a slant, which then takes one of its own.
+  let rounds = 0
+  while (rounds < MAX_ROUNDS && rerouter.rerouteHidden()) rounds++
+  rerouter.placeLabels()
+}
+
+/** For diagrams whose edges are too many to be held against each other: all find a way at once, with room for each. */
+export function rerouteAllEdges(graph: LaneGraph, width: number, height: number): void {
+  const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), true)
+  rerouter.rerouteAll()
+  rerouter.placeLabels()
+}
+
+class EdgeRerouter {
+  /** What is drawn between the points of a route. */
+  curve: string | undefined
+  private readonly graph: LaneGraph
+  private readonly bounds: Rect
+  private readonly shouldSpread: boolean
+  private readonly boxes: readonly { id: number; area: Rect }[]
+  private readonly boxIndex: BoxIndex<{ id: number; area: Rect }>
+  private readonly edges: readonly RoutedEdge[]
+  private readonly portsOf: (id: number) => readonly BoxPort[]
+
+  constructor(graph: LaneGraph, bounds: Rect, shouldSpread: boolean) {
+    const { nodes, links, nodesWithLoops, isHorizontal } = graph
+    this.graph = graph
+    this.bounds = bounds
+    this.shouldSpread = shouldSpread
+    this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxToRect(node) }]))
+    this.boxIndex = createBoxIndex(
+      nodes.flatMap((node, id) => (this.isLane(id) ? [] : [{ id, area: boxToRect(node) }])),
+    )
+    this.edges = links.flatMap((link): RoutedEdge[] => {
+      const { src: from, dst: to, route } = link
+      if (route.length < 6) return []
+      return [
+        { link, from, to, drawnRoute: [], startInset: 0, points: [], hasChanged: true, newRoute: undefined },
+      ]
+    })
+    this.portsOf = memoizePerBox((id: number) => {
+      if (this.isLane(id)) {
+        // Lanes touch, so that edges of theirs begin and end at their titles.
+        const { padTop, ...lane } = nodes[id]!
+        const [left, top, right, bottom] = boxToRect(lane)
+        const title: Rect = isHorizontal
+          ? [left, top, left + padTop, bottom]
+          : [left, top, right, top + padTop]
+        return createBoxPorts(title, shouldSpread).filter(({ dx, dy }) => (isHorizontal ? dx : dy) > 0)
+      }
+      const doors = createBoxPorts(boxToRect(nodes[id]!), shouldSpread)
+      return nodesWithLoops.has(id) ? doors.filter(({ dx, dy }) => (isHorizontal ? dy : dx) <= 0) : doors
+    })
+  }
+
+  rerouteAll(): void {
+    const unchanged = this.edges.filter(edge => this.connectsGroupToMember(edge))
+    const others = this.edges.filter(edge => !this.connectsGroupToMember(edge))
+    this.updateLines(unchanged)
+    this.findNewRoutes(others, unchanged)
+    // To those that boxes leave no way at all, labels keep a distance, too.
+    this.updateLines(others.filter(({ newRoute }) => !newRoute))
+  }
+
+  private isLane(id: number): boolean {
+    const { isGroup, parent } = this.graph.nodes[id]!
+    return isGroup && parent < 0
+  }
+
+  /** Between a group within a lane and what it holds. */
+  private connectsGroupToMember({ from, to }: RoutedEdge): boolean {
+    return this.groupContains(from, to) || this.groupContains(to, from)
+  }
+
+  private groupContains(group: number, id: number): boolean {
+    const { nodes } = this.graph
+    let at = nodes[id]!.parent
+    for (let steps = 0; at !== group && at >= 0 && steps < MAX_PARENTS; steps++) at = nodes[at]!.parent
+    return at === group && !this.isLane(group)
+  }
+
+  /** Whether there were any. */
+  rerouteHidden(): boolean {
+    const { edges } = this
+    this.updateLines(edges)
+    const [unchanged, hidden]: [RoutedEdge[], RoutedEdge[]] = [[], []]
+    const mergeDetector = new MergedLineDetector(this.bounds, edges)
+    let hasHidden = false
+    // Edges that have bends looked for a free place already.
+    for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
+      const connectsLane = !edge.newRoute && (this.isLane(edge.from) || this.isLane(edge.to))
+      const isHidden =
+        connectsLane || (edge.hasChanged && this.isBehindNode(edge)) || mergeDetector.looksMerged(edge)
+      const needsRoute = isHidden && !this.connectsGroupToMember(edge)
+      if (needsRoute) {
+        edge.newRoute = undefined
+        edge.drawnRoute = []
+      } else mergeDetector.add(edge)
+      hasHidden ||= needsRoute
+      ;(needsRoute || edge.newRoute ? hidden : unchanged).push(edge)
+    }
+    if (hasHidden) this.findNewRoutes(hidden, unchanged)
+    return hasHidden
+  }
+
+  private findNewRoutes(edges: readonly RoutedEdge[], unchanged: readonly RoutedEdge[]): void {
+    const { portsOf } = this
+    const { nodes } = this.graph
+    const routes = findRoutes(
+      edges.map(edge => ({
+        ends: edge,
+        ports: [portsOf(edge.from), portsOf(edge.to)],
+        known: edge.newRoute,
+      })),
+      {
+        boxes: createBoxIndex([...this.boxes, ...createWallsAround(this.bounds).map(area => ({ area }))]),
+        groups: createBoxIndex(
+          nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [{ area: boxToRect(node) }] : [])),
+        ),
+        titles: unchanged.flatMap(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
+          w > 0 ? [boxToRect({ x, y, w, h })] : [],
+        ),
+        lines: unchanged.map(edge => ({ points: edge.points, ends: edge })),
+      },
+      this.shouldSpread,
+    )
+    edges.forEach((edge, index) => {
+      const foundRoute = routes[index]?.points
+      if (!foundRoute || (edge.newRoute && hasSameNumbers(edge.newRoute, foundRoute))) return
+      edge.newRoute = foundRoute
+      edge.link.route = polylineToEdgeRoute(foundRoute)
+    })
+  }
+
+  /** With an arrow at each end, as most are. */
+  private updateLines(edges: readonly RoutedEdge[]): void {
+    if (edges.length === 0) return
+    const { nodes } = this.graph
+    const insets = createMarkerInsets()
+    for (const { to, link } of this.edges)
+      insets.add(to, nodeSideOfPoint(link.route, link.route.length - 3, nodes[to]!), ARROW_MARKER)
+    for (const edge of edges) {
+      const { route } = edge.link
+      const startInset = insets.of(edge.from, nodeSideOfPoint(route, 0, nodes[edge.from]!))
+      edge.hasChanged = route !== edge.drawnRoute || startInset !== edge.startInset
+      if (!edge.hasChanged) continue
+      edge.drawnRoute = route
+      edge.startInset = startInset
+      edge.points = edgePathPoints(route, 0, markerLength(ARROW_MARKER), startInset, this.curve)
+    }
+  }
+
+  private isBehindNode({ from, to, points }: RoutedEdge): boolean {
+    return this.boxIndex
+      .boxesTouching(...boundsOf(points))
+      .some(
+        ({ id, area: box }) =>
+          ![from, to].some(end => end === id || this.groupContains(id, end)) &&
+          polylineCrossesBox(points, ...box),
+      )
+  }
+
+  placeLabels(): void {
+    const lines = this.edges.map(({ newRoute, points }) => newRoute ?? points)
+    const labels = this.edges.flatMap(({ link, newRoute }, index) => {
+      const { labelX: x, labelY: y, labelW: w, labelH: h } = link
+      const line = lines[index]!
+      return w > 0 ? [{ link, w, h, line, ...(newRoute ? middleOfLongestSegment(newRoute) : { x, y }) }] : []
+    })
+    if (labels.length === 0) return
+    const areas = [
+      ...this.boxes.map(({ area }) => area),
+      ...groupTitleRects(this.graph),
+      ...createWallsAround(this.bounds),
+    ]
+    placeLabels(labels, new LabelObstacles(areas, lines))
+    for (const { link, x, y } of labels) {
+      link.labelX = x
+      link.labelY = y
+    }
+  }
+}
+
+/** Of the groups within lanes, where they will stand: they keep off the edges that come in from above. */
+function groupTitleRects(graph: LaneGraph): Rect[] {
+  addBorderCrossingPoints(graph)
+  const crossingsByRow = new Map<number, number[]>()
+  for (const { route } of graph.links) indexPointsByRow(crossingsByRow, route)
+  return graph.nodes.flatMap((node): Rect[] => {
+    const { isGroup, parent, minW, padX, padTop } = node
+    const width = minW - 2 * (padX - TITLE_OVERHANG)
+    if (!isGroup || parent < 0 || width <= 0) return []
+    const x = placeClusterTitleX(node, width, crossingsByRow, padX)
+    const [, top] = boxToRect(node)
+    return [[x - width / 2, top, x + width / 2, top + padTop - TITLE_GAP]]
+  })
+}
+
+const hasBends = ({ drawnRoute }: RoutedEdge) =>
+  drawnRoute.some((axis, at) => at % 3 === 2 && axis !== drawnRoute[2])
+
+function boundsOf(points: readonly number[]): Rect {
+  let [left, top, right, bottom] = [points[0]!, points[1]!, points[0]!, points[1]!]
+  for (let at = 2; at < points.length; at += 2) {
+    left = Math.min(left, points[at]!)
+    top = Math.min(top, points[at + 1]!)
+    right = Math.max(right, points[at]!)
+    bottom = Math.max(bottom, points[at + 1]!)
+  }
+  return [left, top, right, bottom]
+}
+
+const hasSameNumbers = (a: readonly number[], b: readonly number[]) =>
+  a.length === b.length && a.every((value, at) => value === b[at])
+
+/** Lines stay within the drawing, and off the titles of the lanes. */
+function boundsForLines({ nodes, lanes, isHorizontal }: LaneGraph, width: number, height: number): Rect {
+  const titleDepth = lanes.length > 0 ? nodes[lanes[0]!]!.padTop : 0
+  return isHorizontal ? [titleDepth, 0, width, height] : [0, titleDepth, width, height]
+}

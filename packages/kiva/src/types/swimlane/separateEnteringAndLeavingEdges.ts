@@ -1,0 +1,69 @@
+// Parts the edges that leave a node from those that enter it on the same side: from one point, the former would seem to
+// have an arrowhead at both ends.
+import { endsBySide, type LinkEndAtNode, linkEndPositionAlongSide } from '../../scene/ends.ts'
+import type { LaneGraph } from './laneGraph.ts'
+
+const END_DISTANCE = 10
+const SIDE_MARGIN = 8
+/** Between ends that were apart before. */
+const MIN_END_DISTANCE = 5
+const POSITION_TOLERANCE = 0.5
+
+export function separateEnteringAndLeavingEdges({ nodes, links }: LaneGraph): void {
+  const boxes = nodes.map(box => ({ box }))
+  for (const ends of endsBySide(boxes, links)) {
+    const { node, side } = ends[0]!
+    const box = nodes[node]!
+    if (ends.length < 2 || box.isGroup) continue
+    const middle = side & 1 ? box.y : box.x
+    const isInMiddle = (end: LinkEndAtNode) =>
+      Math.abs(linkEndPositionAlongSide(end) - middle) < POSITION_TOLERANCE
+    const hasMarker = ({ at, link }: LinkEndAtNode) => at !== 0 || link.hasSourceMarker === true
+    const leaving = ends.filter(end => !hasMarker(end) && isInMiddle(end))
+    const entering = ends.filter(end => hasMarker(end) && isInMiddle(end))
+    if (leaving.length === 0 || entering.length === 0) continue
+    // A straight edge would pull its other end along.
+    const canMove = (group: readonly LinkEndAtNode[]) =>
+      group.every(end => positionAfterTurn(end) !== undefined)
+    const moved = [leaving, entering].find(canMove)
+    if (!moved) continue
+    const others = moved === leaving ? entering : leaving
+    const direction = meanTurnPosition(moved, middle) < meanTurnPosition(others, middle) ? -1 : 1
+    const offset = direction * Math.min(END_DISTANCE, (side & 1 ? box.h : box.w) / 2 - SIDE_MARGIN)
+    const isFree = (position: number) =>
+      !ends.some(end => Math.abs(linkEndPositionAlongSide(end) - position) < MIN_END_DISTANCE)
+    const half = offset / 2
+    // On a slanted outline, only those that end as far from its middle bend at one height, and don't cross.
+    if (canMove(others) && isFree(middle + half) && isFree(middle - half)) {
+      for (const end of moved) moveFirstStretch(end, middle + half)
+      for (const end of others) moveFirstStretch(end, middle - half)
+    } else {
+      const position = [middle + offset, middle - offset].find(isFree)
+      if (position !== undefined) for (const end of moved) moveFirstStretch(end, position)
+    }
+  }
+}
+
+const meanTurnPosition = (ends: readonly LinkEndAtNode[], middle: number) =>
+  ends.reduce((sum, end) => sum + (positionAfterTurn(end) ?? middle), 0) / ends.length
+
+/** Where the edge goes when it first turns off. Nothing for a straight one. */
+function positionAfterTurn(end: LinkEndAtNode): number | undefined {
+  const { link, at, side } = end
+  const own = linkEndPositionAlongSide(end)
+  const step = at === 0 ? 3 : -3
+  for (let point = at + step; point >= 0 && point < link.route.length; point += step) {
+    const position = link.route[point + (side & 1)]!
+    if (Math.abs(position - own) >= POSITION_TOLERANCE) return position
+  }
+  return undefined
+}
+
+/** With all of its first stretch. */
+function moveFirstStretch(end: LinkEndAtNode, position: number): void {
+  const { link, at, side } = end
+  const own = linkEndPositionAlongSide(end)
+  const step = at === 0 ? 3 : -3
+  for (let point = at + (side & 1); Math.abs(link.route[point]! - own) < POSITION_TOLERANCE; point += step)
+    link.route[point] = position
+}

@@ -1,0 +1,58 @@
+// What a use case diagram may not say, and how its errors name both places.
+import type { KivaError } from '../../contract/error.ts'
+import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './positions.ts'
+import type { MetadataProperty, UsecaseLabel } from './records.ts'
+
+export type DeclaredElementKind = 'actor' | 'usecase' | 'boundary' | 'json' | 'edge'
+
+export interface DeclarationInError {
+  kind: DeclaredElementKind
+  span: TextSpan
+  /** Its id was made from its label. */
+  generated?: boolean
+  label?: UsecaseLabel
+}
+
+export const formatLabelForError = ({ generated, label }: Pick<DeclarationInError, 'generated' | 'label'>) =>
+  generated && label ? ` (label "${label.text}")` : ''
+
+export function usecaseSemanticError(text: string, message: string, span: TextSpan): KivaError {
+  return usecaseErrorAt(text, span[0], `${message} at ${usecaseSpanText(text, span)}`, 'semantic')
+}
+
+export function conflictError(
+  text: string,
+  message: string,
+  span: TextSpan,
+  previousSpan: TextSpan,
+  suffix = '',
+  previousSuffix = '',
+): KivaError {
+  const positions = `${usecaseSpanText(text, span)}${suffix}; previous declaration at ${usecaseSpanText(text, previousSpan)}`
+  return usecaseErrorAt(text, span[0], `${message} at ${positions}${previousSuffix}`, 'semantic')
+}
+
+const METADATA_TARGETS = ['actor', 'usecase', 'boundary', 'edge'] as const
+type MetadataTarget = (typeof METADATA_TARGETS)[number]
+const TARGET_BY_TYPE = new Map<string | boolean, MetadataTarget>([
+  ['rect', 'boundary'],
+  ['package', 'boundary'],
+  ['normal', 'actor'],
+  ['hollow', 'actor'],
+  ['awesome', 'actor'],
+])
+
+/** What these properties can only be meant for, if that can be told. */
+export function metadataTargets(properties: readonly MetadataProperty[]): MetadataTarget | undefined {
+  let targets: readonly MetadataTarget[] = METADATA_TARGETS
+  for (const { key, value } of properties) {
+    const targetOfType = TARGET_BY_TYPE.get(value)
+    if (key === 'icon') targets = ['actor']
+    else if (key === 'animate' || key === 'animation') targets = ['edge']
+    else if (key === 'type') targets = targetOfType ? [targetOfType] : []
+    else if (key === 'business')
+      targets = targets.filter(target => target !== 'boundary' && target !== 'edge')
+    else return undefined
+  }
+  return targets.length === 1 ? targets[0] : undefined
+}

@@ -1,0 +1,275 @@
+// Finds sets places at which exactly those overlap that the text joins.
+
+import { type CircleCentre, findKnownArrangement } from './findKnownArrangement.ts'
+import { distanceToCentre } from './labelSpots.ts'
+import type { Circle, VennCircle } from './layoutVennCircles.ts'
+
+/** How far the centres of two circles may be from each other. */
+export interface CircleDistanceLimits {
+  a: VennCircle
+  b: VennCircle
+  least: number
+  most: number
+  /** As the sizes have it. */
+  preferred: number
+  /** Where nothing else helps, they may be so much nearer to each other, or further apart. */
+  slack: number
+}
+
+/** Circles that have a place in common, or that surround one that is in none of them. */
+export interface CommonAreaConstraint {
+  circles: VennCircle[]
+  isShared: boolean
+}
+
+const SCATTERED_STARTS = 7
+const MAX_ROUNDS = 150
+/** Circles that don't come to rest within so many rounds, but go on as before, never do. */
+const STALLED_ROUNDS = 30
+/** In these, circles only heed the sizes of their common parts. */
+const SIZED_ROUNDS = 30
+const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5))
+/** Of the largest radius: how deep a common place is, at least so that it is seen, and how wide one that is in no circle. */
+const MIN_OVERLAP_DEPTH = 0.12
+const MIN_GAP_RADIUS = 0.03
+const TOLERANCE = 0.03
+/** What lies inside another circle may not stand out of it, nor may circles be joined that aren't in the text. */
+const PAIR_FAULT_COST = 10
+
+/** Leaves circles alone that stand right already. */
+export function arrangeVennCircles(
+  circles: VennCircle[],
+  pairs: readonly CircleDistanceLimits[],
+  overlaps: readonly CommonAreaConstraint[],
+  radius: number,
+): void {
+  let fewestFaults = countFaults(pairs, overlaps, radius)
+  if (fewestFaults === 0) return
+  const knownArrangement = findKnownArrangement(circles, pairs, overlaps)
+  const knownCentres = knownArrangement?.centres.map(({ x, y }) => ({ x: x * radius, y: y * radius }))
+  const areEqual = circles.every(({ r }) => r === circles[0]!.r)
+  if (knownCentres && areEqual && (!knownArrangement!.isClear || haveEqualDistances(pairs))) {
+    moveCirclesTo(circles, knownCentres)
+    return
+  }
+  const scattered = Array.from({ length: SCATTERED_STARTS }, (_, turn) =>
+    scatterCentres(circles.length, turn + 1, radius),
+  )
+  // Where circles of one size don't help, others seldom do: one try is enough.
+  const starts = !knownCentres
+    ? scattered
+    : knownArrangement!.isClear
+      ? [knownCentres, ...scattered, knownCentres]
+      : [knownCentres]
+  let best = circles.map(circle => ({ ...circle }))
+  for (const [turn, start] of starts.entries()) {
+    moveCirclesTo(circles, start)
+    if (turn > 0 && turn === starts.length - 1) {
+      if (knownCentres && areEqual) return
+      // At last, what is hard to see is better than what is wrong.
+      pairs = pairs.map(relaxConstraint)
+    }
+    moveUntilSatisfied(circles, pairs, overlaps, radius, start === knownCentres ? 0 : SIZED_ROUNDS)
+    const faults = countFaults(pairs, overlaps, radius)
+    if (faults >= fewestFaults) continue
+    fewestFaults = faults
+    best = circles.map(circle => ({ ...circle }))
+    if (fewestFaults === 0) break
+  }
+  moveCirclesTo(circles, best)
+}
+
+/** Whether the sizes of common parts have no say in how far circles of one size are apart. */
+function haveEqualDistances(pairs: readonly CircleDistanceLimits[]): boolean {
+  const overlapping = pairs.filter(({ most }) => most < Infinity)
+  return overlapping.every(({ preferred }) => preferred === overlapping[0]!.preferred)
+}
+
+const scatterCentres = (count: number, turn: number, radius: number): CircleCentre[] =>
+  Array.from({ length: count }, (_, k) => {
+    const angle = GOLDEN_ANGLE * turn * (k + 1) ** 2
+    const distance = radius * (1 + k / 4)
+    return { x: distance * Math.cos(angle), y: distance * Math.sin(angle) }
+  })
+
+function moveCirclesTo(circles: readonly Circle[], centres: readonly CircleCentre[]): void {
+  for (const [k, { x, y }] of centres.entries()) Object.assign(circles[k]!, { x, y })
+}
+
+const relaxConstraint = (pair: CircleDistanceLimits): CircleDistanceLimits => ({
+  ...pair,
+  least: pair.least - pair.slack,
+  most: pair.most + pair.slack,
+})
+
+function countFaults(
+  pairs: readonly CircleDistanceLimits[],
+  overlaps: readonly CommonAreaConstraint[],
+  radius: number,
+): number {
+  const tolerance = TOLERANCE * radius
+  let faults = 0
+  for (const { a, b, least, most } of pairs) {
+    const d = distanceToCentre(a, b.x, b.y)
+    if (d < least - tolerance || d > most + tolerance) faults += PAIR_FAULT_COST
+  }
+  for (const { circles, isShared } of overlaps) {
+    const depth = isShared ? requiredDepth(circles, MIN_OVERLAP_DEPTH * radius) - tolerance : radius / 1000
+    if (isShared !== haveCommonPoint(depth, circles)) faults++
+  }
+  return faults
+}
+
+/** Whether there is a place so deep in all circles: where two smaller ones cross, or the middle of one that others hold. */
+function haveCommonPoint(depth: number, circles: readonly Circle[]): boolean {
+  const isInsideAll = (x: number, y: number) =>
+    circles.every(circle => distanceToCentre(circle, x, y) <= (circle.r - depth) * (1 + 1e-9))
+  return circles.some(
+    (a, at) =>
+      isInsideAll(a.x, a.y) ||
+      circles.slice(at + 1).some(b => {
+        const [d, ra, rb] = [distanceToCentre(a, b.x, b.y), a.r - depth, b.r - depth]
+        if (d === 0 || d > ra + rb || d < Math.abs(ra - rb)) return false
+        const along = (d ** 2 + ra ** 2 - rb ** 2) / (2 * d)
+        const aside = Math.sqrt(Math.max(0, ra ** 2 - along ** 2))
+        const [ux, uy] = [(b.x - a.x) / d, (b.y - a.y) / d]
+        const [x, y] = [a.x + along * ux, a.y + along * uy]
+        return isInsideAll(x - aside * uy, y + aside * ux) || isInsideAll(x + aside * uy, y - aside * ux)
+      }),
+  )
+}
+
+function requiredDepth(circles: readonly Circle[], maxDepth: number): number {
+  let depth = maxDepth
+  for (const { r } of circles) if (r / 2 < depth) depth = r / 2
+  return depth
+}
+
+/** A circle on its way, and what was asked of it in this round. */
+interface MovingCircle {
+  x: number
+  y: number
+  r: number
+  moveX: number
+  moveY: number
+  moveCount: number
+}
+
+/**
+ * In each round every circle moves by the mean of what its pairs and meetings want. Nothing else takes as long, so
+ * distances are worked out in place, and loops count.
+ */
+function moveUntilSatisfied(
+  circles: readonly VennCircle[],
+  pairs: readonly CircleDistanceLimits[],
+  overlaps: readonly CommonAreaConstraint[],
+  radius: number,
+  sizedRounds: number,
+): void {
+  const moving = circles.map(({ x, y, r }): MovingCircle => ({ x, y, r, moveX: 0, moveY: 0, moveCount: 0 }))
+  const movingOf = (circle: VennCircle) => moving[circles.indexOf(circle)]!
+  const links = pairs.map(({ a, b, least, most, preferred }) => ({
+    a: movingOf(a),
+    b: movingOf(b),
+    least,
+    most,
+    wanted: most < Infinity ? preferred : undefined,
+  }))
+  const points = overlaps.map(({ circles: all, isShared }) => ({
+    x: all[0]!.x,
+    y: all[0]!.y,
+    own: all.map(movingOf),
+    isShared,
+    depth: isShared ? requiredDepth(all, MIN_OVERLAP_DEPTH * radius) : -MIN_GAP_RADIUS * radius,
+  }))
+  let previousFarthest = Infinity
+  for (let round = 0; round < MAX_ROUNDS; round++) {
+    const isSized = round < sizedRounds
+    for (let at = 0; at < links.length; at++) {
+      const { a, b, least, most, wanted } = links[at]!
+      const dx = a.x - b.x
+      const dy = a.y - b.y
+      const d = Math.sqrt(dx * dx + dy * dy)
+      const target = isSized && wanted !== undefined ? wanted : Math.max(least, Math.min(d, most))
+      if (target === d) continue
+      const part = (target - d) / 2 / (d || 1e-9)
+      a.moveX += dx * part
+      a.moveY += dy * part
+      a.moveCount++
+      b.moveX -= dx * part
+      b.moveY -= dy * part
+      b.moveCount++
+    }
+    if (!isSized)
+      for (let at = 0; at < points.length; at++) {
+        const point = points[at]!
+        const { own, isShared, depth } = point
+        const margin = moveToDeepestPoint(point)
+        if (isShared ? margin >= depth : margin <= depth) continue
+        for (let k = 0; k < own.length; k++) {
+          const circle = own[k]!
+          const dx = circle.x - point.x
+          const dy = circle.y - point.y
+          const d = Math.sqrt(dx * dx + dy * dy)
+          if (isShared && circle.r - d >= depth) continue
+          const part = (margin - depth) / (d || 1e-9)
+          circle.moveX += dx * part
+          circle.moveY += dy * part
+          circle.moveCount++
+        }
+      }
+    let farthest = 0
+    for (let k = 0; k < moving.length; k++) {
+      const circle = moving[k]!
+      const { moveX, moveY, moveCount } = circle
+      if (moveCount === 0) continue
+      circle.x += moveX / moveCount
+      circle.y += moveY / moveCount
+      farthest = Math.max(farthest, Math.abs(moveX) + Math.abs(moveY))
+      circle.moveX = 0
+      circle.moveY = 0
+      circle.moveCount = 0
+    }
+    if (!isSized && (round - sizedRounds + 1) % STALLED_ROUNDS === 0) {
+      if (farthest > previousFarthest * 0.9) break
+      previousFarthest = farthest
+    }
+    if (farthest >= radius / 300) continue
+    if (!isSized) break
+    // Sizes have their way already.
+    round = sizedRounds - 1
+  }
+  moveCirclesTo(circles, moving)
+}
+
+/** Moves a place to where it is as deep in all its circles as it can be, and says how deep. */
+function moveToDeepestPoint(point: { x: number; y: number; own: readonly MovingCircle[] }): number {
+  let { x, y } = point
+  const { own: circles } = point
+  let margin = 0
+  for (let step = 1; step <= 3; step++) {
+    let worst = circles[0]!
+    let far = 0
+    let next = Infinity
+    margin = Infinity
+    for (let k = 0; k < circles.length; k++) {
+      const circle = circles[k]!
+      const dx = x - circle.x
+      const dy = y - circle.y
+      const d = Math.sqrt(dx * dx + dy * dy)
+      const depth = circle.r - d
+      if (depth < margin) {
+        next = margin
+        margin = depth
+        worst = circle
+        far = d
+      } else if (depth < next) next = depth
+    }
+    const share = Math.min(((next - margin) / 2 + (worst.r * 0.02) / step) / (far || 1e-9), 1)
+    x += (worst.x - x) * share
+    y += (worst.y - y) * share
+  }
+  point.x = x
+  point.y = y
+  return margin
+}

@@ -1,0 +1,104 @@
+// What a text says of its sets: which of them overlap, and which lie in others.
+import type { CircleDistanceLimits, CommonAreaConstraint } from './arrangeVennCircles.ts'
+import type { VennCircle } from './layoutVennCircles.ts'
+import { setKey, type VennSetOrUnion } from './model.ts'
+
+/** Of the smaller radius: so much of it is seen in another circle, and as much outside. */
+const MIN_VISIBLE_PART = 0.2
+
+/** `preferredDistanceOf` is the distance that the sizes ask for, if the text joins these two. */
+export function createDistanceConstraints(
+  circles: readonly VennCircle[],
+  preferredDistanceOf: (i: number, j: number) => number | undefined,
+  gap: number,
+): CircleDistanceLimits[] {
+  const pairs = allPairs(circles.map((circle, at) => ({ circle, at }))).map(
+    ([first, second]): CircleDistanceLimits => {
+      const [a, b] = [first.circle, second.circle]
+      const [inner, outer] = [Math.abs(a.r - b.r), a.r + b.r]
+      const preferred = preferredDistanceOf(first.at, second.at)
+      const minVisible = MIN_VISIBLE_PART * Math.min(a.r, b.r)
+      if (preferred === undefined)
+        return { a, b, least: outer + gap, most: Infinity, preferred: outer + gap, slack: gap / 2 }
+      if (preferred <= inner) return { a, b, least: 0, most: inner, preferred, slack: 0 }
+      return {
+        a,
+        b,
+        least: Math.min(preferred, inner + minVisible),
+        most: Math.max(preferred, outer - minVisible),
+        preferred,
+        slack: minVisible / 2,
+      }
+    },
+  )
+  overlapEnclosingCircles(circles, pairs)
+  return pairs
+}
+
+export const isOneCircleInsideOther = ({ a, b, most }: CircleDistanceLimits) => most <= Math.abs(a.r - b.r)
+
+/** What overlaps a set, or lies in it, does so with all that the set lies in. */
+function overlapEnclosingCircles(
+  circles: readonly VennCircle[],
+  pairs: readonly CircleDistanceLimits[],
+): void {
+  const pairOf = (a: VennCircle, b: VennCircle) =>
+    pairs.find(pair => (pair.a === a && pair.b === b) || (pair.a === b && pair.b === a))!
+  const fromSmallest = pairs
+    .filter(isOneCircleInsideOther)
+    .sort((one, other) => one.a.r + one.b.r - other.a.r - other.b.r)
+  for (const { a, b } of fromSmallest) {
+    const [small, large] = a.r < b.r ? [a, b] : [b, a]
+    for (const other of circles) {
+      if (other === small || other === large) continue
+      const [joined, implied] = [pairOf(small, other), pairOf(large, other)]
+      if (joined.most === Infinity || implied.most < Infinity) continue
+      const isInsideSmall = isOneCircleInsideOther(joined) && other.r < small.r
+      const most = isInsideSmall ? large.r - other.r : large.r - small.r + joined.most
+      Object.assign(implied, { least: 0, most, preferred: most, slack: 0 })
+    }
+  }
+}
+
+/**
+ * Where two of three common parts have no size of their own, the three sets only meet where the text says so. Sizes say
+ * by themselves what is left for all three.
+ */
+export function createOverlapConstraints(
+  circles: readonly VennCircle[],
+  pairs: readonly CircleDistanceLimits[],
+  subsets: readonly VennSetOrUnion[],
+  unsized: ReadonlySet<VennSetOrUnion>,
+): CommonAreaConstraint[] {
+  const byId = new Map(circles.map(circle => [circle.id, circle]))
+  const overlaps: CommonAreaConstraint[] = []
+  const sizedUnions = new Set<string>()
+  for (const subset of subsets) {
+    const own = Array.from(new Set(subset.sets), id => byId.get(id)!)
+    if (own.length > 2) overlaps.push({ circles: own, isShared: true })
+    else if (!unsized.has(subset)) sizedUnions.add(setKey(subset.sets))
+  }
+  const shared = overlaps.map(meeting => new Set(meeting.circles))
+  const crossingCircles = new Map(circles.map(circle => [circle, new Set<VennCircle>()]))
+  for (const pair of pairs)
+    if (pair.most < Infinity && !isOneCircleInsideOther(pair)) {
+      crossingCircles.get(pair.a)!.add(pair.b)
+      crossingCircles.get(pair.b)!.add(pair.a)
+    }
+  const circlesCrossingAll = (own: readonly VennCircle[]) =>
+    circles.filter(circle => own.every(other => crossingCircles.get(other)!.has(circle)))
+  for (const { a, b } of pairs)
+    for (const c of crossingCircles.get(a)!.has(b) ? circlesCrossingAll([a, b]) : []) {
+      const three = [a, b, c]
+      if (circles.indexOf(c) < circles.indexOf(b)) continue
+      const isSized = allPairs(three).every(two => sizedUnions.has(setKey(two.map(({ id }) => id).sort())))
+      const isInText = (all: readonly VennCircle[]) =>
+        shared.some(own => all.filter(circle => own.has(circle)).length > 2)
+      // Of four that all cross each other, some three always meet.
+      const isDrawable = circlesCrossingAll(three).every(fourth => isInText([...three, fourth]))
+      if (!isSized && isDrawable && !isInText(three)) overlaps.push({ circles: three, isShared: false })
+    }
+  return overlaps
+}
+
+const allPairs = <T>(all: readonly T[]) => all.flatMap((a, i) => all.slice(i + 1).map(b => [a, b] as const))

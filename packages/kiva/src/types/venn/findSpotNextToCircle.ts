@@ -1,0 +1,37 @@
+// A set that others cover nearly whole has its name beside its rim: within, it would name the common part.
+import { boxAroundCenter } from '../../layout/boxes.ts'
+import { distanceToCentre, type VennLabelPosition } from './labelSpots.ts'
+import type { VennCircle } from './layoutVennCircles.ts'
+
+const ANGLES = 32
+/** Of a radius: less of a rim that stands out can't be seen. */
+const MIN_VISIBLE_DEPTH = 0.04
+const LABEL_GAP = 0.06
+
+/** Where the rim stands out most. `w` and `h` are the size of the name. */
+export function findSpotNextToCircle(
+  { x, y, r }: VennCircle,
+  others: readonly VennCircle[],
+  { w, h }: { w: number; h: number },
+): VennLabelPosition | undefined {
+  let best: VennLabelPosition | undefined
+  for (let step = 0; step < ANGLES; step++) {
+    const angle = (step * 2 * Math.PI) / ANGLES
+    const [right, down] = [Math.cos(angle), Math.sin(angle)]
+    const visibleDepth = others.reduce(
+      (least, other) => Math.min(least, distanceToCentre(other, x + right * r, y + down * r) - other.r),
+      Infinity,
+    )
+    if (visibleDepth < MIN_VISIBLE_DEPTH * r || (best && visibleDepth <= best.margin)) continue
+    const distance = r * (1 + LABEL_GAP) + (Math.abs(right) * w) / 2 + (Math.abs(down) * h) / 2
+    const spot = { x: x + right * distance, y: y + down * distance, margin: visibleDepth }
+    const box = boxAroundCenter(spot.x, spot.y, w / 2, h / 2)
+    const isFree = others.every(other => {
+      const nearX = Math.min(Math.max(other.x, box.left), box.right)
+      const nearY = Math.min(Math.max(other.y, box.top), box.bottom)
+      return distanceToCentre(other, nearX, nearY) >= other.r
+    })
+    if (isFree) best = spot
+  }
+  return best
+}

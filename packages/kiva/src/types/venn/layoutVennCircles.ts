@@ -1,0 +1,283 @@
+// Circles whose areas follow the sizes of sets, placed so that their common parts do, too.
+import { arrangeVennCircles, type CircleDistanceLimits } from './arrangeVennCircles.ts'
+import { createDistanceConstraints, createOverlapConstraints, isOneCircleInsideOther } from './constraints.ts'
+import { vennLabelSpot } from './labelSpots.ts'
+import type { VennSetOrUnion } from './model.ts'
+
+export interface Circle {
+  x: number
+  y: number
+  r: number
+}
+
+export interface VennCircle extends Circle {
+  id: string
+}
+
+const DEFAULT_SIZE = 10
+const MIN_RADIUS = 0.3
+/** Between circles that have nothing in common. */
+const GAP = 0.15
+/** How deep a label should lie in the common part of three sets. */
+const TRIPLE_MARGIN = 0.12
+const MAX_PLACEMENTS = 40
+const SHRINK_FACTOR = 0.94
+const MAX_ROUNDS = 300
+const MAX_PAIR_STEPS = 3_000_000
+const MAX_CIRCLES_IN_RING = 64
+/** More circles stay where their distances put them. */
+const MAX_ARRANGED_CIRCLES = 8
+
+/** The text gives no sizes to those in `unsized`. */
+export function layoutVennCircles(
+  subsets: readonly VennSetOrUnion[],
+  unsized: ReadonlySet<VennSetOrUnion> = new Set(),
+): VennCircle[] {
+  const sizes = new Map<string, number>()
+  for (const { sets } of subsets) for (const id of sets) sizes.set(id, DEFAULT_SIZE)
+  for (const { sets, size } of subsets) if (sets.length === 1) sizes.set(sets[0]!, size)
+  const isSize = (size: number) => Number.isFinite(size) && size > 0
+  let largest = 0
+  for (const size of sizes.values()) if (isSize(size)) largest = Math.max(largest, size)
+  const radius = Math.sqrt((largest || DEFAULT_SIZE) / Math.PI)
+  const circles = [...sizes].map(([id, size]): VennCircle => {
+    const own = isSize(size) ? Math.sqrt(size / Math.PI) : 0
+    return { id, x: 0, y: 0, r: Math.max(own, MIN_RADIUS * radius) }
+  })
+  const gap = GAP * radius
+  const rounds = Math.min(MAX_ROUNDS, Math.floor(MAX_PAIR_STEPS / circles.length ** 2))
+  if (circles.length < 2) return circles
+  // With so many circles that none would be moved, nobody asks how far apart they should be.
+  const preferredDistances =
+    rounds > 0
+      ? computePreferredDistances(subsets, circles, [...sizes.values()], unsized)
+      : new Float64Array()
+  const preferredDistanceOf = (i: number, j: number) => {
+    const preferred = preferredDistances[pairIndex(circles.length, i, j)]!
+    return preferred === UNSPECIFIED ? undefined : preferred
+  }
+  const distance = (i: number, j: number) => preferredDistanceOf(i, j) ?? circles[i]!.r + circles[j]!.r + gap
+  if (circles.length > 3) {
+    placeInRingOrGrid(orderForRing(circles, subsets), radius, gap)
+    moveToPreferredDistances(circles, preferredDistances, gap, rounds)
+  } else if (circles.length === 2) circles[1]!.x = distance(0, 1)
+  else {
+    const needsCentre = subsets.some(({ sets }) => new Set(sets).size === 3)
+    const margin = needsCentre ? TRIPLE_MARGIN * radius : -1
+    placeThreeCircles(circles, [distance(0, 1), distance(0, 2), distance(1, 2)], margin)
+  }
+  if (circles.length <= MAX_ARRANGED_CIRCLES) {
+    const pairs = createDistanceConstraints(circles, preferredDistanceOf, gap)
+    // Two always stand as their sizes have it.
+    if (circles.length > 2)
+      arrangeVennCircles(circles, pairs, createOverlapConstraints(circles, pairs, subsets, unsized), radius)
+    rotateInnerCirclesDown(circles, pairs.filter(isOneCircleInsideOther))
+  }
+  return circles
+}
+
+/** Turns all, until what lies in other sets lies at their bottom: names are wide, and find room above it. */
+function rotateInnerCirclesDown(
+  circles: readonly VennCircle[],
+  nestedPairs: readonly CircleDistanceLimits[],
+): void {
+  let [x, y] = [0, 0]
+  for (const { a, b } of nestedPairs) {
+    const [small, large] = a.r < b.r ? [a, b] : [b, a]
+    x += small.x - large.x
+    y += small.y - large.y
+  }
+  const length = Math.hypot(x, y)
+  if (length === 0) return
+  const [sin, cos] = [x / length, y / length]
+  for (const circle of circles)
+    Object.assign(circle, { x: circle.x * cos - circle.y * sin, y: circle.x * sin + circle.y * cos })
+}
+
+/** The distance of a pair that the text says nothing about. */
+const UNSPECIFIED = -1
+
+/** In the order of two loops, the second of which begins behind the first. */
+function pairIndex(count: number, i: number, j: number): number {
+  const low = Math.min(i, j)
+  return (low * (2 * count - low - 1)) / 2 + (i + j - low) - low - 1
+}
+
+/** Of pairs whose common part the text names, and of those that a larger union implies. */
+function computePreferredDistances(
+  subsets: readonly VennSetOrUnion[],
+  circles: readonly VennCircle[],
+  sizes: readonly number[],
+  unsized: ReadonlySet<VennSetOrUnion>,
+): Float64Array {
+  const count = circles.length
+  const distances = new Float64Array((count * (count - 1)) / 2).fill(UNSPECIFIED)
+  const indexById = new Map(circles.map(({ id }, index) => [id, index]))
+  /** A small circle is drawn larger than its size, and so is what it has in common with others. */
+  const distanceFor = (i: number, j: number, size: number) => {
+    const [small, least] = sizes[i]! < sizes[j]! ? [circles[i]!, sizes[i]!] : [circles[j]!, sizes[j]!]
+    const own = Math.PI * small.r ** 2
+    // Nothing but rounding may keep a set out of what it lies in.
+    const area = size >= least && least > 0 ? own : size * (own / least)
+    return circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, least > 0 ? area : size)
+  }
+  for (const subset of subsets) {
+    const [i, j] = subset.sets.map(id => indexById.get(id)!) as [number, number]
+    if (subset.sets.length !== 2 || i === j) continue
+    const size = unsized.has(subset) ? Math.min(sizes[i]!, sizes[j]!) / 4 : subset.size
+    distances[pairIndex(count, i, j)] = distanceFor(i, j, size)
+  }
+  // Most sets are of the same few sizes, and so are all pairs of them.
+  const sizeNumbers = new Map<number, number>()
+  for (const size of sizes) if (!sizeNumbers.has(size)) sizeNumbers.set(size, sizeNumbers.size)
+  const sizeNumberOf = sizes.map(size => sizeNumbers.get(size)!)
+  const cache = new Map<number, number>()
+  const impliedDistance = (i: number, j: number) => {
+    const key = sizeNumberOf[i]! * sizeNumbers.size + sizeNumberOf[j]!
+    let distance = cache.get(key)
+    if (distance === undefined) {
+      distance = distanceFor(i, j, Math.min(sizes[i]!, sizes[j]!) / 4)
+      cache.set(key, distance)
+    }
+    return distance
+  }
+  for (const { sets } of subsets) {
+    if (sets.length < 3) continue
+    const indexes = Array.from(new Set(sets), id => indexById.get(id)!)
+    for (let first = 0; first < indexes.length; first++) {
+      const i = indexes[first]!
+      for (let second = first + 1; second < indexes.length; second++) {
+        const j = indexes[second]!
+        const pair = pairIndex(count, i, j)
+        if (distances[pair] === UNSPECIFIED) distances[pair] = impliedDistance(i, j)
+      }
+    }
+  }
+  return distances
+}
+
+/** Between the centres of two circles that have this area in common. */
+export function circleDistanceForOverlap(r1: number, r2: number, overlapSize: number): number {
+  let low = Math.abs(r1 - r2)
+  let high = r1 + r2
+  if (!(overlapSize > 0)) return high
+  if (overlapSize >= Math.PI * Math.min(r1, r2) ** 2) return low
+  for (let step = 0; step < 48; step++) {
+    const middle = (low + high) / 2
+    if (overlapArea(r1, r2, middle) > overlapSize) low = middle
+    else high = middle
+  }
+  return (low + high) / 2
+}
+
+function overlapArea(r1: number, r2: number, d: number): number {
+  if (d >= r1 + r2) return 0
+  if (d <= Math.abs(r1 - r2)) return Math.PI * Math.min(r1, r2) ** 2
+  const heron = (-d + r1 + r2) * (d + r1 - r2) * (d - r1 + r2) * (d + r1 + r2)
+  return (
+    r1 ** 2 * Math.acos((d ** 2 + r1 ** 2 - r2 ** 2) / (2 * d * r1)) +
+    r2 ** 2 * Math.acos((d ** 2 + r2 ** 2 - r1 ** 2) / (2 * d * r2)) -
+    0.5 * Math.sqrt(Math.max(heron, 0))
+  )
+}
+
+/** All closer together until a label has room in their middle. A negative `margin` asks for none. */
+function placeThreeCircles(circles: VennCircle[], distances: [number, number, number], margin: number): void {
+  let [d01, d02, d12] = distances
+  const [, second, third] = circles as [VennCircle, VennCircle, VennCircle]
+  for (let placement = 1; ; placement++) {
+    const x = d01 > 0 ? (d01 ** 2 + d02 ** 2 - d12 ** 2) / (2 * d01) : 0
+    second.x = d01
+    third.x = Math.max(-d02, Math.min(x, d02))
+    third.y = Math.sqrt(Math.max(d02 ** 2 - third.x ** 2, 0))
+    if (margin < 0 || placement === MAX_PLACEMENTS || vennLabelSpot(circles, []).margin > margin) return
+    d01 *= SHRINK_FACTOR
+    d02 *= SHRINK_FACTOR
+    d12 *= SHRINK_FACTOR
+  }
+}
+
+/** Four stand so that those with a union of their own are beside each other: opposite ones have no place to themselves. */
+function orderForRing(circles: VennCircle[], subsets: readonly VennSetOrUnion[]): VennCircle[] {
+  if (circles.length !== 4) return circles
+  const [a, b, c, d] = circles as [VennCircle, VennCircle, VennCircle, VennCircle]
+  const pairs = subsets.filter(({ sets }) => sets.length === 2)
+  const countHiddenUnions = ([first, , third]: VennCircle[]) =>
+    pairs.filter(({ sets }) => sets.includes(first!.id) === sets.includes(third!.id)).length
+  const rings = [circles, [a, b, d, c], [a, c, b, d]]
+  return rings.reduce((best, ring) => (countHiddenUnions(ring) < countHiddenUnions(best) ? ring : best))
+}
+
+function placeInRingOrGrid(circles: VennCircle[], radius: number, gap: number): void {
+  const count = circles.length
+  if (count > MAX_CIRCLES_IN_RING) {
+    const columns = Math.ceil(Math.sqrt(count))
+    const cell = 2 * radius + gap
+    for (const [k, circle] of circles.entries()) {
+      circle.x = (k % columns) * cell
+      circle.y = Math.floor(k / columns) * cell
+    }
+    return
+  }
+  const ring = circles.reduce((sum, { r }) => sum + 2 * r + gap, 0) / (2 * Math.PI)
+  for (const [k, circle] of circles.entries()) {
+    const angle = (k * 2 * Math.PI) / count - Math.PI / 2
+    circle.x = ring * Math.cos(angle)
+    circle.y = ring * Math.sin(angle)
+  }
+}
+
+/**
+ * In each round every circle moves by the mean of what its pairs want. Pairs without a distance only push apart. Many
+ * thousands of pairs are looked at, so their circles lie in flat lists.
+ */
+function moveToPreferredDistances(
+  circles: VennCircle[],
+  preferredDistances: Float64Array,
+  gap: number,
+  rounds: number,
+): void {
+  const count = circles.length
+  const X = Float64Array.from(circles, circle => circle.x)
+  const Y = Float64Array.from(circles, circle => circle.y)
+  const R = Float64Array.from(circles, circle => circle.r)
+  const moveX = new Float64Array(count)
+  const moveY = new Float64Array(count)
+  const moves = new Float64Array(count)
+  for (let round = 0; round < rounds; round++) {
+    let pair = 0
+    for (let i = 0; i < count; i++)
+      for (let j = i + 1; j < count; j++) {
+        const preferred = preferredDistances[pair++]!
+        let dx = X[j]! - X[i]!
+        let dy = Y[j]! - Y[i]!
+        let d = Math.sqrt(dx * dx + dy * dy)
+        const distanceWithGap = R[i]! + R[j]! + gap
+        if (preferred === UNSPECIFIED && d >= distanceWithGap) continue
+        if (d < 1e-9) {
+          dx = Math.cos(i + j)
+          dy = Math.sin(i + j)
+          d = 1
+        }
+        const part = (d - (preferred === UNSPECIFIED ? distanceWithGap : preferred)) / 2 / d
+        moveX[i]! += dx * part
+        moveY[i]! += dy * part
+        moveX[j]! -= dx * part
+        moveY[j]! -= dy * part
+        moves[i]!++
+        moves[j]!++
+      }
+    let farthest = 0
+    for (let i = 0; i < count; i++) {
+      if (moves[i] === 0) continue
+      X[i]! += moveX[i]! / moves[i]!
+      Y[i]! += moveY[i]! / moves[i]!
+      farthest = Math.max(farthest, Math.abs(moveX[i]!) + Math.abs(moveY[i]!))
+      moveX[i] = 0
+      moveY[i] = 0
+      moves[i] = 0
+    }
+    if (farthest < gap / 1000) break
+  }
+  for (const [i, circle] of circles.entries()) Object.assign(circle, { x: X[i], y: Y[i] })
+}

@@ -1,0 +1,99 @@
+// What people write onto a map: numbered annotations with their list, notes, and what speeds things up or slows them.
+import { decodeAndEscape } from '../../drawing/escape.ts'
+import { BOLD_BIT } from '../../drawing/styleBits.ts'
+import { clampToRange } from '../../reading/config.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
+import { textHaloAttrs } from '../../svg/regions.ts'
+import type { WardleyMapCanvas } from './mapCanvas.ts'
+import type { NamedMapPoint, WardleyModel } from './model.ts'
+
+const CIRCLE_ATTRS = ' fill="var(--_bg)" stroke="var(--_l)"'
+const BOLD_ATTRS = ' font-weight="var(--_hw)"'
+const ARROW_LENGTH = 60
+const ARROW_HEAD_LENGTH = 20
+const HALF_SHAFT_HEIGHT = 15
+const HALF_HEAD_HEIGHT = 23
+
+/** Names keep off them. */
+export function annotationNumbersToSvg({ annotations }: WardleyModel, canvas: WardleyMapCanvas): string {
+  const { smallSize } = canvas
+  const marks = annotations.map(({ number, coordinates }) => {
+    const label = canvas.layoutText(String(number), smallSize, 4000, BOLD_BIT)
+    const radius = Math.max(10, label.width / 2 + 4)
+    const circles = coordinates.map(point => {
+      const { x, y } = canvas.toCanvasPoint(point)
+      canvas.extendDrawingBounds(x - radius, y - radius, x + radius, y + radius)
+      canvas.occupiedAreas.add(x, y, 2 * radius, 2 * radius)
+      const text = canvas.centredTextToSvg(label, x, y, ` font-size="${smallSize}"${BOLD_ATTRS}`)
+      return `<circle ${formatSvgNumbers`cx="${x}" cy="${y}" r="${radius}"`}${CIRCLE_ATTRS}/>${text}`
+    })
+    return `<g class="kiva-wardley-annotation" data-id="${number}">${circles.join('')}</g>`
+  })
+  return marks.join('')
+}
+
+export function drawAnnotationList(
+  { annotations, annotationsBox }: WardleyModel,
+  frameBottom: number,
+  canvas: WardleyMapCanvas,
+): string {
+  if (!annotations.some(({ text }) => text)) return ''
+  const { width, height, labelSize, compact } = canvas
+  const limit = compact ? Math.max(80, width - 20) : 320
+  const entries = annotations
+    .toSorted((a, b) => a.number - b.number)
+    .map(({ number, text }) => canvas.layoutText(`${number}. ${text}`, labelSize, limit))
+  const boxWidth = entries.reduce((widest, entry) => Math.max(widest, entry.width), 0) + 20
+  const boxHeight = entries.reduce((sum, entry) => sum + entry.height, 0) + 14
+  const configuredPosition = annotationsBox && canvas.toCanvasPoint(annotationsBox)
+  const left = configuredPosition ? clampToRange(configuredPosition.x, 0, Math.max(0, width - boxWidth)) : 0
+  const top = configuredPosition
+    ? clampToRange(configuredPosition.y, 0, Math.max(0, height - boxHeight))
+    : frameBottom + 10
+  canvas.extendDrawingBounds(left, top, left + boxWidth, top + boxHeight)
+  let y = top + 7
+  const texts = entries.map(entry => {
+    const baseline = y + entry.lineHeight / 2 + 0.35 * labelSize
+    y += entry.height
+    return canvas.leftAlignedTextToSvg(entry, left + 10, baseline, ` font-size="${labelSize}"`)
+  })
+  const attrs = ' fill="var(--_bg)" stroke="var(--_b)" style="rx:var(--_r)"'
+  return `<g class="kiva-wardley-annotations">${rectElement(left, top, boxWidth, boxHeight, attrs)}${texts.join('')}</g>`
+}
+
+/** Names keep off them, but links don't. */
+export function mapNotesToSvg({ notes }: WardleyModel, canvas: WardleyMapCanvas): string {
+  const { width, labelSize } = canvas
+  const font = ` font-size="${labelSize}"${BOLD_ATTRS}`
+  const drawn = notes.map(note => {
+    const { x, y } = canvas.toCanvasPoint(note)
+    const label = canvas.layoutText(note.text, labelSize, Math.min(360, 0.6 * width), BOLD_BIT)
+    canvas.reserveTextArea(label, x, y)
+    const halo = canvas.leftAlignedTextToSvg(label, x, y, textHaloAttrs('var(--_bg)') + font)
+    return halo + canvas.leftAlignedTextToSvg(label, x, y, ` class="kiva-wardley-note"${font}`)
+  })
+  return drawn.join('')
+}
+
+export function drawAccelerator(
+  accelerator: NamedMapPoint,
+  kind: 'accelerator' | 'deaccelerator',
+  canvas: WardleyMapCanvas,
+): string {
+  const { x, y } = canvas.toCanvasPoint(accelerator)
+  const isForward = kind === 'accelerator'
+  const [tail, tip] = isForward ? [x, x + ARROW_LENGTH] : [x + ARROW_LENGTH, x]
+  const base = isForward ? tip - ARROW_HEAD_LENGTH : tip + ARROW_HEAD_LENGTH
+  const data = formatSvgNumbers`M${tail},${y - HALF_SHAFT_HEIGHT}H${base}V${y - HALF_HEAD_HEIGHT}L${tip},${y}L${base},${y + HALF_HEAD_HEIGHT}V${y + HALF_SHAFT_HEIGHT}H${tail}Z`
+  canvas.extendDrawingBounds(x, y - HALF_HEAD_HEIGHT, x + ARROW_LENGTH, y + HALF_HEAD_HEIGHT)
+  const size = canvas.smallSize + 1
+  const label = canvas.layoutText(accelerator.name, size, 160, BOLD_BIT)
+  const name = canvas.centredTextToSvg(
+    label,
+    x + ARROW_LENGTH / 2,
+    y + HALF_HEAD_HEIGHT + 12,
+    ` font-size="${size}"${BOLD_ATTRS}`,
+  )
+  const arrow = pathElement(data, ' fill="var(--_s)" stroke="var(--_l)"')
+  return `<g class="kiva-wardley-${kind}" data-id="${decodeAndEscape(accelerator.name)}">${arrow}${name}</g>`
+}

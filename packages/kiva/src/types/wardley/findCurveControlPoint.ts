@@ -1,0 +1,81 @@
+// Links that would run behind a component that they have nothing to do with bow around it: otherwise they seem to join it.
+import { clampToRange } from '../../reading/config.ts'
+import type { MapPoint } from './model.ts'
+import { nodeRadius, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeNodes.ts'
+
+/** How far the middle of a link is moved, the smallest bow first. */
+const CURVE_HEIGHTS = [12, 20, 30, 42, 56, 72, 90]
+/** Where along the link it bends most. */
+const CURVE_POSITIONS = [0.5, 0.25, 0.75]
+/** Between a link and a component that it passes. */
+const CLEARANCE = 2
+
+/** A component beside a link: how far along it, and how far to its side. */
+interface NearbyNode {
+  along: number
+  sideOffset: number
+  minDistance: number
+}
+
+/** The point towards which a link bends. Nothing for one that runs straight. */
+export function findCurveControlPoint(
+  source: PlacedWardleyNode,
+  target: PlacedWardleyNode,
+  nodes: readonly PlacedWardleyNode[],
+): MapPoint | undefined {
+  const [dx, dy] = [target.x - source.x, target.y - source.y]
+  const distance = Math.sqrt(dx * dx + dy * dy)
+  const [nx, ny] = [-dy / distance, dx / distance]
+  const nearbyNodes: NearbyNode[] = []
+  let isHidden = false
+  for (const node of nodes) {
+    if (node.isAnchor || node === source || node === target) continue
+    const [x, y] = [node.x - source.x, node.y - source.y]
+    const sideOffset = x * nx + y * ny
+    const minDistance = nodeRadius(node) + CLEARANCE
+    if (Math.abs(sideOffset) > CURVE_HEIGHTS.at(-1)! + minDistance) continue
+    const along = (x * dx + y * dy) / distance
+    if (along < -minDistance || along > distance + minDistance) continue
+    // No way leads past what lies on an end.
+    const fromEnd = Math.min(along ** 2, (along - distance) ** 2) + sideOffset ** 2
+    if (fromEnd < (minDistance + WARDLEY_NODE_RADIUS) ** 2) continue
+    nearbyNodes.push({ along, sideOffset, minDistance })
+    isHidden ||= Math.abs(sideOffset) < minDistance - CLEARANCE && along > 0 && along < distance
+  }
+  if (!isHidden) return undefined
+
+  let best: MapPoint | undefined
+  let leastHidden = hiddenDepth(nearbyNodes, distance, 0.5, 0)
+  for (const bend of CURVE_POSITIONS)
+    for (const bow of CURVE_HEIGHTS)
+      for (const away of [2 * bow, -2 * bow]) {
+        const hidden = hiddenDepth(nearbyNodes, distance, bend, away)
+        if (hidden >= leastHidden) continue
+        best = { x: source.x + dx * bend + away * nx, y: source.y + dy * bend + away * ny }
+        if (hidden === 0) return best
+        leastHidden = hidden
+      }
+  return best
+}
+
+/**
+ * How deep a link runs into what it passes. `bend` and `away` say towards which point it bends: the part of the way to
+ * it, and how far beside.
+ */
+function hiddenDepth(
+  nearbyNodes: readonly NearbyNode[],
+  distance: number,
+  bend: number,
+  away: number,
+): number {
+  let sum = 0
+  for (const { along, sideOffset, minDistance } of nearbyNodes) {
+    const share = clampToRange(along / distance, 0, 1)
+    const lean = 1 - 2 * bend
+    const part = lean === 0 ? share : (Math.sqrt(bend * bend + lean * share) - bend) / lean
+    const slope = ((1 - 2 * part) * away) / ((bend + lean * part) * distance)
+    const distanceToCurve = Math.abs(2 * part * (1 - part) * away - sideOffset) / Math.sqrt(1 + slope * slope)
+    sum += Math.max(0, minDistance - distanceToCurve)
+  }
+  return sum
+}

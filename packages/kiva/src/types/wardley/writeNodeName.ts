@@ -1,0 +1,161 @@
+// Names of components and anchors, off each other and off what stands on the map already.
+import { clampToRange } from '../../reading/config.ts'
+import { boxToRect } from '../../scene/backgrounds.ts'
+import { textHaloAttrs } from '../../svg/regions.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import { MAP_TEXT_MARGIN, type WardleyMapCanvas } from './mapCanvas.ts'
+import type { MapPoint, WardleyNode } from './model.ts'
+import { inertiaBarX, nodeRadius, PIPELINE_BOX_HEIGHT, type PlacedWardleyNode } from './placeNodes.ts'
+
+/** Of names that find no place in one line, in letters. */
+const WRAP_WIDTH_EM = 8
+
+const clampOffset = (value: number | undefined) =>
+  value === undefined ? undefined : clampToRange(value, -5000, 5000)
+
+/** Anchors, marks and what the user placed stand where they are. Other names look for a place that is left. */
+export function reserveAreasOfFixedItems(nodes: Iterable<PlacedWardleyNode>, canvas: WardleyMapCanvas): void {
+  for (const placed of nodes) {
+    const { node, name, isAnchor, x, y } = placed
+    const diameter = 2 * nodeRadius(placed)
+    if (!isAnchor) canvas.occupiedAreas.add(x, y, diameter, diameter)
+    if (node.inertia) canvas.occupiedAreas.add(inertiaBarX(placed) + 2, y, 4, 12)
+    const userPosition = userNamePosition(placed)
+    const anchorPosition = anchorNamePosition(placed)
+    if (isAnchor) canvas.occupiedAreas.add(anchorPosition.x, anchorPosition.y, name.width, name.height)
+    else if (userPosition) canvas.reserveTextArea(name, userPosition.x, userPosition.y)
+  }
+}
+
+const anchorNamePosition = ({ node, x, y }: PlacedWardleyNode): MapPoint => ({
+  x: x + (clampOffset(node.labelOffsetX) ?? 0),
+  y: y + (clampOffset(node.labelOffsetY) ?? -3),
+})
+
+const nameGap = ({ sourceStrategy }: WardleyNode) => (sourceStrategy ? 18 : 8)
+
+/** Where the user wants the name of a component: its left end on the baseline. */
+function userNamePosition({ node, x, y }: PlacedWardleyNode): MapPoint | undefined {
+  const [dx, dy] = [clampOffset(node.labelOffsetX), clampOffset(node.labelOffsetY)]
+  if (dx === undefined && dy === undefined) return undefined
+  return { x: x + (dx ?? nameGap(node)), y: y + (dy ?? -nameGap(node)) }
+}
+
+interface NamePosition {
+  label: LabelBlock
+  left: number
+  baseline: number
+  isCrossed: boolean
+}
+
+/** Where the user wants it, else in a corner that no link and no name takes, or right beside its component. */
+export function nodeNameToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCanvas): string {
+  const { node, name, isAnchor, x } = placed
+  const { labelSize } = canvas
+  const attrs = ` class="kiva-label" font-size="${labelSize}"`
+  if (isAnchor) {
+    const position = anchorNamePosition(placed)
+    const bold = ' font-weight="var(--_hw)"'
+    const halo = canvas.isAreaCrossedByLine(boxToRect({ ...position, w: name.width, h: labelSize }))
+      ? canvas.centredTextToSvg(
+          name,
+          position.x,
+          position.y,
+          `${textHaloAttrs('var(--_bg)')} font-size="${labelSize}"${bold}`,
+        )
+      : ''
+    return halo + canvas.centredTextToSvg(name, position.x, position.y, attrs + bold)
+  }
+  const userPosition = userNamePosition(placed)
+  if (userPosition) return canvas.leftAlignedTextToSvg(name, userPosition.x, userPosition.y, attrs)
+  if (node.inPipeline) {
+    const { label, middle } = findPipelineNamePosition(placed, canvas)
+    canvas.occupiedAreas.add(x, middle, label.width + 2 * MAP_TEXT_MARGIN, label.height)
+    return canvas.centredTextToSvg(label, x, middle, attrs)
+  }
+  const { label, left, baseline, isCrossed } = findNamePosition(placed, canvas)
+  canvas.reserveTextArea(label, left, baseline)
+  const halo = isCrossed
+    ? canvas.leftAlignedTextToSvg(
+        label,
+        left,
+        baseline,
+        `${textHaloAttrs('var(--_bg)')} font-size="${labelSize}"`,
+      )
+    : ''
+  return halo + canvas.leftAlignedTextToSvg(label, left, baseline, attrs)
+}
+
+const MAX_ROWS = 4
+
+/** Neighbours may stand too near for their names to share a row. */
+function findPipelineNamePosition({ node, name, x, y }: PlacedWardleyNode, canvas: WardleyMapCanvas) {
+  const away = PIPELINE_BOX_HEIGHT / 2 + 4
+  const wrapped = canvas.layoutText(node.label, canvas.labelSize, WRAP_WIDTH_EM * canvas.labelSize)
+  const findFreeRow = (side: 1 | -1, from: number, to: number, isOpen: (down: number) => boolean) => {
+    for (let row = from; row < to; row++)
+      for (const label of [name, wrapped]) {
+        const down = row * name.lineHeight
+        const middle = y + side * (away + down + label.height / 2)
+        if (canvas.occupiedAreas.isAreaFree(x, middle, label.width, label.height) && isOpen(down))
+          return { label, middle }
+      }
+    return undefined
+  }
+  const anyRow = () => true
+  // Below another component, a name would be taken for that one's.
+  const isUnobstructed = (down: number) => canvas.occupiedAreas.isAreaFree(x, y + away + down / 2, 4, down)
+  return (
+    findFreeRow(1, 0, 1, anyRow) ??
+    findFreeRow(1, 1, MAX_ROWS, isUnobstructed) ??
+    findFreeRow(-1, 0, 1, anyRow) ??
+    findFreeRow(1, 1, MAX_ROWS, anyRow) ?? { label: name, middle: y + away + name.height / 2 }
+  )
+}
+
+function findNamePosition(
+  { node, name, usedQuadrants, x, y }: PlacedWardleyNode,
+  canvas: WardleyMapCanvas,
+): NamePosition {
+  const { labelSize } = canvas
+  const gap = nameGap(node)
+  // A long name may fit in more lines, or a little farther away.
+  for (const limit of [0, WRAP_WIDTH_EM * labelSize]) {
+    const label = limit === 0 ? name : canvas.layoutText(node.label, labelSize, limit)
+    const rows = label.height - label.lineHeight
+    const [before, behind, middle] = [x - gap - label.width, x + gap, x - label.width / 2]
+    const [above, below] = [y - gap, y + gap + 0.75 * labelSize]
+    const beside = y + 0.35 * labelSize - rows / 2
+    const corners = [
+      [behind, above],
+      [behind, below],
+      [before, above],
+      [before, below],
+    ] as const
+    const isTaken = (corner: number) => (usedQuadrants & (1 << corner)) > 0
+    const positions = [
+      ...corners.filter((_, corner) => !isTaken(corner)),
+      ...corners.filter((_, corner) => isTaken(corner)),
+      ...([
+        [behind, beside],
+        [before, beside],
+        [middle, below],
+        [middle, above - rows],
+      ] as const),
+    ]
+    let readable: NamePosition | undefined
+    for (const [left, baseline] of positions) {
+      if (!canvas.isFreeForText(label, left, baseline)) continue
+      const isCrossed = canvas.isTextCrossedByLine(label, left, baseline)
+      if (!isCrossed) return { label, left, baseline, isCrossed }
+      readable ??= { label, left, baseline, isCrossed }
+    }
+    if (readable) return readable
+    for (const down of [labelSize, 2 * labelSize])
+      for (const left of [behind, before])
+        for (const baseline of [below + down, above - rows - down])
+          if (canvas.isFreeForText(label, left, baseline))
+            return { label, left, baseline, isCrossed: canvas.isTextCrossedByLine(label, left, baseline) }
+  }
+  return { label: name, left: x + gap, baseline: y - gap, isCrossed: true }
+}

@@ -1,0 +1,39 @@
+// Steps between the ticks of an axis: 1, 2 or 5, and all their tens and tenths.
+import { clampToRange } from '../../reading/config.ts'
+
+/** A step below 1 is a division: 3 / 10 is written 0.3, and 3 * 0.1 isn't. */
+export interface AxisTickStep {
+  toSteps(value: number): number
+  valueOf(steps: number): number
+}
+
+const MAX_TICKS = 100
+
+export function niceStep(valueRange: number, tickCount: number): AxisTickStep {
+  const raw = valueRange / Math.max(tickCount, 1)
+  const exponent = Math.floor(Math.log10(raw))
+  const leadingDigits = raw / 10 ** exponent
+  const nice = leadingDigits >= 7.07 ? 10 : leadingDigits >= 3.16 ? 5 : leadingDigits >= 1.41 ? 2 : 1
+  if (exponent < 0) {
+    const divisor = 10 ** -exponent / nice
+    return { toSteps: value => value * divisor, valueOf: steps => steps / divisor }
+  }
+  const size = nice * 10 ** exponent
+  return { toSteps: value => value / size, valueOf: steps => steps * size }
+}
+
+/** All whole steps within a range. */
+export function niceTicks(low: number, high: number, step: AxisTickStep): number[] {
+  let first = Math.round(step.toSteps(low))
+  if (step.valueOf(first) < low) first++
+  let last = Math.round(step.toSteps(high))
+  if (step.valueOf(last) > high) last--
+  const ticks: number[] = []
+  for (let at = first; at <= last && ticks.length < MAX_TICKS; at++) ticks.push(step.valueOf(at))
+  return ticks
+}
+
+/** How many ticks an axis of this length has room for. */
+export function maxTickCount(axisLength: number, minTickDistance: number): number {
+  return clampToRange(Math.floor(axisLength / minTickDistance), 2, 10)
+}

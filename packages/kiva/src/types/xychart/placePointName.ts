@@ -1,0 +1,51 @@
+// Finds places for the names of a line's points, beside them and off the line.
+import { type BoundingBox, boxAroundCenter } from '../../layout/boxes.ts'
+import { clampToRange } from '../../reading/config.ts'
+import type { LabelBlock } from '../../text/label.ts'
+import type { XyChartLayout } from './layoutXyChart.ts'
+
+export type PointInPixels = readonly [x: number, y: number]
+
+/** Between a point and its name, above it and at its side. */
+const GAP = 6
+const SIDE_GAP = 10
+
+/** The middle of the name. `neighbours` are the points to which the line goes on. */
+export function placePointName(
+  { width, height }: LabelBlock,
+  [x, y]: PointInPixels,
+  neighbours: readonly PointInPixels[],
+  { left, right }: XyChartLayout['plot'],
+  isHorizontal: boolean,
+): PointInPixels {
+  const clampToPlot = (at: number) => clampToRange(at, left + width / 2, right - width / 2)
+  const [above, below] = [y - GAP - height / 2, y + GAP + height / 2]
+  const [before, behind] = [x - SIDE_GAP - width / 2, x + SIDE_GAP + width / 2]
+  // A line that rises leaves room on its left, one that falls on its right, and a valley below.
+  const positions: PointInPixels[] = isHorizontal
+    ? [
+        [behind, y],
+        [before, y],
+        [behind, above],
+        [behind, below],
+      ]
+    : [
+        [clampToPlot(x), above],
+        [clampToPlot(x - width / 2), above],
+        [clampToPlot(x + width / 2), above],
+        [clampToPlot(x), below],
+      ]
+  const isFree = ([atX, atY]: PointInPixels) => {
+    if (atX - width / 2 < left) return false
+    const box = boxAroundCenter(atX, atY, width / 2, height / 2)
+    return !neighbours.some(end => isCrossedByLine(box, [x, y], end))
+  }
+  return positions.find(isFree) ?? positions[0]!
+}
+
+function isCrossedByLine(box: BoundingBox, [x, y]: PointInPixels, [endX, endY]: PointInPixels): boolean {
+  if (Math.max(x, endX) <= box.left || Math.min(x, endX) >= box.right) return false
+  const lineYAt = (at: number) => y + ((endY - y) * (clampToRange(at, box.left, box.right) - x)) / (endX - x)
+  const [first, last] = [lineYAt(x), lineYAt(endX)]
+  return Math.min(first, last) < box.bottom && Math.max(first, last) > box.top
+}

@@ -1,0 +1,342 @@
+// The second engine, on which views move, and how values travel between the two: closures are copied, functions
+// that are no worklets are not.
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { ViewFamily } from '../views/view.ts'
+import type { AppEngineValue, AppJsEngine } from './jsEngine.ts'
+
+/** Makes a value anew in the engine that asks for it. */
+type Deserialize = (engine: AppJsEngine) => AppEngineValue
+
+/** What an object of an engine stands for on its way. */
+interface Serializable {
+  deserialize: Deserialize
+  /** A function that can only be called where it came from. */
+  origin?: { engine: AppJsEngine; fun: AppEngineValue }
+  /** What both engines may read and write. */
+  cell?: { value: object; fixed: unknown }
+}
+
+interface EventHandler {
+  worklet: object
+  eventName: string
+  tag: number
+}
+
+const FRAME_MS = 16
+const [APP_ID] = [1, 2]
+
+export class WorkletBridge {
+  private readonly host: SimulatedAppHost
+  private readonly serializables = new WeakMap<object, Serializable>()
+  private readonly eventHandlers = new Map<number, EventHandler>()
+  private lastHandlerId = 0
+  private frameCallbacks: ((now: number) => void)[] = []
+  private microtasks: (() => void)[] = []
+
+  constructor(host: SimulatedAppHost) {
+    this.host = host
+  }
+
+  /** Gives the app its end of the bridge, and the other engine its globals. */
+  installWorkletGlobals(): void {
+    const { app, ui, timers, problems } = this.host
+    const nextFrame = (callback: (now: number) => void) => {
+      if (this.frameCallbacks.push(callback) === 1) timers.after(FRAME_MS, () => this.runFrameCallbacks())
+    }
+    const onUI = this.createSerializableFactories(ui)
+    Object.assign(app.global, {
+      __RUNTIME_KIND: 1,
+      __RUNTIME_NAME: 'RN',
+      __workletsModuleProxy: app.copyIntoEngine(this.createWorkletsModuleProxy(app)),
+    })
+    Object.assign(ui.global, {
+      __RUNTIME_KIND: 2,
+      __RUNTIME_NAME: 'UI',
+      _WORKLET: true,
+      __DEV__: false,
+      HermesInternal: ui.copyIntoEngine({ enqueueJob: (job: () => void) => void this.microtasks.push(job) }),
+      __drainMicrotasks: () => this.drainMicrotasks(),
+      _WORKLETS_BUNDLE_MODE_ENABLED: false,
+      _log: () => {},
+      _toString: String,
+      _getAnimationTimestamp: () => performance.now(),
+      _scheduleTimeoutCallback: (delay: number, id: number) =>
+        timers.after(delay, () => ui.global.__runTimeoutCallback(id)),
+      __nativeRequestAnimationFrame: nextFrame,
+      requestAnimationFrame: nextFrame,
+      performance: ui.copyIntoEngine({ now: () => performance.now() }),
+      nativeLoggingHook: (message: string, level: number) => {
+        if (level >= 2) problems.add(`A worklet reports: ${message}`)
+      },
+      ...Object.fromEntries(Object.entries(onUI).map(([name, make]) => [`_${name}`, make])),
+      _createSerializableSynchronizable: (value: AppEngineValue) => this.serialize(ui, value),
+      __workletsModuleProxy: ui.copyIntoEngine(this.createWorkletsModuleProxy(ui)),
+    })
+  }
+
+  /** Hands what happened to a view to the worklets that wait for it. */
+  runEventHandlers(family: ViewFamily, type: string, payload: object): void {
+    const name = type.replace(/^top/, 'on')
+    const { ui } = this.host
+    for (const { worklet, eventName, tag } of this.eventHandlers.values()) {
+      if (tag !== -1 && tag !== family.tag) continue
+      if (eventName !== name && eventName !== `${family.tag}${name}`) continue
+      this.runAndDrainMicrotasks(`A worklet for ${name}`, () =>
+        this.deserialize(worklet, ui)(
+          performance.now(),
+          ui.copyIntoEngine({ ...payload, eventName: name, target: family.tag }),
+        ),
+      )
+    }
+  }
+
+  addEventHandler(worklet: object, eventName: string, tag: number): number {
+    this.eventHandlers.set(++this.lastHandlerId, { worklet, eventName, tag })
+    return this.lastHandlerId
+  }
+
+  removeEventHandler(id: number): void {
+    this.eventHandlers.delete(id)
+  }
+
+  private runAndDrainMicrotasks(errorContext: string, work: () => unknown): void {
+    this.host.runSafely(errorContext, work)
+    this.drainMicrotasks()
+  }
+
+  private drainMicrotasks(): void {
+    for (let job = this.microtasks.shift(); job; job = this.microtasks.shift())
+      this.host.runSafely('A worklet', job)
+  }
+
+  private runFrameCallbacks(): void {
+    const due = this.frameCallbacks
+    this.frameCallbacks = []
+    const now = performance.now()
+    for (const callback of due) this.runAndDrainMicrotasks('A frame of an animation', () => callback(now))
+  }
+
+  private createSerializable(
+    engine: AppJsEngine,
+    read: Deserialize,
+    more: Partial<Serializable> = {},
+  ): AppEngineValue {
+    const name = new engine.global.Object()
+    name.__serializableRef = true
+    this.serializables.set(name, { deserialize: read, ...more })
+    return name
+  }
+
+  private deserialize(serializable: object, engine: AppJsEngine): AppEngineValue {
+    const parcel = this.serializables.get(serializable)
+    if (!parcel) throw new TypeError(`A worklet was given what can't travel: ${String(serializable)}`)
+    return parcel.deserialize(engine)
+  }
+
+  /** What is kept is made once in each engine, so that both sides go on with the same object. */
+  private createRetainedSerializable(
+    engine: AppJsEngine,
+    shouldRetain: unknown,
+    make: Deserialize,
+  ): AppEngineValue {
+    const made = new Map<AppJsEngine, AppEngineValue>()
+    return this.createSerializable(engine, to => {
+      if (shouldRetain !== true) return make(to)
+      if (!made.has(to)) made.set(to, make(to))
+      return made.get(to)
+    })
+  }
+
+  private serialize(from: AppJsEngine, value: AppEngineValue): AppEngineValue {
+    if (typeof value !== 'function' && (value === null || typeof value !== 'object'))
+      return this.createSerializable(from, () => value)
+    if (this.serializables.has(value)) return value
+    if (typeof value === 'function') return this.serializeFunction(from, value)
+    const make = this.createSerializableFactories(from)
+    if (Array.isArray(value))
+      return make.createSerializableArray(value.map(item => this.serialize(from, item)))
+    const inner = Object.fromEntries(
+      Object.entries(value).map(([key, item]) => [key, this.serialize(from, item)]),
+    )
+    return make.createSerializableObject(inner, false, value)
+  }
+
+  /** In the other engine there is only a guard that throws when it is called. */
+  private serializeFunction(from: AppJsEngine, fun: AppEngineValue): AppEngineValue {
+    const name = this.createSerializable(
+      from,
+      to => {
+        if (to === from) return fun
+        const remoteFunction = new Proxy(to.global.__remoteFunctionUnpacker(fun.name), {
+          apply: () => {
+            const place = this.host.problems.sourceLocationOf(fun)
+            throw new to.global.Error(`A worklet calls ${fun.name} of ${place}, which is no worklet.`)
+          },
+        })
+        this.serializables.set(remoteFunction, this.serializables.get(name)!)
+        return remoteFunction
+      },
+      { origin: { engine: from, fun } },
+    )
+    return name
+  }
+
+  /** Both engines call these, the second one by names with a line before them. */
+  private createSerializableFactories(engine: AppJsEngine) {
+    const plain = (value?: unknown) => this.createSerializable(engine, () => value)
+    const deserializeAll = (to: AppJsEngine, properties: object) => {
+      const made = new to.global.Object()
+      for (const [key, value] of Object.entries(properties)) made[key] = this.deserialize(value, to)
+      return made
+    }
+    return {
+      createSerializableNull: () => plain(null),
+      createSerializableUndefined: () => plain(),
+      createSerializableBoolean: plain,
+      createSerializableNumber: plain,
+      createSerializableString: plain,
+      createSerializableBigInt: plain,
+      createSerializableHostObject: plain,
+      createSerializableArray: (items: AppEngineValue, shouldRetain?: unknown) => {
+        const list = Array.from<object>(items)
+        return this.createRetainedSerializable(engine, shouldRetain, to =>
+          to.global.Array.from(list, (item: object) => this.deserialize(item, to)),
+        )
+      },
+      createSerializableObject: (properties: object, shouldRetain?: unknown, source?: object) =>
+        this.createRetainedSerializable(engine, shouldRetain, to => {
+          const made = deserializeAll(to, properties)
+          if (source) this.host.views.linkCopiedHandle(made, source)
+          return made
+        }),
+      createSerializableWorklet: (properties: object, shouldRetain?: unknown) =>
+        this.createRetainedSerializable(engine, shouldRetain, to =>
+          to.global.__valueUnpacker(deserializeAll(to, properties)),
+        ),
+    }
+  }
+
+  private createWorkletsModuleProxy(engine: AppJsEngine): object {
+    const { app, ui } = this.host
+    const engineOf = (id: number) => (id === APP_ID ? app : ui)
+    const later = (work: () => unknown) => setImmediate(() => this.runAndDrainMicrotasks('A worklet', work))
+    const cellOf = (name: object) => this.serializables.get(name)!.cell!
+    const readCell = (name: object) => {
+      const { value, fixed } = cellOf(name)
+      return fixed ? value : this.deserialize(value, engine)
+    }
+    const writeCell = (name: object, value: object) => {
+      cellOf(name).value = value
+    }
+    return {
+      ...this.createSerializableFactories(engine),
+      loadUnpackersWithCode: (...parts: string[]) => {
+        for (let i = 0; i < parts.length - 2; i += 3) ui.evaluateCode(parts[i]!, parts[i + 1])()
+      },
+      createSerializableTurboModuleLike: (_: object, proto: object) =>
+        this.createSerializable(engine, () => proto),
+      createSerializableArrayBuffer: (value: ArrayBuffer) =>
+        this.createSerializable(engine, to => to.copyBytesIntoEngine(new Uint8Array(value)).buffer),
+      createSerializableMap: (keys: object[], values: object[]) =>
+        this.createSerializable(engine, to => {
+          const map = new to.global.Map()
+          for (const [i, key] of keys.entries())
+            map.set(this.deserialize(key, to), this.deserialize(values[i]!, to))
+          return map
+        }),
+      createSerializableSet: (values: object[]) =>
+        this.createSerializable(
+          engine,
+          to => new to.global.Set(values.map(value => this.deserialize(value, to))),
+        ),
+      createSerializableRegExp: (pattern: string, flags: string) =>
+        this.createSerializable(engine, to => new to.global.RegExp(pattern, flags)),
+      createSerializableError: (name: string, message: string, stack: string) =>
+        this.createSerializable(engine, to => Object.assign(new to.global.Error(message), { name, stack })),
+      createSerializableNonWorkletFunction: (fun: AppEngineValue) => this.serializeFunction(engine, fun),
+      createSerializableLEGACY: (value: AppEngineValue) => this.serialize(engine, value),
+      createCustomSerializable: (data: object, type: number) =>
+        this.createSerializable(engine, to =>
+          to.global.__customSerializableUnpacker(this.deserialize(data, to), type),
+        ),
+      registerCustomSerializable: (determine: object, pack: object, unpack: object, type: number) => {
+        app.global.__customSerializationRegistry ??= new app.global.Array()
+        app.global.__customSerializationRegistry[type] ??= app.copyIntoEngine({})
+        ui.global.__customSerializationRegistry ??= new ui.global.Array()
+        ui.global.__customSerializationRegistry[type] = Object.assign(ui.copyIntoEngine({}), {
+          determine: this.deserialize(determine, ui),
+          pack: this.deserialize(pack, ui),
+          unpack: this.deserialize(unpack, ui),
+        })
+      },
+      createShareable: (
+        owner: number,
+        initial: object,
+        _sync: boolean,
+        decorateHost: object,
+        decorateGuest: object,
+      ) => {
+        let hostValue: AppEngineValue
+        const name = this.createSerializable(engine, to => {
+          if (to === ui) {
+            hostValue ??= ui.global.__shareableHostUnpacker(
+              this.deserialize(initial, ui),
+              this.deserialize(decorateHost, ui),
+            )
+            return hostValue
+          }
+          const visitor = this.createSerializable(to, this.serializables.get(name)!.deserialize)
+          return to.global.__shareableGuestUnpacker(owner, visitor, this.deserialize(decorateGuest, to))
+        })
+        return name
+      },
+      createSynchronizable: (value: object, fixed: unknown) => {
+        const cell = { value, fixed }
+        const read: Deserialize = to =>
+          to.global.__synchronizableUnpacker(this.createSerializable(to, read, { cell }), fixed)
+        return this.createSerializable(engine, read, { cell })
+      },
+      synchronizableGetDirty: readCell,
+      synchronizableGetBlocking: readCell,
+      synchronizableSetDirty: writeCell,
+      synchronizableSetBlocking: writeCell,
+      synchronizableLock: () => {},
+      synchronizableUnlock: () => {},
+      scheduleOnUI: (worklets: object, given: object) =>
+        later(() => {
+          const lists = this.deserialize(given, ui)
+          for (const [i, fun] of this.deserialize(worklets, ui).entries()) fun(...(lists[i] ?? []))
+        }),
+      runOnUISync: (work: object) => {
+        const result = this.deserialize(work, ui)()
+        this.drainMicrotasks()
+        return this.serializables.has(result) ? this.deserialize(result, engine) : result
+      },
+      scheduleOnRN: (fun: AppEngineValue, given?: object) => {
+        const origin = this.serializables.get(fun)?.origin
+        if (!origin && engine === ui)
+          throw new ui.global.Error(`A worklet calls ${fun.name}, which was made in a worklet, in the app.`)
+        const list = given === undefined ? [] : this.deserialize(given, app)
+        setImmediate(() => this.host.runSafely('A call from a worklet', () => (origin?.fun ?? fun)(...list)))
+      },
+      scheduleOnRuntimeWithId: (id: number, work: object) =>
+        later(() => this.deserialize(work, engineOf(id))()),
+      runOnRuntimeSyncWithId: (id: number, work: object) =>
+        this.deserialize(this.deserialize(work, engineOf(id))(), engine),
+      handlePromise: (settle: AppEngineValue, value: object) => {
+        const origin = this.serializables.get(settle)?.origin
+        const result = this.deserialize(value, origin ? app : engine)
+        if (origin)
+          setImmediate(() => this.host.runSafely('A promise of a worklet', () => origin.fun(result)))
+        else settle(result)
+      },
+      reportFatalErrorOnJS: (message: string, stack: string) =>
+        this.host.problems.add(`A worklet threw: ${message}\n${stack}`),
+      getStaticFeatureFlag: () => false,
+      setDynamicFeatureFlag: () => {},
+      getCurrentThreadId: () => (engine === app ? 'app' : 'ui'),
+      getUIRuntimeHolder: () => new engine.global.Object(),
+      getUISchedulerHolder: () => new engine.global.Object(),
+    }
+  }
+}

@@ -1,0 +1,82 @@
+// Expo's own fetch: a request whose answer is read piece by piece.
+
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+
+interface NativeFetch {
+  nodeResponse?: Response
+  abortController: AbortController
+}
+
+export function createExpoFetchModule({
+  app,
+  localNetworkPermission,
+}: SimulatedAppHost): Record<string, AppEngineValue> {
+  const fetches = new WeakMap<object, NativeFetch>()
+  const fetchOf = (response: object) => {
+    if (!fetches.has(response)) fetches.set(response, { abortController: new AbortController() })
+    return fetches.get(response)!
+  }
+  const responseOf = new WeakMap<object, object>()
+  const readBody = async (response: AppEngineValue, read: (answer: Response) => Promise<unknown>) => {
+    const data = await read(fetchOf(response).nodeResponse!)
+    response.emit('readyForJSFinalization')
+    return data
+  }
+  return {
+    NativeResponse: {
+      get: {
+        _rawHeaders: (response: object) =>
+          Array.from(fetchOf(response).nodeResponse?.headers ?? [], pair => [...pair]),
+        status: (response: object) => fetchOf(response).nodeResponse?.status ?? -1,
+        statusText: (response: object) => fetchOf(response).nodeResponse?.statusText ?? '',
+        url: (response: object) => fetchOf(response).nodeResponse?.url ?? '',
+        redirected: (response: object) => fetchOf(response).nodeResponse?.redirected ?? false,
+        bodyUsed: (response: object) => fetchOf(response).nodeResponse?.bodyUsed ?? false,
+      },
+      startStreaming(this: AppEngineValue) {
+        const { nodeResponse } = fetchOf(this)
+        void (async () => {
+          try {
+            for await (const piece of nodeResponse?.body ?? [])
+              this.emit('didReceiveResponseData', app.copyBytesIntoEngine(piece))
+            this.emit('didComplete')
+          } catch (error) {
+            this.emit('didFailWithError', String(error))
+          }
+          this.emit('readyForJSFinalization')
+        })()
+        return null
+      },
+      cancelStreaming(this: object) {
+        fetchOf(this).abortController.abort()
+      },
+      arrayBuffer(this: object) {
+        return readBody(this, answer => answer.arrayBuffer())
+      },
+      text(this: object) {
+        return readBody(this, answer => answer.text())
+      },
+    },
+    NativeRequest: {
+      construct: (request: object, response: object) => void responseOf.set(request, response),
+      async start(this: object, url: string, init: AppEngineValue, body?: Uint8Array) {
+        localNetworkPermission.assertRequestAllowed(url)
+        const exchange = fetchOf(responseOf.get(this)!)
+        exchange.nodeResponse = await fetch(url, {
+          method: init.method,
+          headers: Array.from<AppEngineValue, [string, string]>(init.headers ?? [], ([name, value]) => [
+            name,
+            value,
+          ]),
+          body: body && Buffer.from(body),
+          redirect: init.redirect,
+          signal: exchange.abortController.signal,
+        })
+      },
+      cancel(this: object) {
+        fetchOf(responseOf.get(this)!).abortController.abort()
+      },
+    },
+  }
+}

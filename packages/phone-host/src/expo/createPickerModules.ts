@@ -1,0 +1,71 @@
+// The system's own screens for choosing photos and files, and the smaller copies of pictures that follow.
+import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { SimulatedPhoneFile } from '../device.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+
+export function createPickerModules(
+  { device }: SimulatedAppHost,
+  getModule: (name: string) => AppEngineValue,
+): Record<string, AppEngineValue> {
+  /** Pickers hand over copies, each in a folder of its own. */
+  const newCachePath = (name: string) =>
+    path.join(mkdtempSync(path.join(device.folder, 'cache', 'picked-')), name)
+  const copyToCache = ({ name, mimeType, bytes }: SimulatedPhoneFile) => {
+    const place = newCachePath(name)
+    writeFileSync(place, bytes)
+    return { uri: String(pathToFileURL(place)), mimeType, size: bytes.length }
+  }
+  const pickerResult = (assets: object[]) => ({
+    canceled: assets.length === 0,
+    assets: assets.length ? assets : null,
+  })
+  const pickPhotos = async () =>
+    pickerResult(
+      device.filesToPick.map(photo => {
+        const { size: fileSize, ...copy } = copyToCache(photo)
+        const { width = 0, height = 0, name: fileName } = photo
+        return { ...copy, type: 'image', assetId: null, fileName, fileSize, width, height }
+      }),
+    )
+  const createImageObject = (name: string, uri: string) => new (getModule('ExpoImageManipulator')[name])(uri)
+  const storeUri = (own: AppEngineValue, uri: string) => {
+    own.uri = uri
+  }
+  return {
+    ExponentImagePicker: {
+      launchImageLibraryAsync: pickPhotos,
+      launchCameraAsync: pickPhotos,
+      getPendingResultAsync: async () => null,
+    },
+    ExpoDocumentPicker: {
+      getDocumentAsync: async () =>
+        pickerResult(
+          device.filesToPick.map(file => ({ ...copyToCache(file), name: file.name, lastModified: 0 })),
+        ),
+    },
+    // Nothing is drawn anew here: a copy is as large as the picture was.
+    ExpoImageManipulator: {
+      manipulate: (uri: string) => createImageObject('Context', uri),
+      Context: {
+        construct: storeUri,
+        resize(this: AppEngineValue) {
+          return this
+        },
+        async renderAsync(this: { uri: string }) {
+          return createImageObject('Image', this.uri)
+        },
+      },
+      Image: {
+        construct: storeUri,
+        async saveAsync(this: { uri: string }, options?: { format?: string }) {
+          const place = newCachePath(`copy.${options?.format === 'png' ? 'png' : 'jpg'}`)
+          copyFileSync(fileURLToPath(this.uri), place)
+          return { uri: String(pathToFileURL(place)), width: 0, height: 0 }
+        },
+      },
+    },
+  }
+}

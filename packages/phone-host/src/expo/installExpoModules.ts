@@ -1,0 +1,178 @@
+// The native half of Expo: its classes, and each module that the build links, with exactly the functions of its
+// Kotlin or Swift definition.
+import { randomUUID } from 'node:crypto'
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { PhonePlatform } from '../device.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+import { checkArguments } from './checkArguments.ts'
+import { createModuleImplementations } from './moduleImplementations.ts'
+import type {
+  ExpoFunctionDefinition,
+  ExpoModuleDefinition,
+  ExpoModuleMembers,
+} from './readModuleDefinitions.ts'
+
+const BASE_CLASSES_SOURCE = `(() => {
+  class EventEmitter {
+    #listeners = new Map()
+    addListener(name, listener) {
+      if (typeof listener !== 'function') throw new TypeError('addListener needs a function')
+      if (!this.#listeners.has(name)) this.#listeners.set(name, new Set())
+      const set = this.#listeners.get(name).add(listener)
+      if (set.size === 1) this.startObserving?.(name)
+      return { remove: () => this.removeListener(name, listener) }
+    }
+    removeListener(name, listener) {
+      const set = this.#listeners.get(name)
+      if (set?.delete(listener) && set.size === 0) this.stopObserving?.(name)
+    }
+    removeAllListeners(name) { this.#listeners.delete(name) }
+    emit(name, ...given) { for (const listener of [...(this.#listeners.get(name) ?? [])]) listener.call(this, ...given) }
+    listenerCount(name) { return this.#listeners.get(name)?.size ?? 0 }
+  }
+  class NativeModule extends EventEmitter {}
+  class SharedObject extends EventEmitter { release() {} }
+  class SharedRef extends SharedObject {}
+  return { EventEmitter, NativeModule, SharedObject, SharedRef }
+})()`
+
+/** The first parameter of a class's function is the object itself. */
+const SELF_PARAMETER =
+  /^(\w+|\w+:\s*\w*(File|Directory|Task|Response|Request|Handle|Context|Image|Asset|Album|Query|Player|Picture|Watcher|Ref|State)\w*)$/
+
+/** What the systems say of an address that can't be reached. */
+const CONNECTION_ERRORS: Record<PhonePlatform, string> = {
+  android: 'java.net.ConnectException: Failed to connect to the address',
+  ios: 'Could not connect to the server.',
+}
+
+export function installExpoModules(
+  host: SimulatedAppHost,
+  definitions: Record<string, ExpoModuleDefinition>,
+): void {
+  const { app, device, problems } = host
+  const classes = app.evaluateCode(BASE_CLASSES_SOURCE)
+  const createdModules = new Map<string, AppEngineValue>()
+  const implementations = createModuleImplementations(host, name => getModule(name))
+
+  /** In words about the call, as Expo does. */
+  const wrapError = (name: string, failure: unknown) => {
+    const call =
+      device.platform === 'android'
+        ? `Call to function '${name}' has been rejected.`
+        : `Calling the '${name.split('.').at(-1)}' function has failed`
+    const { message = String(failure), code } = failure as { message?: string; code?: string }
+    const cause = message === 'fetch failed' ? CONNECTION_ERRORS[device.platform] : message
+    return Object.assign(new Error(`${call}\n→ Caused by: ${cause}`), code !== undefined && { code })
+  }
+
+  const createFunction = (
+    types: ExpoModuleDefinition['types'],
+    name: string,
+    definition: ExpoFunctionDefinition,
+    implementation: AppEngineValue,
+    isMethod = false,
+  ) =>
+    function call(this: AppEngineValue, ...given: AppEngineValue[]): AppEngineValue {
+      const all = isMethod && SELF_PARAMETER.test(definition.takes[0] ?? '') ? [this, ...given] : given
+      checkArguments(types, name, definition, all, what => problems.add(`A phone refuses: ${what}.`))
+      if (!implementation) problems.add(`The phone host has no answer for ${name}.`)
+      if (definition.isAsync)
+        return app.copyIntoEngine(
+          (async () => implementation?.apply(this, given))().catch(failure =>
+            Promise.reject(wrapError(name, failure)),
+          ),
+        )
+      try {
+        return app.copyIntoEngine(implementation?.apply(this, given))
+      } catch (failure) {
+        throw app.copyIntoEngine(wrapError(name, failure))
+      }
+    }
+
+  const createClass = (
+    module: ExpoModuleDefinition,
+    name: string,
+    { functions, values }: ExpoModuleMembers,
+    implementation: AppEngineValue,
+  ) => {
+    const type = app.evaluateCode(
+      '(base => construct => class extends base { constructor(...given) { super(); construct(this, given) } })',
+    )(classes.SharedObject)((self: AppEngineValue, given: AppEngineValue[]) =>
+      implementation.construct?.(self, ...given),
+    )
+    Object.defineProperty(type, 'name', { value: name })
+    for (const [method, definition] of Object.entries(functions))
+      (definition.isStatic ? type : type.prototype)[method] = createFunction(
+        module.types,
+        `${name}.${method}`,
+        definition,
+        implementation[method],
+        true,
+      )
+    for (const value of values) {
+      const read = implementation.get?.[value]
+      if (read)
+        Object.defineProperty(type.prototype, value, {
+          get(this: AppEngineValue) {
+            return app.copyIntoEngine(read(this))
+          },
+        })
+    }
+    return type
+  }
+
+  function getModule(name: string): AppEngineValue {
+    if (createdModules.has(name)) return createdModules.get(name)
+    const definition = definitions[name]
+    if (!definition) return undefined
+    const implementation = implementations[name] ?? {}
+    const module = new classes.NativeModule()
+    createdModules.set(name, module)
+    for (const [key, each] of Object.entries(definition.functions))
+      module[key] = createFunction(definition.types, `${name}.${key}`, each, implementation[key])
+    for (const key of definition.values) module[key] = undefined
+    for (const [key, value] of Object.entries(implementation.constants ?? {}))
+      module[key] = app.copyIntoEngine(value)
+    for (const [key, members] of Object.entries(definition.classes))
+      module[key] = createClass(definition, key, members, implementation[key] ?? {})
+    module.ViewPrototypes = app.copyIntoEngine(
+      Object.fromEntries(
+        Object.entries(definition.views).flatMap(([view, { functions }]) => {
+          const methods = Object.entries(functions).map(([key, each]) => [
+            key,
+            createFunction(definition.types, `${view}.${key}`, each, undefined),
+          ])
+          return [name, `${name}_${view}`].map(key => [key, Object.fromEntries(methods)])
+        }),
+      ),
+    )
+    return module
+  }
+
+  app.global.expo = Object.assign(new app.global.Object(), classes, {
+    modules: new Proxy(new app.global.Object(), {
+      get: (_, name) => (typeof name === 'string' ? getModule(name) : undefined),
+      has: (_, name) => name in definitions,
+    }),
+    uuidv4: () => randomUUID(),
+    getViewConfig: (module: string, view?: string) => {
+      const views = definitions[module]?.views ?? {}
+      const found = view ? views[view] : Object.values(views)[0]
+      if (!found) {
+        problems.add(`The app draws ${module} ${view ?? ''}, which no native module defines.`)
+        return null
+      }
+      const eventOf = (event: string) => `top${event[0]!.toUpperCase()}${event.slice(1)}`
+      return app.copyIntoEngine({
+        validAttributes: Object.fromEntries(found.props.map(prop => [prop, true])),
+        directEventTypes: Object.fromEntries(
+          found.events.map(event => [eventOf(event), { registrationName: event }]),
+        ),
+      })
+    },
+    installOnUIRuntime: () => {},
+    cacheDir: device.folderUrl('cache'),
+    documentsDir: device.folderUrl('documents'),
+  })
+}

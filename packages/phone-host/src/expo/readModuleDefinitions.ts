@@ -1,0 +1,180 @@
+// Reads from their Kotlin or Swift sources what the native Expo modules of an app offer, so that the app finds here
+// what it would find on a phone, and nothing more.
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { indexAfterClosingBracket, type NativeTypesByName, parseNativeTypes } from './nativeTypes.ts'
+
+export interface ExpoFunctionDefinition {
+  isAsync: boolean
+  isStatic: boolean
+  /** As written: "key: String?". */
+  takes: string[]
+}
+
+export interface ExpoModuleMembers {
+  name?: string
+  functions: Record<string, ExpoFunctionDefinition>
+  /** Properties and constants. */
+  values: string[]
+  events: string[]
+  props: string[]
+  classes: Record<string, ExpoModuleMembers>
+  views: Record<string, ExpoModuleMembers>
+}
+
+export interface ExpoModuleDefinition extends ExpoModuleMembers {
+  types: NativeTypesByName
+}
+
+const DEFINITION_KEYWORDS =
+  /\b(AsyncFunction|AsyncFunctionWithoutArgs|Function|FunctionWithoutArgs|StaticAsyncFunction|StaticFunction|Property|Constant|Constants|Events|Class|View|ExpoUIView|Prop|Name|ViewName)(?:<[^>(]*>)?\s*(\(|\{)/g
+
+const emptyMembers = (): ExpoModuleMembers => ({
+  functions: {},
+  values: [],
+  events: [],
+  props: [],
+  classes: {},
+  views: {},
+})
+
+function findSourceFiles(folder: string, ending: string): string[] {
+  if (!existsSync(folder)) return []
+  return readdirSync(folder, { withFileTypes: true }).flatMap(entry => {
+    const file = path.join(folder, entry.name)
+    if (entry.isDirectory())
+      return /tests?$|node_modules/i.test(entry.name) ? [] : findSourceFiles(file, ending)
+    return file.endsWith(ending) ? [file] : []
+  })
+}
+
+const removeComments = (text: string) =>
+  text.replace(/"""[\s\S]*?"""|"(?:\\.|[^"\\\n])*"|\/\*[\s\S]*?\*\/|\/\/.*/g, found =>
+    found.startsWith('/') ? '' : found,
+  )
+
+/** Cuts at the commas that no bracket encloses. */
+const splitAtCommas = (list: string): string[] => {
+  let depth = 0
+  const marked = Array.from(list, letter => {
+    if ('<(['.includes(letter)) depth++
+    if ('>)]'.includes(letter)) depth--
+    return letter === ',' && depth === 0 ? '\n' : letter
+  })
+  return marked
+    .join('')
+    .split('\n')
+    .map(each => each.trim())
+    .filter(Boolean)
+}
+
+/** The parameters of the block that carries a function out. */
+function parametersOf(block: string): string[] {
+  const kotlin = block.match(/^\s*((?:@?\w+\s*:\s*[^-{]*?))->/)
+  const swift = block.match(
+    /^\s*(?:\[[^\]]*\]\s*)?\(([^)]*)\)\s*(?:async\s*)?(?:throws\s*)?(?:->\s*[^\n]*?)?\bin\b/,
+  )
+  return splitAtCommas(kotlin?.[1] ?? swift?.[1] ?? '').filter(each => !/:\s*Promise$/.test(each))
+}
+
+function parseMembers(text: string, resolveNames: (words: string) => string[]): ExpoModuleMembers {
+  const found = emptyMembers()
+  const keywordPattern = new RegExp(DEFINITION_KEYWORDS)
+  for (let match = keywordPattern.exec(text); match; match = keywordPattern.exec(text)) {
+    const [, keyword, opening] = match as unknown as [string, string, string]
+    const at = match.index + match[0].length - 1
+    const end = opening === '(' ? indexAfterClosingBracket(text, at) : at
+    const given = opening === '(' ? text.slice(at + 1, end - 1) : ''
+    // Swift may hand the block over as the last argument.
+    const inside = /^[^{]*,\s*\{/.test(given) ? at + 1 + given.indexOf('{') : -1
+    const behind = text.slice(end).match(/^\s*(?:Coroutine|SuspendBody)?\s*\{/)
+    const start = inside >= 0 ? inside : behind ? end + behind[0].length - 1 : -1
+    const block = start < 0 ? '' : text.slice(start + 1, indexAfterClosingBracket(text, start) - 1)
+    const name = resolveNames(given.split(',')[0]!)[0] ?? ''
+    const type = given.match(/"([^"]+)"/)?.[1] ?? given.match(/(\w+)\s*(?:::class|\.self)/)?.[1] ?? given
+    const isNested = keyword === 'Class' || keyword === 'View' || keyword === 'ExpoUIView'
+
+    if (keyword.includes('Function'))
+      found.functions[name] = {
+        isAsync: keyword.includes('Async'),
+        isStatic: keyword.startsWith('Static'),
+        takes: parametersOf(block),
+      }
+    else if (keyword === 'Property' || keyword === 'Constant') found.values.push(name)
+    else if (keyword === 'Constants')
+      for (const [, key] of `${given} ${block}`.matchAll(/"(\w+)"\s*(?:to|:)/g)) found.values.push(key!)
+    else if (keyword === 'Events') found.events.push(...resolveNames(given))
+    else if (keyword === 'Prop') found.props.push(name)
+    else if (keyword === 'Name' || keyword === 'ViewName') found.name ??= name
+    else if (isNested && type) {
+      const members = parseMembers(block, resolveNames)
+      if (keyword === 'Class') found.classes[type] = members
+      else found.views[members.name ?? type] = members
+    }
+    if (isNested && start >= 0) keywordPattern.lastIndex = indexAfterClosingBracket(text, start)
+  }
+  return found
+}
+
+/** The newer way of writing a module: a class whose marked members are the module's. */
+function parseAnnotatedMembers(text: string): ExpoModuleMembers {
+  const found = emptyMembers()
+  const marked =
+    /@JS(?:\([^)]*\))?\s+((?:@?\w+\s+)*?)(fun|func|val|var|let)\s+(\w+)(?:\s*\(([^)]*)\)([^{=\n]*))?/g
+  for (const [, before, kind, name, given = '', behind = ''] of text.matchAll(marked)) {
+    if (/val|var|let/.test(kind!)) found.values.push(name!)
+    else
+      found.functions[name!] = {
+        isAsync: /suspend/.test(before!) || /\basync\b/.test(behind),
+        isStatic: false,
+        takes: splitAtCommas(given),
+      }
+  }
+  return found
+}
+
+/** The modules whose sources lie in the folders of one package. */
+export function readModuleDefinitions(
+  folders: string[],
+  ending: '.kt' | '.swift',
+): Record<string, ExpoModuleDefinition> {
+  const texts = folders
+    .flatMap(folder => findSourceFiles(folder, ending))
+    .map(file => removeComments(readFileSync(file, 'utf8')))
+  const types = parseNativeTypes(texts)
+  // A name may stand for one text or for a list of them.
+  const constants = new Map(
+    texts.flatMap(text =>
+      Array.from(
+        text.matchAll(
+          /(?:val|let)\s+(\w+)(?:\s*:\s*String)?\s*=\s*(?:(?:arrayOf\(|\[)\s*)?((?:"[^"]*",?\s*)+)/g,
+        ),
+        ([, name, values]): [string, string[]] => [
+          name!,
+          Array.from(values!.matchAll(/"([^"]*)"/g), ([, value]) => value!),
+        ],
+      ),
+    ),
+  )
+  const resolveNames = (words: string) =>
+    Array.from(words.matchAll(/"([^"]*)"|([A-Za-z_][\w.]*)/g), ([, text, name]) =>
+      text === undefined ? (constants.get(name!.split('.').pop()!) ?? [name!]) : [text],
+    ).flat()
+  const modules: Record<string, ExpoModuleDefinition> = {}
+  for (const text of texts) {
+    for (const { 0: head, index } of text.matchAll(/definition\(\)\s*(?:=|->)\s*ModuleDefinition\s*\{/g)) {
+      const start = index + head.length - 1
+      const members = parseMembers(text.slice(start, indexAfterClosingBracket(text, start)), resolveNames)
+      const className = [...text.slice(0, index).matchAll(/\bclass (\w+)/g)].at(-1)?.[1]
+      modules[members.name ?? className!] = { ...members, types }
+    }
+    for (const { 0: head, 1: name, index } of text.matchAll(/@ExpoModule\("(\w+)"\)[^{]*\{/g)) {
+      const start = index + head.length - 1
+      modules[name!] = {
+        ...parseAnnotatedMembers(text.slice(start, indexAfterClosingBracket(text, start))),
+        types,
+      }
+    }
+  }
+  return modules
+}

@@ -1,0 +1,251 @@
+// The native side of react-native-gesture-handler, as far as one finger drags and taps.
+
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+import { isOverlayWindow, type ViewFamily, type ViewNode } from '../views/view.ts'
+
+const STATE = { undecided: 0, failed: 1, began: 2, cancelled: 3, active: 4, ended: 5 } as const
+type State = (typeof STATE)[keyof typeof STATE]
+const [TOUCH_DOWN, TOUCH_MOVE, TOUCH_UP] = [1, 2, 3]
+
+/** A finger may go so far and still press, or before it drags where nothing else was said. */
+const MAX_TAP_DISTANCE = 15
+const MIN_DRAG_DISTANCE = 8
+
+interface GestureHandler {
+  name: string
+  config: AppEngineValue
+  /** The view that a call attached it to; others are named by their view. */
+  viewTag?: number
+  simultaneousTags: number[]
+  /** Those that wait until this one has failed. */
+  blockedTags: number[]
+}
+
+interface Relations {
+  simultaneousHandlers?: number[]
+  blocksHandlers?: number[]
+}
+
+/** One handler while a finger is down. */
+interface GestureAttempt {
+  tag: number
+  handler: GestureHandler
+  detector: ViewFamily
+  state: State
+  start: Point
+  /** Where it became a drag. */
+  activationPoint: Point | null
+  path: (Point & { at: number })[]
+}
+
+interface Point {
+  x: number
+  y: number
+}
+
+export class GestureRecognizer {
+  private readonly host: SimulatedAppHost
+  private readonly handlers = new Map<number, GestureHandler>()
+  private attempts: GestureAttempt[] = []
+
+  constructor(host: SimulatedAppHost) {
+    this.host = host
+  }
+
+  /** What the app calls. */
+  readonly nativeModule = {
+    createGestureHandler: (name: string, tag: number, config: object) => {
+      this.handlers.set(tag, { name, config: { ...config }, simultaneousTags: [], blockedTags: [] })
+    },
+    setGestureHandlerConfig: (tag: number, config: object) => this.configureHandler(tag, config),
+    updateGestureHandlerConfig: (tag: number, config: object) => this.configureHandler(tag, config),
+    attachGestureHandler: (tag: number, view: number) => {
+      const handler = this.handlers.get(tag)
+      if (handler) handler.viewTag = view
+    },
+    configureRelations: (tag: number, { simultaneousHandlers, blocksHandlers }: Relations) => {
+      const handler = this.handlers.get(tag)
+      if (!handler) return
+      handler.simultaneousTags = Array.from(simultaneousHandlers ?? [])
+      handler.blockedTags = Array.from(blocksHandlers ?? [])
+    },
+    dropGestureHandler: (tag: number) => void this.handlers.delete(tag),
+    flushOperations: () => {},
+    installUIRuntimeBindings: () => {
+      const { app, ui } = this.host
+      ui.global._setGestureStateSync = (tag: number, state: State) => this.setHandlerState(tag, state)
+      app.global._setGestureStateAsync = (tag: number, state: State) =>
+        setImmediate(() => this.setHandlerState(tag, state))
+      return true
+    },
+  }
+
+  /** The app decides by itself whether a touch is its drag. */
+  setHandlerState(tag: number, state: number): void {
+    const attempt = this.attempts.find(each => each.tag === tag)
+    if (attempt) this.changeGestureState(attempt, state as State)
+  }
+
+  startTouch(node: ViewNode, { x, y }: Point): void {
+    this.attempts = []
+    // A window of its own hears no gesture of the screens below it.
+    for (let at: ViewFamily | null = node.family; at && !isOverlayWindow(at); at = at.parent) {
+      const detector = at
+      const tags = Array.from<number>(detector.node?.props.handlerTags ?? [])
+      for (const [tag, { viewTag }] of this.handlers) if (viewTag === detector.tag) tags.push(tag)
+      for (const tag of tags) {
+        const handler = this.handlers.get(tag)
+        if (!handler || handler.config.enabled === false) continue
+        const path = [{ x, y, at: performance.now() }]
+        this.attempts.push({
+          tag,
+          handler,
+          detector,
+          state: STATE.undecided,
+          start: { x, y },
+          activationPoint: null,
+          path,
+        })
+      }
+    }
+    for (const attempt of this.attempts) {
+      this.sendTouchEvent(attempt, TOUCH_DOWN)
+      if (attempt.state === STATE.undecided) this.changeGestureState(attempt, STATE.began)
+    }
+  }
+
+  /** True when a gesture has the finger, so that no view hears of it any more. */
+  continueTouch({ x, y }: Point): boolean {
+    for (const attempt of this.attempts) {
+      if (this.hasGestureEnded(attempt)) continue
+      attempt.path = [...attempt.path.slice(-4), { x, y, at: performance.now() }]
+      this.sendTouchEvent(attempt, TOUCH_MOVE)
+      if (attempt.state === STATE.active)
+        this.sendGestureEvent(attempt, 'Event', { handlerData: this.gestureEventData(attempt) })
+      else if (attempt.state === STATE.began)
+        this.evaluateMovement(attempt, x - attempt.start.x, y - attempt.start.y)
+    }
+    return this.attempts.some(({ state }) => state === STATE.active)
+  }
+
+  finishTouch(): void {
+    for (const attempt of this.attempts) {
+      this.sendTouchEvent(attempt, TOUCH_UP)
+      const isPressed = /Tap|NativeView/.test(attempt.handler.name) && !isHorizontalScroll(attempt)
+      if (isPressed && attempt.state === STATE.began) this.changeGestureState(attempt, STATE.active)
+      this.changeGestureState(attempt, attempt.state === STATE.active ? STATE.ended : STATE.failed)
+    }
+    this.attempts = []
+  }
+
+  private configureHandler(tag: number, config: object): void {
+    const handler = this.handlers.get(tag)
+    if (!handler) return
+    handler.config = { ...handler.config, ...config }
+    // The finger that is down has lost what was turned off.
+    if (handler.config.enabled === false) this.setHandlerState(tag, STATE.cancelled)
+  }
+
+  private hasGestureEnded({ state }: GestureAttempt): boolean {
+    return state === STATE.failed || state === STATE.cancelled || state === STATE.ended
+  }
+
+  /** Whether a touch that has gone so far is this drag, is none, or may still become one. */
+  private evaluateMovement(attempt: GestureAttempt, dx: number, dy: number): void {
+    const { name, config } = attempt.handler
+    const distance = Math.hypot(dx, dy)
+    if (/Tap|LongPress/.test(name) && distance > MAX_TAP_DISTANCE)
+      this.changeGestureState(attempt, STATE.failed)
+    if (isHorizontalScroll(attempt) && Math.abs(dx) > MIN_DRAG_DISTANCE && Math.abs(dx) > Math.abs(dy))
+      this.changeGestureState(attempt, STATE.active)
+    if (!name.includes('Pan') || config.manualActivation) return
+    const exceedsOffset = (kind: string) =>
+      dx < config[`${kind}OffsetXStart`] ||
+      dx > config[`${kind}OffsetXEnd`] ||
+      dy < config[`${kind}OffsetYStart`] ||
+      dy > config[`${kind}OffsetYEnd`]
+    const isAnyDirection = !['XStart', 'XEnd', 'YStart', 'YEnd'].some(end => `activeOffset${end}` in config)
+    if (exceedsOffset('fail')) this.changeGestureState(attempt, STATE.failed)
+    else if (exceedsOffset('active') || (isAnyDirection && distance > (config.minDist ?? MIN_DRAG_DISTANCE)))
+      this.changeGestureState(attempt, STATE.active)
+  }
+
+  private changeGestureState(attempt: GestureAttempt, state: State): void {
+    if (attempt.state === state || this.hasGestureEnded(attempt)) return
+    const isBlocked = this.attempts.some(
+      other => other.handler.blockedTags.includes(attempt.tag) && !this.hasGestureEnded(other),
+    )
+    if (state === STATE.active && isBlocked) return
+    const oldState = attempt.state
+    attempt.state = state
+    if (state === STATE.active) {
+      attempt.activationPoint = attempt.path.at(-1)!
+      for (const other of this.attempts) {
+        const isSimultaneous =
+          attempt.handler.simultaneousTags.includes(other.tag) ||
+          other.handler.simultaneousTags.includes(attempt.tag)
+        if (other !== attempt && other.state !== STATE.active && !isSimultaneous)
+          this.changeGestureState(other, STATE.failed)
+      }
+    }
+    this.sendGestureEvent(attempt, 'StateChange', { oldState, handlerData: this.gestureEventData(attempt) })
+  }
+
+  private gestureEventData({ detector, start, activationPoint, path }: GestureAttempt): object {
+    const origin = this.viewOrigin(detector)
+    const [first, last] = [path[0]!, path.at(-1)!]
+    const seconds = Math.max(1, last.at - first.at) / 1000
+    const dragStart = activationPoint ?? start
+    return {
+      x: last.x - origin.x,
+      y: last.y - origin.y,
+      absoluteX: last.x,
+      absoluteY: last.y,
+      translationX: last.x - dragStart.x,
+      translationY: last.y - dragStart.y,
+      velocityX: (last.x - first.x) / seconds,
+      velocityY: (last.y - first.y) / seconds,
+      numberOfPointers: 1,
+      pointerType: 0,
+    }
+  }
+
+  private sendTouchEvent(attempt: GestureAttempt, eventType: number): void {
+    const { config } = attempt.handler
+    if (!config.needsPointerData && !config.manualActivation) return
+    const { x, y } = attempt.path.at(-1)!
+    const origin = this.viewOrigin(attempt.detector)
+    const touch = { id: 0, x: x - origin.x, y: y - origin.y, absoluteX: x, absoluteY: y }
+    const isUp = eventType === TOUCH_UP
+    this.sendGestureEvent(attempt, 'TouchEvent', {
+      numberOfTouches: isUp ? 0 : 1,
+      eventType,
+      allTouches: isUp ? [] : [touch],
+      changedTouches: [touch],
+      pointerType: 0,
+    })
+  }
+
+  private viewOrigin({ node }: ViewFamily): Point {
+    return (node && this.host.views.positionOf(node)) ?? { x: 0, y: 0 }
+  }
+
+  private sendGestureEvent(
+    { detector, handler, tag, state }: GestureAttempt,
+    type: string,
+    payload: object,
+  ): void {
+    const { dispatchesReanimatedEvents, shouldUseReanimatedDetector } = handler.config
+    const eventPrefix = (dispatchesReanimatedEvents ?? shouldUseReanimatedDetector) ? 'Reanimated' : ''
+    this.host.views.dispatchEvent(detector, `topGestureHandler${eventPrefix}${type}`, {
+      handlerTag: tag,
+      state,
+      ...payload,
+    })
+  }
+}
+
+/** Only what scrolls sideways stands in a gesture of its own. */
+const isHorizontalScroll = ({ detector, handler }: GestureAttempt) =>
+  handler.name.includes('NativeView') && /ScrollView$/.test(detector.node?.children[0]?.family.viewName ?? '')

@@ -1,0 +1,115 @@
+// A finger on the display, and others that join it.
+import { setTimeout as rest } from 'node:timers/promises'
+import type { SimulatedAppHost } from '../appHost.ts'
+import { toggleTappedSwitch } from '../views/nativeViews.ts'
+import type { ViewNode } from '../views/view.ts'
+
+export type DisplayPoint = readonly [x: number, y: number]
+
+const FRAME_MS = 16
+const MOVE_STEPS = 12
+
+interface Touch {
+  /** What it went down on. */
+  node: ViewNode
+  id: number
+  at: DisplayPoint
+  /** The views hear of it. */
+  isReported: boolean
+}
+
+export class SimulatedTouchInput {
+  private readonly host: SimulatedAppHost
+  private touchCount = 0
+  /** The finger, and who joined it. */
+  private touches: Touch[] = []
+  private liftedAt = 0
+  private eventDelayMs = 0
+
+  constructor(host: SimulatedAppHost) {
+    this.host = host
+  }
+
+  async touchAt(at: DisplayPoint, ms = 30): Promise<void> {
+    this.putFingerDown(at)
+    await rest(ms)
+    const pressed = this.touches[0]?.node.family
+    await this.liftAllFingers()
+    if (pressed) toggleTappedSwitch(this.host, pressed)
+  }
+
+  /** So soon after the last one, however late a busy app lets it be played: phones say when a finger was there. */
+  async touchAgainAt(at: DisplayPoint, afterMs: number): Promise<void> {
+    await rest(afterMs)
+    this.eventDelayMs = performance.now() - this.liftedAt - afterMs
+    await this.touchAt(at)
+    this.eventDelayMs = 0
+  }
+
+  async drag(from: DisplayPoint, to: DisplayPoint): Promise<void> {
+    this.putFingerDown(from)
+    await this.moveFingerTo(to)
+    await this.liftAllFingers()
+  }
+
+  putFingerDown([x, y]: DisplayPoint): void {
+    const node = this.host.views.findTouchedView(x, y)
+    if (!node) throw new Error(`There is nothing to touch at ${x}, ${y}.`)
+    const touch: Touch = { node, id: this.touchCount++ % 10, at: [x, y], isReported: true }
+    this.touches.push(touch)
+    // Gestures are played for one finger.
+    if (this.touches.length === 1) this.host.gestures.startTouch(node, { x, y })
+    this.dispatchTouchEvent('topTouchStart', touch)
+  }
+
+  async moveFingerTo(to: DisplayPoint): Promise<void> {
+    const [touch] = this.touches
+    if (!touch) throw new Error('No finger is on the display.')
+    const from = touch.at
+    for (let step = 1; step <= MOVE_STEPS; step++) {
+      await rest(FRAME_MS)
+      const x = from[0] + ((to[0] - from[0]) * step) / MOVE_STEPS
+      const y = from[1] + ((to[1] - from[1]) * step) / MOVE_STEPS
+      touch.at = [x, y]
+      const isGestureActive = this.host.gestures.continueTouch({ x, y })
+      if (!isGestureActive) this.dispatchTouchEvent('topTouchMove', touch)
+      else this.endTouch('topTouchCancel', touch)
+    }
+  }
+
+  async liftAllFingers(): Promise<void> {
+    for (const touch of this.touches.toReversed()) this.endTouch('topTouchEnd', touch)
+    this.touches = []
+    this.liftedAt = performance.now()
+    this.host.gestures.finishTouch()
+    await rest(FRAME_MS)
+  }
+
+  private endTouch(type: string, touch: Touch): void {
+    if (!touch.isReported) return
+    touch.isReported = false
+    this.dispatchTouchEvent(type, touch)
+  }
+
+  private dispatchTouchEvent(type: string, changed: Touch): void {
+    const { views } = this.host
+    const { family } = changed.node
+    const origin = (family.node && views.positionOf(family.node)) ?? { x: 0, y: 0 }
+    const corner = views.measurementOriginOf(changed.node)
+    const toNativeTouch = ({ id: identifier, at: [x, y], node }: Touch) => ({
+      identifier,
+      pageX: x - corner.x,
+      pageY: y - corner.y,
+      screenX: x,
+      screenY: y,
+      locationX: x - origin.x,
+      locationY: y - origin.y,
+      force: 1,
+      target: node.family.tag,
+      timestamp: performance.now() - this.eventDelayMs,
+    })
+    const touches = this.touches.filter(({ isReported }) => isReported).map(toNativeTouch)
+    const touch = toNativeTouch(changed)
+    views.dispatchEvent(family, type, { ...touch, touches, targetTouches: touches, changedTouches: [touch] })
+  }
+}

@@ -1,0 +1,79 @@
+// Finds what a person would: words, labels and fields that are on the display.
+import type { SimulatedAppHost } from '../appHost.ts'
+import { textOfView } from '../views/text.ts'
+import {
+  isScreenCovered,
+  isTextInputView,
+  isTextView,
+  propsWithAnimations,
+  type ViewNode,
+} from '../views/view.ts'
+import type { ViewPosition } from '../views/viewTree.ts'
+
+/** Words as they stand there, a label, a field's placeholder, or the name that the sources give a view. */
+export type ViewTextMatcher = string | RegExp
+
+export class VisibleViews {
+  private readonly host: SimulatedAppHost
+
+  constructor(host: SimulatedAppHost) {
+    this.host = host
+  }
+
+  /** The topmost such view, a text rather than what is only called so. */
+  findView(target: ViewTextMatcher): ViewNode | null {
+    const seen = this.host.views
+      .allMountedNodes()
+      .filter(node => this.matchesTarget(node, target) && this.isVisible(node))
+    return seen.findLast(isTextView) ?? seen.at(-1) ?? null
+  }
+
+  findTextField(target: ViewTextMatcher): ViewNode | null {
+    const fields = this.host.views.allMountedNodes().filter(isTextInputView)
+    return fields.findLast(node => this.matchesTarget(node, target) && this.isVisible(node)) ?? null
+  }
+
+  /** The value that is read with the topmost view of this label. */
+  accessibilityValueOf(label: string): string {
+    const labelled = this.host.views
+      .allMountedNodes()
+      .filter(({ props }) => props.accessibilityLabel === label)
+    return labelled.findLast(({ props }) => props.accessible)?.family.spokenValue ?? ''
+  }
+
+  visibleTexts(): string[] {
+    const shown = this.host.views.allMountedNodes().filter(node => isTextView(node) && this.isVisible(node))
+    return shown.map(textOfView).filter(Boolean)
+  }
+
+  isVisible(node: ViewNode): boolean {
+    for (let at = node.family; at.parent; at = at.parent) {
+      if (!at.node || isScreenCovered(at)) return false
+      const { display, opacity } = propsWithAnimations(at.node)
+      if (display === 'none' || opacity === 0) return false
+    }
+    const { device, views } = this.host
+    const place = views.positionOf(node)
+    return (
+      place !== null &&
+      overlaps(place, { x: 0, y: 0, width: device.screen.width, height: views.heightAboveKeyboard })
+    )
+  }
+
+  private matchesTarget(node: ViewNode, target: ViewTextMatcher): boolean {
+    const { accessibilityLabel, placeholder, testID, nativeID } = node.props
+    const words = isTextView(node) ? textOfView(node) : accessibilityLabel
+    if (target instanceof RegExp) return typeof words === 'string' && target.test(words)
+    return [words, placeholder, testID, nativeID].includes(target)
+  }
+}
+
+type Rect = Pick<ViewPosition, 'x' | 'y' | 'width' | 'height'>
+
+const overlaps = (a: Rect, b: Rect) =>
+  a.width > 0 &&
+  a.height > 0 &&
+  a.x < b.x + b.width &&
+  a.x + a.width > b.x &&
+  a.y < b.y + b.height &&
+  a.y + a.height > b.y

@@ -1,0 +1,20 @@
+// The app's JavaScript as one file. Read and compiled once for all phones of this process.
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import { Script } from 'node:vm'
+
+export interface LoadedAppBundle {
+  code: string
+  script: Script
+}
+
+const loadedBundles = new Map<string, LoadedAppBundle>()
+
+export function loadAppBundle(bundleFile: string): LoadedAppBundle {
+  const found = loadedBundles.get(bundleFile)
+  if (found) return found
+  const code = readFileSync(bundleFile, 'utf8')
+  const bundle = { code, script: new Script(code, { filename: path.basename(bundleFile) }) }
+  loadedBundles.set(bundleFile, bundle)
+  return bundle
+}

@@ -1,0 +1,205 @@
+// Places views as phones do: with Yoga, from the same style props.
+import Yoga, { type Node as YogaNode } from 'yoga-layout'
+import { measureViewText } from './text.ts'
+import {
+  describeRenderingComponents,
+  isOverlayWindow,
+  isPageSheet,
+  isTextInputView,
+  isTextView,
+  propsWithAnimations,
+  type ViewNode,
+} from './view.ts'
+
+export interface ViewLayoutNode {
+  node: ViewNode
+  yoga: YogaNode
+  children: ViewLayoutNode[]
+}
+
+const EDGES: Record<string, number> = {
+  '': Yoga.EDGE_ALL,
+  Left: Yoga.EDGE_LEFT,
+  Top: Yoga.EDGE_TOP,
+  Right: Yoga.EDGE_RIGHT,
+  Bottom: Yoga.EDGE_BOTTOM,
+  Start: Yoga.EDGE_START,
+  End: Yoga.EDGE_END,
+  Horizontal: Yoga.EDGE_HORIZONTAL,
+  Vertical: Yoga.EDGE_VERTICAL,
+  Inline: Yoga.EDGE_HORIZONTAL,
+  Block: Yoga.EDGE_VERTICAL,
+  InlineStart: Yoga.EDGE_START,
+  InlineEnd: Yoga.EDGE_END,
+  BlockStart: Yoga.EDGE_TOP,
+  BlockEnd: Yoga.EDGE_BOTTOM,
+}
+const ALIGN = {
+  auto: Yoga.ALIGN_AUTO,
+  'flex-start': Yoga.ALIGN_FLEX_START,
+  start: Yoga.ALIGN_FLEX_START,
+  center: Yoga.ALIGN_CENTER,
+  'flex-end': Yoga.ALIGN_FLEX_END,
+  end: Yoga.ALIGN_FLEX_END,
+  stretch: Yoga.ALIGN_STRETCH,
+  baseline: Yoga.ALIGN_BASELINE,
+  'space-between': Yoga.ALIGN_SPACE_BETWEEN,
+  'space-around': Yoga.ALIGN_SPACE_AROUND,
+  'space-evenly': Yoga.ALIGN_SPACE_EVENLY,
+}
+/** Style props whose values are words. */
+const KEYWORD_PROPS = new Map<string, [set: string, values: Record<string, number>]>(
+  Object.entries({
+    position: [
+      'setPositionType',
+      {
+        absolute: Yoga.POSITION_TYPE_ABSOLUTE,
+        relative: Yoga.POSITION_TYPE_RELATIVE,
+        static: Yoga.POSITION_TYPE_STATIC,
+      },
+    ],
+    flexDirection: [
+      'setFlexDirection',
+      {
+        row: Yoga.FLEX_DIRECTION_ROW,
+        column: Yoga.FLEX_DIRECTION_COLUMN,
+        'row-reverse': Yoga.FLEX_DIRECTION_ROW_REVERSE,
+        'column-reverse': Yoga.FLEX_DIRECTION_COLUMN_REVERSE,
+      },
+    ],
+    flexWrap: [
+      'setFlexWrap',
+      { wrap: Yoga.WRAP_WRAP, nowrap: Yoga.WRAP_NO_WRAP, 'wrap-reverse': Yoga.WRAP_WRAP_REVERSE },
+    ],
+    justifyContent: [
+      'setJustifyContent',
+      {
+        'flex-start': Yoga.JUSTIFY_FLEX_START,
+        start: Yoga.JUSTIFY_FLEX_START,
+        center: Yoga.JUSTIFY_CENTER,
+        'flex-end': Yoga.JUSTIFY_FLEX_END,
+        end: Yoga.JUSTIFY_FLEX_END,
+        'space-between': Yoga.JUSTIFY_SPACE_BETWEEN,
+        'space-around': Yoga.JUSTIFY_SPACE_AROUND,
+        'space-evenly': Yoga.JUSTIFY_SPACE_EVENLY,
+      },
+    ],
+    alignItems: ['setAlignItems', ALIGN],
+    alignSelf: ['setAlignSelf', ALIGN],
+    alignContent: ['setAlignContent', ALIGN],
+    display: [
+      'setDisplay',
+      { flex: Yoga.DISPLAY_FLEX, none: Yoga.DISPLAY_NONE, contents: Yoga.DISPLAY_CONTENTS },
+    ],
+    overflow: [
+      'setOverflow',
+      { visible: Yoga.OVERFLOW_VISIBLE, hidden: Yoga.OVERFLOW_HIDDEN, scroll: Yoga.OVERFLOW_SCROLL },
+    ],
+  }),
+)
+/** Style props whose values are lengths or plain numbers, with the edge or gutter that they are for. */
+const NUMBER_PROPS = new Map<string, [set: string, ...which: number[]]>([
+  ['flex', ['setFlex']],
+  ['flexGrow', ['setFlexGrow']],
+  ['flexShrink', ['setFlexShrink']],
+  ['flexBasis', ['setFlexBasis']],
+  ['width', ['setWidth']],
+  ['height', ['setHeight']],
+  ['minWidth', ['setMinWidth']],
+  ['minHeight', ['setMinHeight']],
+  ['maxWidth', ['setMaxWidth']],
+  ['maxHeight', ['setMaxHeight']],
+  ['gap', ['setGap', Yoga.GUTTER_ALL]],
+  ['columnGap', ['setGap', Yoga.GUTTER_COLUMN]],
+  ['rowGap', ['setGap', Yoga.GUTTER_ROW]],
+  ...Object.entries(EDGES).flatMap(([edge, id]): [string, [string, number]][] => [
+    [`margin${edge}`, ['setMargin', id]],
+    [`padding${edge}`, ['setPadding', id]],
+    [`border${edge}Width`, ['setBorder', id]],
+    // "horizontal" is no place: so a scroll view says which way it scrolls.
+    [edge === '' || /^(In|Bl|Ho|Ve)/.test(edge) ? `inset${edge}` : edge.toLowerCase(), ['setPosition', id]],
+  ]),
+])
+
+const config = Yoga.Config.create()
+config.setUseWebDefaults(false)
+// React Native keeps Yoga's old mistakes, and what it draws needs them: a header's `flex: 1` fills its line.
+config.setErrata(Yoga.ERRATA_ALL)
+config.setPointScaleFactor(2.625)
+
+/** Where cards begin below the tallest camera. */
+const PAGE_SHEET_TOP = 69
+
+const parseAspectRatio = (value: string | number) => {
+  const [a, b = 1] = String(value).split('/').map(Number)
+  return a! / b
+}
+
+/** A view and all in it, not yet laid out. `reportProblem` hears what a phone would refuse. */
+export function buildLayoutTree(
+  node: ViewNode,
+  screen: { width: number; height: number; fontScale: number },
+  reportProblem: (what: string) => void,
+  isInPageSheet = false,
+): ViewLayoutNode {
+  const yoga = Yoga.Node.create(config)
+  const props = propsWithAnimations(node)
+  const reportViewProblem = (what: string) =>
+    reportProblem(`${what} <${node.family.viewName}> drawn by ${describeRenderingComponents(node.family)}`)
+  const set = (name: string, prop: string, value: unknown, ...which: number[]) => {
+    try {
+      const setter = yoga[name as keyof YogaNode] as (...given: unknown[]) => void
+      setter.call(yoga, ...which, value)
+    } catch {
+      reportViewProblem(`A phone refuses the style ${prop}: ${value} of`)
+    }
+  }
+  for (const [prop, value] of Object.entries(props)) {
+    if (value === null || value === undefined) continue
+    const length = NUMBER_PROPS.get(prop)
+    const words = KEYWORD_PROPS.get(prop)
+    if (length && Number.isNaN(value)) reportViewProblem(`The style ${prop} is no number in`)
+    else if (length && typeof value !== 'object')
+      set(length[0], prop, value, ...(length.slice(1) as number[]))
+    else if (words && value in words[1]) set(words[0], prop, words[1][value])
+    else if (words) reportViewProblem(`A phone does not know the style ${prop}: ${value} of`)
+  }
+  if (props.aspectRatio !== undefined)
+    set('setAspectRatio', 'aspectRatio', parseAspectRatio(props.aspectRatio))
+  if (node.family.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)
+  if (isOverlayWindow(node.family)) {
+    yoga.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
+    // However what drew it places its children.
+    yoga.setPosition(Yoga.EDGE_TOP, 0)
+    yoga.setPosition(Yoga.EDGE_LEFT, 0)
+    yoga.setWidth(screen.width)
+    yoga.setHeight(screen.height)
+  }
+  if (isPageSheet(node) && !isInPageSheet) yoga.setPosition(Yoga.EDGE_TOP, PAGE_SHEET_TOP)
+
+  // The system gives it its size.
+  if (node.family.viewName.endsWith('Switch')) {
+    yoga.setWidth(51)
+    yoga.setHeight(31)
+  }
+
+  if (isTextView(node) || isTextInputView(node)) {
+    yoga.setMeasureFunc((width, mode) => {
+      const maxWidth = mode === Yoga.MEASURE_MODE_UNDEFINED ? Number.POSITIVE_INFINITY : width
+      const size = measureViewText(node, maxWidth, screen.fontScale)
+      return isTextInputView(node) ? { ...size, width: Number.isFinite(maxWidth) ? maxWidth : 120 } : size
+    })
+    return { node, yoga, children: [] }
+  }
+  const inner: ViewLayoutNode[] = []
+  for (const child of node.children) {
+    if (/^(RCTVirtualText|RCTRawText|RawText|Text)$/.test(child.family.viewName)) {
+      reportViewProblem(`The text "${child.props.text ?? ''}" stands outside of Text, in`)
+      continue
+    }
+    const placed = buildLayoutTree(child, screen, reportProblem, isInPageSheet || isPageSheet(node))
+    yoga.insertChild(placed.yoga, inner.length)
+    inner.push(placed)
+  }
+  return { node, yoga, children: inner }
+}

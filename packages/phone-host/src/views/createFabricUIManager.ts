@@ -1,0 +1,67 @@
+// The calls by which React Native's renderer builds and measures views.
+
+import type { SimulatedAppHost } from '../appHost.ts'
+import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { ViewProps } from './view.ts'
+import type { ViewPosition } from './viewTree.ts'
+
+const EMPTY_POSITION: ViewPosition = { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
+type MeasureCallback = (...numbers: number[]) => void
+
+export function createFabricUIManager(host: SimulatedAppHost): AppEngineValue {
+  const { views, app } = host
+  const positionOf = (handle: object) =>
+    views.measureForReactNative(views.nodeOfHandle(handle)) ?? EMPTY_POSITION
+  return {
+    createNode: views.createNode.bind(views),
+    cloneNode: (handle: object) => views.cloneNode(handle),
+    cloneNodeWithNewChildren: (handle: object, children?: AppEngineValue) =>
+      views.cloneNode(handle, undefined, children ?? []),
+    cloneNodeWithNewProps: (handle: object, props: ViewProps) => views.cloneNode(handle, props),
+    cloneNodeWithNewChildrenAndProps: (handle: object, ...rest: AppEngineValue[]) =>
+      views.cloneNode(handle, rest.at(-1), rest.length === 2 ? rest[0] : []),
+    appendChild: (parent: object, child: object) => {
+      views.nodeOfHandle(parent).children.push(views.nodeOfHandle(child))
+    },
+    createChildSet: () => new app.global.Array(),
+    appendChildToSet: (set: object[], child: object) => {
+      set.push(child)
+    },
+    completeRoot: (root: number, children: AppEngineValue) => views.replaceRootChildren(root, children),
+    registerEventHandler: (handler: AppEngineValue) => views.setEventHandler(handler),
+    setNativeProps: (handle: object, props: ViewProps) =>
+      views.setAnimatedProps(views.nodeOfHandle(handle), props),
+    dispatchCommand: (handle: object, command: string) => {
+      const { family } = views.nodeOfHandle(handle)
+      if (command === 'focus') host.keyboard.focusField(family)
+      if (command === 'blur' && host.keyboard.isFieldFocused(family)) host.keyboard.focusField(null)
+    },
+    setIsJSResponder: () => {},
+    sendAccessibilityEvent: () => {},
+    configureNextLayoutAnimation: () => {},
+    findNodeAtPoint: (handle: object, x: number, y: number, done: (found: AppEngineValue) => void) =>
+      done(views.findTouchedViewWithin(views.nodeOfHandle(handle), x, y)?.family.instanceHandle ?? null),
+    measure: (handle: object, done: MeasureCallback) => {
+      const { dx, dy, width, height, x, y } = positionOf(handle)
+      done(dx, dy, width, height, x, y)
+    },
+    measureInWindow: (handle: object, done: MeasureCallback) => {
+      const { x, y, width, height } = positionOf(handle)
+      done(x, y, width, height)
+    },
+    measureLayout: (handle: object, relative: object, _failed: () => void, done: MeasureCallback) => {
+      const [place, origin] = [positionOf(handle), positionOf(relative)]
+      done(place.x - origin.x, place.y - origin.y, place.width, place.height)
+    },
+    getBoundingClientRect: (handle: object) => {
+      const { x, y, width, height } = positionOf(handle)
+      return app.copyIntoEngine([x, y, width, height])
+    },
+    compareDocumentPosition: () => 0,
+    unstable_getCurrentEventPriority: () => views.eventPriority,
+    unstable_DefaultEventPriority: 16,
+    unstable_DiscreteEventPriority: 1,
+    unstable_ContinuousEventPriority: 4,
+    unstable_IdleEventPriority: 268_435_456,
+  }
+}

@@ -1,0 +1,24 @@
+// Views whose library is older than the renderer: their native side describes them by word.
+import type { PhonePlatform } from '../device.ts'
+
+const PROPS =
+  'androidRenderingMode accessible accessibilityLabel testID nativeID collapsable pointerEvents onLayout'
+
+export const LEGACY_VIEW_CONFIGS: Record<string, object> = {
+  RNCMaskedView: {
+    NativeProps: Object.fromEntries(PROPS.split(' ').map(name => [name, 'String'])),
+    Commands: {},
+    Constants: {},
+    bubblingEventTypes: {},
+    directEventTypes: {},
+  },
+}
+
+export const legacyViewManagerConstants = (platform: PhonePlatform): object =>
+  platform === 'android'
+    ? { LazyViewManagersEnabled: true }
+    : {
+        ...LEGACY_VIEW_CONFIGS,
+        genericBubblingEventTypes: {},
+        genericDirectEventTypes: { topLayout: { registrationName: 'onLayout' } },
+      }

@@ -1,0 +1,90 @@
+// ARCHITECTURE.md and the READMEs beside the code are read before the code: what they name and quote has to be there.
+import { existsSync, globSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+
+const documents = [
+  'ARCHITECTURE.md',
+  ...globSync('{src,journeys,packages/*}/**/README.md', { exclude: file => file.includes('node_modules') }),
+]
+const read = (file: string) => readFileSync(file, 'utf8')
+const FENCE = /^ *```.*\n[\s\S]*?^ *```$/gm
+
+/** Lines of the quote that don't follow each other in the file. "// …" stands for others in between. */
+function findMisquotedLines(quote: string, file: string): string[] {
+  const lines = read(file).split('\n')
+  let at = -1
+  let follows = false
+  return quote.split('\n').filter(line => {
+    if (line === '// …') {
+      follows = false
+      return false
+    }
+    const found = follows ? (lines[at + 1] === line ? at + 1 : -1) : lines.indexOf(line, at + 1)
+    follows = true
+    if (found >= 0) at = found
+    return found < 0
+  })
+}
+
+test('every example is quoted from the code that it names', () => {
+  const examples = documents.flatMap(text => {
+    const found = [...read(text).matchAll(/^```tsx?( .*)?\n([\s\S]*?)^```$/gm)]
+    // A package also shows how it is used, in words that stand nowhere in the code.
+    const unnamed = found.filter(([, file]) => !file)
+    if (!text.startsWith('packages/')) expect(unnamed, `${text} has an example without its file`).toEqual([])
+    return found.filter(example => !unnamed.includes(example))
+  })
+  expect(examples).not.toEqual([])
+  for (const [, file, quote = ''] of examples) {
+    expect(findMisquotedLines(quote.trimEnd(), file!.trim()), file).toEqual([])
+  }
+})
+
+test('every link leads to a file', () => {
+  const lost = documents.flatMap(text =>
+    [...read(text).matchAll(/\]\((?!\w+:)([^)#]+)[^)]*\)/g)]
+      .filter(([, target = '']) => !existsSync(path.join(path.dirname(text), target)))
+      .map(([link]) => `${text}: ${link}`),
+  )
+  expect(lost).toEqual([])
+})
+
+/** Every word of the code and every name of a file or folder. */
+function collectCodeWords(): ReadonlySet<string> {
+  const words = new Set<string>()
+  for (const folder of ['src', 'packages', 'journeys', 'bench', 'scripts', 'modules', 'public']) {
+    for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+      if (/node_modules|(^|\/)dist/.test(name)) continue
+      for (const part of name.split(/[/.]/)) words.add(part)
+      const file = path.join(folder, name)
+      if (!/\.(tsx?|mjs|cjs|html|json)$/.test(name) || !statSync(file).isFile()) continue
+      for (const [word] of read(file).matchAll(/[A-Za-z_$][\w$]*/g)) words.add(word)
+    }
+  }
+  return words
+}
+
+test('whatever the map names is there', () => {
+  const words = collectCodeWords()
+  // A package's own README names its files from its own folders.
+  const isInCode = (name: string, text: string) =>
+    /^[\w@.-]+(\/[\w@.*-]+)+$/.test(name) && !name.startsWith('@')
+      ? globSync([
+          name,
+          `${name}.{ts,tsx,web.ts,web.tsx}`,
+          `src/{features,features/*}/${name}*`,
+          `${path.dirname(text)}/{.,src}/${name}*`,
+        ]).length > 0
+      : [...name.matchAll(/[A-Za-z_$][\w$]{3,}/g)].every(([word]) => words.has(word))
+  const lost = documents.flatMap(text =>
+    [
+      ...read(text)
+        .replace(FENCE, '')
+        .matchAll(/`([^`]+)`/g),
+    ]
+      .filter(([, name = '']) => !isInCode(name, text))
+      .map(([name]) => `${text}: ${name}`),
+  )
+  expect(lost).toEqual([])
+})

@@ -1,0 +1,38 @@
+// Finds a Chromium for the journeys and pictures, and brings one where there is none.
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import { run } from './run.ts'
+
+/** The first one has no windows and does half the work: others draw a frame with buttons around every page. */
+const EXECUTABLES = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+]
+
+function findOnPath(): string | null {
+  const folders = (process.env.PATH ?? '').split(path.delimiter)
+  const files = EXECUTABLES.flatMap(name => folders.map(folder => path.join(folder, name)))
+  return files.find(file => existsSync(file)) ?? null
+}
+
+/** The browser's file, or null when the test runner shall use its own download. */
+export async function findBrowser(): Promise<string | null> {
+  const found = process.env.TARN_BROWSER ?? findOnPath()
+  if (found) return found
+  console.log('Installing a browser for the journeys…')
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    const env = { DEBIAN_FRONTEND: 'noninteractive' }
+    await run('apt-get', ['update'], env)
+    // Not every release has the one without windows.
+    for (const names of [['chromium', 'chromium-headless-shell'], ['chromium']]) {
+      const installed = await run('apt-get', ['install', '-y', ...names, 'fonts-noto-cjk'], env)
+      if (installed.ok) return findOnPath()
+    }
+  }
+  const downloaded = await run('playwright', ['install', 'chromium'])
+  if (!downloaded.ok) throw new Error(`No browser could be installed.\n${downloaded.output.slice(-2000)}`)
+  return null
+}

@@ -1,0 +1,28 @@
+// Connects an item without leaving the list, where that needs no more than a tap.
+import { useT } from '@/i18n'
+import type { AppItem } from '@/tarn/apps/records'
+import { failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { connectsInOneTap } from '../appListings'
+import { failureText } from '../appWording'
+import { useAppsStore } from '../useApps'
+
+/** Whatever needs more than a tap is opened. */
+export function useConnectOrOpenApp(open: (item: AppItem) => void): (item: AppItem) => void {
+  const t = useT()
+  const store = useAppsStore()
+  const connect = async (item: AppItem) => {
+    const ifStillHere = guardNavigation()
+    try {
+      const reply = await store.connectFromRow(item)
+      if (!reply || reply.pending?.length) ifStillHere(() => open(item))
+    } catch (failure) {
+      tell(failureDialogTitle(failure, t('Could not connect')), failureText(failure))
+    }
+  }
+  return useStableCallback((item: AppItem) => {
+    if (connectsInOneTap(item)) void connect(item)
+    else open(item)
+  })
+}

@@ -1,0 +1,27 @@
+// The ways between the apps' screens. The project, and a browse that began in a chat, are carried along all of them.
+import { useRouter } from 'expo-router'
+import { useMemo } from 'react'
+import { useRouteParams } from '@/ui/navigation/useRouteParams'
+
+interface AppsNavigation {
+  openItem(id: string): void
+  /** In place of the screen that shows. */
+  replaceWithItem(id: string): void
+  openAddConnector(): void
+  openAddMarketplace(): void
+}
+
+export function useAppsNavigation() {
+  const router = useRouter()
+  const { fromChat, projectId } = useRouteParams<{ fromChat?: string; projectId?: string }>()
+  return useMemo((): AppsNavigation => {
+    const sharedParams = { ...(fromChat && { fromChat }), ...(projectId && { projectId }) }
+    return {
+      openItem: id => router.push({ pathname: '/apps/item', params: { id, ...sharedParams } }),
+      replaceWithItem: id => router.replace({ pathname: '/apps/item', params: { id, ...sharedParams } }),
+      openAddConnector: () => router.push({ pathname: '/apps/add', params: sharedParams }),
+      openAddMarketplace: () =>
+        router.push({ pathname: '/apps/add', params: { mode: 'marketplace', ...sharedParams } }),
+    }
+  }, [router, fromChat, projectId])
+}

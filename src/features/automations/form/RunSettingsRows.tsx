@@ -1,0 +1,57 @@
+// Where a task runs, with which model, and how freely.
+import { thinkingWords } from '@/features/models/effort/effort'
+import { effortSetting, settingValue } from '@/features/models/modelSettings'
+import { permissionModeWords } from '@/features/sessions/choice/accessModes'
+import { tMaybe, useLanguage, useT } from '@/i18n'
+import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { space } from '@/ui/theme/theme'
+import { taskTargetKindLabel, toPermissionMode } from '../task/taskWords'
+import { scheduleUsesTimeZone } from './scheduleChoices'
+import { TaskFieldRow, type TaskFormSectionProps } from './TriggerFields'
+import { findSelectedModel, type TaskFormOptionSources } from './taskFields'
+
+interface RunSettingsRowsProps extends Pick<TaskFormSectionProps, 'form' | 'onPick'> {
+  resources: TaskFormOptionSources
+  showsTimezone?: boolean
+}
+
+export function RunSettingsRows({ form, onPick, resources, showsTimezone = false }: RunSettingsRowsProps) {
+  const t = useT()
+  const language = useLanguage()
+  const target = resources.targets.find(({ id }) => id === form.projectId)
+  const effort = resources.model ? effortSetting(findSelectedModel(resources)) : undefined
+  const currentEffort = effort && settingValue(resources.model!, effort)
+  const effortOption = effort?.options.find(({ value }) => value === currentEffort)
+  return (
+    <SettingsCard inset={space.xl}>
+      <TaskFieldRow
+        field="target"
+        label={taskTargetKindLabel(target?.kind, t('Tarnbot'))}
+        value={target?.name ?? t('Choose')}
+        onPick={onPick}
+      />
+      <TaskFieldRow field="model" value={resources.model?.name ?? t('Project default')} onPick={onPick} />
+      {effort && (
+        <TaskFieldRow
+          field="effort"
+          label={tMaybe(effort.label)}
+          value={effortOption ? thinkingWords(effortOption.value, effortOption.label) : ''}
+          onPick={onPick}
+        />
+      )}
+      <TaskFieldRow
+        field="access"
+        value={permissionModeWords(toPermissionMode(form.runtimeMode), language).label}
+        onPick={onPick}
+      />
+      <TaskFieldRow
+        field="workspace"
+        value={form.worktreeMode === 'local' ? t('The project folder') : t('Its own copy')}
+        onPick={onPick}
+      />
+      {showsTimezone && form.triggerMode === 'schedule' && scheduleUsesTimeZone(form.kind) && (
+        <TaskFieldRow field="timezone" value={form.timezone} onPick={onPick} />
+      )}
+    </SettingsCard>
+  )
+}

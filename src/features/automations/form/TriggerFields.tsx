@@ -1,0 +1,194 @@
+// When a task runs: by the clock, or when something changes.
+import { View } from 'react-native'
+import { type TextKey, useLanguage, useT } from '@/i18n'
+import { repeatIntervalWords, scheduleWords, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
+import { formatWatchSourceHuman } from '@/tarn/words/watchSourceText'
+import { Segments } from '@/ui/choices/Segments'
+import { DeferredFormField } from '@/ui/forms/FormField'
+import { haptics } from '@/ui/haptics'
+import { SettingsCard } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { space } from '@/ui/theme/theme'
+import { CronEditor } from './CronEditor'
+import {
+  dayChoices,
+  findSensitivityPreset,
+  SCHEDULE_KINDS,
+  scheduleRepeatsAtTimeOfDay,
+  scheduleUsesTimeZone,
+  WATCH_SENSITIVITY_PRESETS,
+  WATCH_SOURCE_KINDS,
+} from './scheduleChoices'
+import { TimeRow } from './TimeRow'
+import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
+import type { TaskForm, WatchSourceKind } from './taskForm'
+import { formProblem, hasReadOnlyWatchSource, scheduleFromForm } from './taskSaveInput'
+
+export interface TaskFormSectionProps {
+  form: TaskForm
+  onChange: (change: Partial<TaskForm>) => void
+  /** Shows the list of a field. */
+  onPick: (field: TaskOptionField) => void
+}
+
+/** What is wrong, apart from what the cron editor says itself. */
+export function findTaskFormErrorExceptCron(taskForm: TaskForm): string | null {
+  const isCron = taskForm.triggerMode === 'schedule' && taskForm.kind === 'cron'
+  return formProblem(isCron ? { ...taskForm, kind: 'manual' } : taskForm)
+}
+
+interface TaskFieldRowProps {
+  field: TaskOptionField
+  /** Default: the field's own name. */
+  label?: string
+  value: string
+  onPick: (field: TaskOptionField) => void
+}
+
+export function TaskFieldRow({ field, label, value, onPick }: TaskFieldRowProps) {
+  const t = useT()
+  return (
+    <SettingsRow
+      label={label ?? t(TASK_FIELD_TITLES[field])}
+      value={value}
+      onPress={() => {
+        haptics.selection()
+        onPick(field)
+      }}
+    />
+  )
+}
+
+interface TriggerFieldsProps extends TaskFormSectionProps {
+  /** Says above each field what it is for. */
+  showsFieldTitles?: boolean
+  /** The time zone stands here too. */
+  showsTimezone?: boolean
+}
+
+export function TaskTriggerFields(props: TriggerFieldsProps) {
+  const { form, onChange } = props
+  const t = useT()
+  return (
+    <View style={{ gap: space.lg }}>
+      <Segments
+        fitToLabels
+        options={[
+          { value: 'schedule', label: t('Schedule') },
+          { value: 'watch', label: t('When something happens') },
+        ]}
+        value={form.triggerMode}
+        onChange={triggerMode => onChange({ triggerMode })}
+      />
+      {form.triggerMode === 'watch' ? <WatchFields {...props} /> : <ScheduleFields {...props} />}
+    </View>
+  )
+}
+
+function ScheduleFields({ form, onChange, onPick, showsTimezone = false }: TriggerFieldsProps) {
+  const t = useT()
+  const { kind, onceDate, timezone } = form
+  const label = SCHEDULE_KINDS.find(choice => choice.kind === kind)?.label
+  const dayLabel = () => dayChoices().find(({ value }) => value === onceDate)?.label ?? onceDate
+  return (
+    <>
+      <SettingsCard inset={space.xl}>
+        <TaskFieldRow
+          field="kind"
+          value={label ? t(label) : scheduleWords(scheduleFromForm(form))}
+          onPick={onPick}
+        />
+        {kind === 'weekly' && (
+          <TaskFieldRow field="weekday" value={weekdayWord(form.dayOfWeek)} onPick={onPick} />
+        )}
+        {kind === 'interval' && (
+          <TaskFieldRow field="interval" value={repeatIntervalWords(form.intervalSeconds)} onPick={onPick} />
+        )}
+        {kind === 'once' && <TaskFieldRow field="day" value={dayLabel()} onPick={onPick} />}
+        {(scheduleRepeatsAtTimeOfDay(kind) || kind === 'once') && (
+          <TimeRow
+            value={form.timeOfDay}
+            onChange={timeOfDay => onChange({ timeOfDay })}
+            // One day is chosen by the phone's clocks.
+            zone={kind === 'once' ? undefined : timezone}
+          />
+        )}
+        {showsTimezone && scheduleUsesTimeZone(kind) && (
+          <TaskFieldRow field="timezone" value={timezone} onPick={onPick} />
+        )}
+      </SettingsCard>
+      {kind === 'cron' && (
+        <CronEditor value={form.cron} timezone={timezone} onChange={cron => onChange({ cron })} />
+      )}
+    </>
+  )
+}
+
+interface WatchTextField {
+  name: 'watchFolderPath' | 'watchWebUrl' | 'watchGithubRepo'
+  title: TextKey
+  placeholder: TextKey
+}
+
+const WATCH_TEXT_FIELDS: Readonly<Record<WatchSourceKind, WatchTextField | null>> = {
+  folder: { name: 'watchFolderPath', title: 'Folder path', placeholder: 'e.g. /Users/me/Downloads' },
+  web: { name: 'watchWebUrl', title: 'Webpage URL', placeholder: 'e.g. https://example.com/pricing' },
+  github: {
+    name: 'watchGithubRepo',
+    title: 'Repository (owner/name)',
+    placeholder: 'e.g. acme/webapp',
+  },
+  tarn: null,
+}
+
+function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: TriggerFieldsProps) {
+  const t = useT()
+  const language = useLanguage()
+  const source = form.originalWatch?.sources[0]
+  const isReadOnlySource = hasReadOnlyWatchSource(form)
+  const textField = isReadOnlySource ? null : WATCH_TEXT_FIELDS[form.watchSourceKind]
+  const kind = WATCH_SOURCE_KINDS.find(choice => choice.kind === form.watchSourceKind)!
+  const sensitivity = findSensitivityPreset(form.watchMinConfidence) ?? WATCH_SENSITIVITY_PRESETS[1]!
+  return (
+    <>
+      <SettingsCard inset={space.xl}>
+        {isReadOnlySource ? (
+          // What only the computer can set is shown and stays as it is.
+          <SettingsRow
+            label={t('Watch source')}
+            value={(source && formatWatchSourceHuman(source, language)) ?? t('See details on your computer')}
+          />
+        ) : (
+          <TaskFieldRow field="watchSource" value={t(kind.label)} onPick={onPick} />
+        )}
+        <TaskFieldRow
+          field="watchInterval"
+          value={repeatIntervalWords(form.watchIntervalSeconds)}
+          onPick={onPick}
+        />
+        {form.watchClassifyFire.trim() !== '' && (
+          <TaskFieldRow field="watchSensitivity" value={t(sensitivity.label)} onPick={onPick} />
+        )}
+      </SettingsCard>
+      {textField && (
+        <DeferredFormField
+          label={t('What to watch')}
+          title={showsFieldTitles ? t(textField.title) : ''}
+          placeholder={t(textField.placeholder)}
+          value={form[textField.name]}
+          onChangeText={text => onChange({ [textField.name]: text })}
+        />
+      )}
+      <DeferredFormField
+        prose
+        // Its example needs two.
+        lines={2}
+        label={t('Notify condition (optional)')}
+        title={showsFieldTitles ? undefined : ''}
+        placeholder={t('e.g. Only notify when a crash or price drop appears')}
+        value={form.watchClassifyFire}
+        onChangeText={watchClassifyFire => onChange({ watchClassifyFire })}
+      />
+    </>
+  )
+}

@@ -1,0 +1,107 @@
+// Every choice of a task's form after every other one, over tasks of every kind: what was saved shows the same.
+import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
+import { expect, test } from 'vitest'
+import { NO_FORM_EDITS } from '@/features/sessions/formEdits'
+import { scheduleRepeatsAtTimeOfDay } from './scheduleChoices'
+import { addTaskEdits } from './taskEdits'
+import {
+  optionGroupsOf,
+  TASK_FIELD_TITLES,
+  type TaskFormOptionSources,
+  type TaskOptionField,
+} from './taskFields'
+import { formFromTask, type TaskForm } from './taskForm'
+import { changedFieldsToSaveRequest, formProblem } from './taskSaveInput'
+
+const runAt = new Date(Date.now() + 5 * 86_400_000).toISOString()
+const watch: TaskWatch = {
+  mode: 'on-change',
+  sources: [{ type: 'github', repository: 'acme/lamp', pullRequest: 3 }],
+  eventFilter: { classify: { fire: 'The lamp is out', minConfidence: 0.82 } },
+}
+const TASKS: readonly [TaskSchedule, TaskWatch?][] = [
+  [{ type: 'daily', timeOfDay: '07:00' }],
+  [{ type: 'weekly', timeOfDay: '07:00', dayOfWeek: 3, timezone: 'Asia/Tokyo' }],
+  [{ type: 'interval', everySeconds: 600 }],
+  [{ type: 'once', runAt }],
+  [{ type: 'cron', expression: '0 9 * * 1', timezone: 'Asia/Tokyo' }],
+  [{ type: 'monthly' }],
+  [{ type: 'interval', everySeconds: 120 }, watch],
+]
+const TYPED_CHANGES: readonly Partial<TaskForm>[] = [
+  { timeOfDay: '18:30' },
+  { cron: '5 4 * * *' },
+  { watchFolderPath: '/logs' },
+  { watchClassifyFire: '' },
+  { triggerMode: 'watch' },
+  { triggerMode: 'schedule' },
+]
+const resources: TaskFormOptionSources = {
+  targets: ['harbour', 'tower'].map(id => ({ id, name: id, kind: 'project', offered: true, rests: null })),
+  noTargetsReason: null,
+  catalog: null,
+  catalogError: null,
+  reloadCatalog: () => {},
+  model: null,
+}
+
+function possibleChanges(form: TaskForm): Partial<TaskForm>[] {
+  const lists = (Object.keys(TASK_FIELD_TITLES) as TaskOptionField[]).flatMap(field =>
+    optionGroupsOf(field, form, resources),
+  )
+  const options = lists.flatMap(list => list.options)
+  return [...TYPED_CHANGES, ...options.filter(({ chosen }) => !chosen).map(({ change }) => change)]
+}
+
+/** What the form shows of a task that is set so. */
+function visibleSettings(form: TaskForm) {
+  const { projectId, runtimeMode, worktreeMode, triggerMode, kind, timeOfDay, timezone } = form
+  const { watchSourceKind, watchIntervalSeconds, watchClassifyFire, watchMinConfidence } = form
+  const place = { projectId, runtimeMode, worktreeMode, triggerMode }
+  if (triggerMode === 'watch') {
+    const sureness = watchClassifyFire && watchMinConfidence
+    return { ...place, watchSourceKind, watchIntervalSeconds, watchClassifyFire, sureness }
+  }
+  const every = kind === 'hourly' ? 3600 : kind === 'interval' && form.intervalSeconds
+  return {
+    ...place,
+    ...(every ? { every } : { kind }),
+    ...(scheduleRepeatsAtTimeOfDay(kind) && { timeOfDay, timezone }),
+    ...(kind === 'weekly' && { day: form.dayOfWeek }),
+    ...(kind === 'once' && { timeOfDay, day: form.onceDate }),
+    ...(kind === 'cron' && { cron: form.cron, timezone }),
+  }
+}
+
+test.each(TASKS)(
+  'whatever is chosen after whatever else, it is saved as it is shown: %j',
+  (schedule, watched) => {
+    const task: AutomationTask = {
+      id: 'task',
+      projectId: 'harbour',
+      name: 'Ships',
+      prompt: 'Which ships are expected?',
+      schedule,
+      watch: watched,
+      enabled: true,
+      runtimeMode: 'auto',
+      worktreeMode: 'auto',
+      acknowledgedRisks: [],
+      modelSelection: { provider: 'codex', model: 'default' },
+      createdAt: '',
+    }
+    const fresh = formFromTask(task, '')
+    for (const first of possibleChanges(fresh)) {
+      const edits = addTaskEdits(NO_FORM_EDITS, first, fresh)
+      for (const then of possibleChanges({ ...fresh, ...edits.touched })) {
+        const form = { ...fresh, ...addTaskEdits(edits, then, fresh).touched }
+        if (formProblem(form)) continue
+        const saved = formFromTask(
+          { ...task, ...(changedFieldsToSaveRequest(form, fresh) as Partial<AutomationTask>) },
+          '',
+        )
+        expect([first, then, visibleSettings(saved)]).toEqual([first, then, visibleSettings(form)])
+      }
+    }
+  },
+)

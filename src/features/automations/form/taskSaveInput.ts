@@ -1,0 +1,246 @@
+// What a form says to the computer. What the user left alone goes back as it came: a form shows only part of what
+// a task can be.
+import type { TaskSchedule, TaskWatch, WatchSource } from '@tarn/shared/automations/task'
+import { t } from '@/i18n'
+import type { TaskSaveInput } from '@/tarn/methods/automations'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import { truncate } from '@/tarn/tools/payloadValues'
+import { cronPreview, parseCron } from '@/tarn/words/cron'
+import { isWatchSourceKind, scheduleToFormFields, type TaskForm, watchToFormFields } from './taskForm'
+
+// ---- When it runs
+
+/** By this phone's clocks. */
+export function onceInstant({ onceDate, timeOfDay }: Pick<TaskForm, 'onceDate' | 'timeOfDay'>): Date {
+  const [year = 0, month = 1, day = 1] = onceDate.split('-').map(Number)
+  const [hour = 0, minute = 0] = timeOfDay.split(':').map(Number)
+  return new Date(year, month - 1, day, hour, minute)
+}
+
+export function scheduleFromForm(form: TaskForm): TaskSchedule {
+  const schedule = buildSchedule(form)
+  const { original, originalWatch } = form
+  if (!original) return schedule
+  const originalFields = {
+    ...scheduleToFormFields(original, new Date()),
+    ...watchToFormFields(originalWatch, original),
+  }
+  const before = buildSchedule({ ...form, ...originalFields })
+  return structuralEqual(schedule, before) ? original : applyDifference(original, before, schedule)
+}
+
+/** What a form made of something, without what it would have made anyway: the rest stays as it came. */
+function applyDifference<Value extends object>(original: Value, before: Value, after: Value): Value {
+  const removedNames = Object.keys(before).filter(name => !(name in after))
+  const isChanged = ([name, value]: [string, unknown]) =>
+    !(name in original) || !structuralEqual(value, Reflect.get(before, name))
+  return {
+    ...original,
+    ...Object.fromEntries(removedNames.map(name => [name, undefined])),
+    ...Object.fromEntries(Object.entries(after).filter(isChanged)),
+  }
+}
+
+function buildSchedule(form: TaskForm): TaskSchedule {
+  const { kind, timeOfDay, dayOfWeek, timezone, cron } = form
+  if (form.triggerMode === 'watch')
+    return { type: 'interval', everySeconds: form.watchIntervalSeconds || 900 }
+  switch (kind) {
+    case 'daily':
+    case 'weekdays':
+      return { type: kind, timeOfDay, timezone }
+    case 'weekly':
+      return { type: kind, dayOfWeek, timeOfDay, timezone }
+    case 'hourly':
+      return { type: 'interval', everySeconds: 3600 }
+    case 'interval':
+      return { type: 'interval', everySeconds: form.intervalSeconds }
+    case 'once':
+      return { type: 'once', runAt: onceInstant(form).toISOString() }
+    case 'cron': {
+      const parsed = parseCron(cron)
+      return { type: 'cron', expression: parsed.ok ? parsed.expression : cron.trim(), timezone }
+    }
+    case 'keep':
+      return form.original ?? { type: 'manual' }
+    case 'manual':
+      return { type: 'manual' }
+  }
+}
+
+// ---- What it watches
+
+/** The task watches something that only the computer can set, such as a connector or what the phone can't read. */
+export const hasReadOnlyWatchSource = ({ originalWatch }: Pick<TaskForm, 'originalWatch'>): boolean =>
+  originalWatch !== null && !isWatchSourceKind(originalWatch.sources[0]?.type)
+
+/** Null takes a watch away; undefined says nothing of one. */
+export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
+  const before = form.originalWatch
+  if (form.triggerMode !== 'watch') return before ? null : undefined
+  const originalForm = before && { ...form, ...watchToFormFields(before, { type: '' }) }
+  const source = buildWatchSource(form)
+  const originalSource = originalForm && buildWatchSource(originalForm)
+  const keepsSource = hasReadOnlyWatchSource(form) || structuralEqual(source, originalSource)
+  const [currentSource, ...others] = before?.sources ?? []
+  const isSameKind = currentSource?.type === source.type
+  const needsNewState = !keepsSource && !isSameKind
+  return {
+    mode: 'on-change',
+    ...before,
+    sources: keepsSource
+      ? before!.sources
+      : [
+          isSameKind
+            ? applyDifference(removePullRequestAndBranch(currentSource), originalSource!, source)
+            : source,
+          ...others,
+        ],
+    ...(needsNewState && { state: source.type === 'web' ? { op: 'diff' } : { op: 'new_items' } }),
+    eventFilter: buildEventFilter(form, originalForm),
+  }
+}
+
+/** Its pull request and its branch are those of the repository that was watched before. */
+function removePullRequestAndBranch(source: WatchSource): WatchSource {
+  if (source.type !== 'github') return source
+  const { pullRequest: _, ciBranch: __, ...left } = source
+  return left
+}
+
+function buildWatchSource(form: TaskForm): WatchSource {
+  switch (form.watchSourceKind) {
+    case 'folder':
+      return { type: 'folder', path: form.watchFolderPath.trim() }
+    case 'web':
+      return { type: 'web', url: form.watchWebUrl.trim(), format: 'text' }
+    case 'github':
+      return { type: 'github', repository: form.watchGithubRepo.trim() }
+    case 'tarn':
+      return { type: 'tarn', event: 'thread-turn-finished' }
+  }
+}
+
+function buildEventFilter(form: TaskForm, originalForm: TaskForm | null): TaskWatch['eventFilter'] {
+  const before = form.originalWatch?.eventFilter
+  const { watchMinConfidence: minConfidence } = form
+  const fire = form.watchClassifyFire.trim()
+  if (fire === originalForm?.watchClassifyFire.trim() && minConfidence === originalForm.watchMinConfidence)
+    return before
+  const { classify, ...rest } = before ?? {}
+  if (fire) return { ...rest, classify: { ...classify, fire, minConfidence } }
+  const { filter, ...unknown } = rest
+  return filter?.length || Object.keys(unknown).length > 0 ? rest : undefined
+}
+
+// ---- Whether it can be saved
+
+const TIME_OF_DAY = /^([01]\d|2[0-3]):[0-5]\d$/
+
+/** The first thing that is missing or wrong. */
+export function formProblem(form: TaskForm, now = Date.now()): string | null {
+  if (!form.prompt.trim()) return t('Say what the task should do.')
+  if (!form.projectId) return t('Pick where the task runs.')
+  if (form.triggerMode === 'watch') return watchProblem(form)
+  if (!TIME_OF_DAY.test(form.timeOfDay)) return t('Enter a time between 00:00 and 23:59.')
+  if (form.kind === 'cron') return cronPreview(form.cron, form.timezone, now).problem
+  if (form.kind === 'once' && onceInstant(form).getTime() <= now) return t('Pick a time in the future.')
+  return null
+}
+
+function watchProblem(form: TaskForm): string | null {
+  if (hasReadOnlyWatchSource(form)) return null
+  const source = buildWatchSource(form)
+  if (source.type === 'folder' && !source.path) return t('Enter a folder path to watch.')
+  if (source.type === 'web' && !isWebUrl(source.url)) return t('Enter a valid webpage URL.')
+  if (source.type === 'github' && !/^[^/\s]+\/[^/\s]+$/.test(source.repository))
+    return t('Enter a GitHub repository as owner/name.')
+  return null
+}
+
+const isWebUrl = (text: string) => URL.canParse(text) && ['http:', 'https:'].includes(new URL(text).protocol)
+
+/** Two digits each, or null for what is no time of the day. */
+export function timeOfDayFrom(hour: string, minute: string): string | null {
+  const parts = [hour.trim(), minute.trim()]
+  if (!parts.every(part => /^\d{1,2}$/.test(part))) return null
+  const time = parts.map(part => part.padStart(2, '0')).join(':')
+  return TIME_OF_DAY.test(time) ? time : null
+}
+
+// ---- What the user has to agree to
+
+export type TaskPermissionRisk = 'full-access' | 'local-checkout'
+
+/** A copy of its own can't be had in a folder without Git, so only "worktree" rules the project's folder out. */
+export function risksOf({ runtimeMode, worktreeMode }: TaskForm): TaskPermissionRisk[] {
+  return [
+    ...(runtimeMode === 'full-access' ? (['full-access'] as const) : []),
+    ...(worktreeMode === 'worktree' ? [] : (['local-checkout'] as const)),
+  ]
+}
+
+/**
+ * What to ask before saving. The project's folder is asked for whenever it is newly chosen: the risk may have been
+ * acknowledged for "auto", where nobody was asked.
+ */
+export function findRisksToConfirm(form: TaskForm): TaskPermissionRisk[] {
+  const { worktreeMode, originalWorktreeMode, acknowledgedRisks } = form
+  return risksOf(form).filter(risk => {
+    if (risk === 'local-checkout' && worktreeMode !== 'local') return false
+    if (!acknowledgedRisks.includes(risk)) return true
+    return risk === 'local-checkout' && originalWorktreeMode !== 'local'
+  })
+}
+
+// ---- All of it
+
+const MAX_NAME_LENGTH = 40
+
+/** The first line of what the task is told. */
+export const taskNameFrom = (prompt: string): string =>
+  truncate(prompt.trim().split('\n', 1)[0]!.trim(), MAX_NAME_LENGTH)
+
+/** What runs once has no switch and is off after its run: a new time is what turns it on again. */
+function isOneTimeRunRescheduled({ isSuggested, original }: TaskForm, schedule: TaskSchedule): boolean {
+  if (!original || isSuggested || schedule === original) return false
+  return original.type === 'once' || schedule.type === 'once'
+}
+
+export function saveInputFromForm(form: TaskForm): TaskSaveInput {
+  const { id, projectId, name, prompt, enabled, runtimeMode, worktreeMode, acknowledgedRisks, model } = form
+  const schedule = scheduleFromForm(form)
+  const watch = watchFromForm(form)
+  // The computer may know more of a watch than this phone can read: what is left alone is not sent at all.
+  const isWatchUnchanged =
+    watch === undefined || (watch !== null && structuralEqual(watch, form.originalWatch))
+  return {
+    ...(id && { id }),
+    projectId,
+    name: name.trim() || taskNameFrom(prompt),
+    prompt: prompt.trim(),
+    schedule,
+    ...(!isWatchUnchanged && { watch }),
+    enabled: enabled || isOneTimeRunRescheduled(form, schedule),
+    runtimeMode,
+    worktreeMode,
+    acknowledgedRisks: [...new Set([...acknowledgedRisks, ...risksOf(form)])],
+    ...(model && {
+      model: { harness: model.harness, model: model.model, modelSettings: model.modelSettings },
+    }),
+  }
+}
+
+/** Only what the user changed of a task that is there: the rest may have changed at the computer. Null for nothing. */
+export function changedFieldsToSaveRequest(form: TaskForm, uneditedForm: TaskForm): TaskSaveInput | null {
+  const input = saveInputFromForm(form)
+  const { id } = input
+  if (!id || form.isSuggested) return input
+  // What the form comes to goes without saying, except what is agreed to: the computer may not have it yet.
+  const { acknowledgedRisks } = uneditedForm
+  const before = new Map<string, unknown>(
+    Object.entries({ ...saveInputFromForm(uneditedForm), acknowledgedRisks }),
+  )
+  const changed = Object.entries(input).filter(([name, value]) => !structuralEqual(value, before.get(name)))
+  return changed.length > 0 ? { id, ...Object.fromEntries(changed) } : null
+}

@@ -1,0 +1,75 @@
+// How a task has been doing. Checks that found nothing that matters are folded away.
+import type { AutomationRun } from '@tarn/shared/automations/task'
+import { useState } from 'react'
+import { View } from 'react-native'
+import { useLanguage, useT } from '@/i18n'
+import { isRunUnread } from '@/tarn/live/tasks'
+import { PillButton } from '@/ui/forms/PillButton'
+import { haptics } from '@/ui/haptics'
+import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { space } from '@/ui/theme/theme'
+import { RunRow, type TaskRunRowProps } from '../RunRow'
+import { taskPageMessages } from './taskWords'
+
+const MAX_SHOWN_RUNS = 20
+
+interface RunListProps extends Pick<TaskRunRowProps, 'onPress' | 'onLongPress'> {
+  /** Newest first. */
+  runs: readonly AutomationRun[]
+  /** Absent while that is being done. */
+  onMarkAllRead: ((unread: readonly AutomationRun[]) => void) | undefined
+}
+
+export function TaskRunList({ runs, onMarkAllRead, ...row }: RunListProps) {
+  const t = useT()
+  const language = useLanguage()
+  const [showsFiltered, setShowsFiltered] = useState(false)
+  const listed = runs.filter(({ status }) => status !== 'skipped')
+  const filtered = runs.filter(({ status }) => status === 'skipped')
+  const count = filtered.length
+  const unread = runs.filter(isRunUnread)
+  // Without it, one that is older than what is shown would be new for ever.
+  const canMarkReadByTap = unread.length === 1 && listed.slice(0, MAX_SHOWN_RUNS).some(isRunUnread)
+  const renderRows = (some: readonly AutomationRun[]) =>
+    some.slice(0, MAX_SHOWN_RUNS).map(run => <RunRow key={run.id} run={run} {...row} />)
+  return (
+    <>
+      <View style={{ flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'space-between' }}>
+        <SettingsHeading>{t('Runs')}</SettingsHeading>
+        {unread.length > 0 && !canMarkReadByTap && (
+          <PillButton
+            variant="link"
+            label={t('Mark all as read')}
+            disabled={!onMarkAllRead}
+            onPress={() => onMarkAllRead?.(unread)}
+          />
+        )}
+      </View>
+      {listed.length > 0 ? (
+        <SettingsCard inset={RUN_TEXT_INSET}>{renderRows(listed)}</SettingsCard>
+      ) : (
+        <SettingsNote>{t('Has not run yet')}</SettingsNote>
+      )}
+      {count > 0 && (
+        <>
+          <SettingsHeading>{taskPageMessages(language, 'filtered', { count })}</SettingsHeading>
+          <SettingsCard inset={RUN_TEXT_INSET}>
+            <SettingsRow
+              label={taskPageMessages(language, showsFiltered ? 'hideFiltered' : 'showFiltered', { count })}
+              showChevron={false}
+              onPress={() => {
+                haptics.selection()
+                setShowsFiltered(!showsFiltered)
+              }}
+            />
+            {showsFiltered && renderRows(filtered)}
+          </SettingsCard>
+        </>
+      )}
+    </>
+  )
+}
+
+/** Under the words, past the dot. */
+const RUN_TEXT_INSET = space.xl + 14 + space.md

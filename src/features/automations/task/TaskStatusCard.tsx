@@ -1,0 +1,163 @@
+// The head of a task's page: when it runs, how it stands, and what can be done with it right now.
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import { useEffect, useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { stopButtonLabel, usePendingStopRequestState } from '@/features/stopping/pendingStopStatus'
+import { useT } from '@/i18n'
+import { markInvisibleCharacters } from '@/i18n/visibleText'
+import { stopRequestKey } from '@/tarn/adapter/pendingStops'
+import { canPause, taskState } from '@/tarn/live/tasks'
+import type { AutomationUsage, TaskTarget } from '@/tarn/methods/automations'
+import { scheduleWords } from '@/tarn/words/scheduledTaskTexts'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
+import { PillButton } from '@/ui/forms/PillButton'
+import { TarnSwitch } from '@/ui/forms/TarnSwitch'
+import { AppText } from '@/ui/text/AppText'
+import { ExpandableText } from '@/ui/text/ExpandableText'
+import { panelBoxStyle, radii, space, themedStyles } from '@/ui/theme/theme'
+import { useComputerTime } from '@/ui/time/useComputerTime'
+import { taskStatusText, weeklyTaskUsageText } from './taskWords'
+
+export interface TaskStatusCardProps {
+  task: AutomationTask
+  target: TaskTarget | undefined
+  /** The newest that is still under way. */
+  activeRun: AutomationRun | undefined
+  usage: AutomationUsage | null
+  busy: boolean
+  onSwitch: (on: boolean) => void
+  onRun: () => void
+  onStop: (run: AutomationRun) => void
+  onDecide: (accept: boolean) => void
+}
+
+export function TaskStatusCard({
+  task,
+  target,
+  activeRun,
+  usage,
+  busy,
+  onSwitch,
+  onRun,
+  onStop,
+  onDecide,
+}: TaskStatusCardProps) {
+  const pressedStop = usePendingStopRequestState(activeRun && stopRequestKey('run', activeRun.id))
+  const t = useT()
+  const styles = useStyles()
+  const now = useComputerTime()
+  const isSuggested = taskState(task) === 'suggested'
+  const hasJustChanged = useHasJustChanged(isSuggested ? 'decide' : activeRun ? 'stop' : 'run')
+  const failures = task.consecutiveFailureCount ?? 0
+  // An archived Tarnbot runs nothing.
+  const hasActions = isSuggested || activeRun !== undefined || target?.rests !== 'archived'
+  return (
+    <View style={styles.card}>
+      <View style={styles.head}>
+        <View style={styles.texts}>
+          <AppText variant="hero" tone="ink">
+            {scheduleWords(task.schedule)}
+          </AppText>
+          <AppText tone="inkSecondary">{taskStatusText(task, now, target)}</AppText>
+        </View>
+        {canPause(task) && !isSuggested && (
+          <TarnSwitch accessibilityLabel={t('On')} value={task.enabled} onValueChange={onSwitch} />
+        )}
+      </View>
+      {failures > 0 && (
+        <AppText variant="secondary" tone="deletions">
+          {t('{count} consecutive failures', { count: failures })}
+        </AppText>
+      )}
+      {isSuggested && (
+        <View style={{ marginTop: space.md }}>
+          <ExpandableText text={markInvisibleCharacters(task.prompt.trim())} lines={COLLAPSED_PROMPT_LINES} />
+        </View>
+      )}
+      {usage && !isSuggested && (
+        <AppText variant="secondary" tone="inkSecondary">
+          {weeklyTaskUsageText(usage)}
+        </AppText>
+      )}
+      {hasActions && (
+        <View style={styles.actions}>
+          {isSuggested ? (
+            <ProposalButtons task={task} busy={busy} onDecide={onDecide} />
+          ) : activeRun ? (
+            <PillButton
+              tall
+              icon="close"
+              label={pressedStop ? stopButtonLabel(pressedStop) : t('Stop this run')}
+              onPress={() => onStop(activeRun)}
+              style={styles.action}
+            />
+          ) : (
+            <PillButton
+              tall
+              variant="strong"
+              icon="automation"
+              label={t('Run now')}
+              disabled={busy || hasJustChanged}
+              onPress={onRun}
+              style={styles.action}
+            />
+          )}
+        </View>
+      )}
+    </View>
+  )
+}
+
+/** A finger that was on its way to "Stop this run" or "Dismiss" must not begin a run. */
+function useHasJustChanged(action: string): boolean {
+  const [seen, setSeen] = useState(action)
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(action), MIN_USER_REACTION_MS)
+    return () => clearTimeout(timer)
+  }, [action])
+  return seen !== action
+}
+
+const COLLAPSED_PROMPT_LINES = 8
+
+/** An agent suggested it, and may still be changing it: "Add" lets it run by itself from then on. */
+function ProposalButtons({ task, busy, onDecide }: Pick<TaskStatusCardProps, 'task' | 'busy' | 'onDecide'>) {
+  const t = useT()
+  const styles = useStyles()
+  const { name, prompt, schedule, projectId } = task
+  const canAnswer = useCanAnswer(JSON.stringify([name, prompt, schedule, projectId]))
+  const isLocked = busy || !canAnswer
+  return (
+    <>
+      <PillButton
+        tall
+        label={t('Dismiss')}
+        disabled={isLocked}
+        onPress={() => onDecide(false)}
+        style={styles.action}
+      />
+      <PillButton
+        tall
+        variant="strong"
+        label={t('Add')}
+        disabled={isLocked}
+        onPress={() => onDecide(true)}
+        style={styles.action}
+      />
+    </>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  card: {
+    gap: space.xs,
+    padding: space.xl,
+    ...panelBoxStyle(colors, radii.cardGroup),
+    borderWidth: StyleSheet.hairlineWidth,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  actions: { flexDirection: 'row', gap: space.lg, marginTop: space.lg },
+  action: { flex: 1 },
+}))

@@ -1,0 +1,80 @@
+// What a task watches, and which changes matter to it.
+import type { TaskWatch } from '@tarn/shared/automations/task'
+import { View } from 'react-native'
+import { openNewChat } from '@/features/shell/navigate'
+import { useLanguage, useT } from '@/i18n'
+import {
+  formatPredicateHuman,
+  formatWatchSourceHuman,
+  summarizeAutomationWatchHuman,
+} from '@/tarn/words/watchSourceText'
+import { haptics } from '@/ui/haptics'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { AppText } from '@/ui/text/AppText'
+import { space, themedStyles } from '@/ui/theme/theme'
+import { taskPageMessages } from './taskWords'
+
+const DEFAULT_CONFIDENCE = 0.8
+const CHANGE_RULE_PROMPT = { en: 'Change the routine "{name}": ', zh: '修改定时任务「{name}」：' }
+
+export function TaskWatchDetails({ watch, name }: { watch: TaskWatch; name: string }) {
+  const t = useT()
+  const language = useLanguage()
+  const sources = watch.sources.flatMap(source => formatWatchSourceHuman(source, language) ?? []).join(' · ')
+  const { filter, classify } = watch.eventFilter ?? {}
+  const conditions = (filter ?? []).flatMap(each => formatPredicateHuman(each, language) ?? [])
+  const percent = Math.round((classify?.minConfidence ?? DEFAULT_CONFIDENCE) * 100)
+  return (
+    <>
+      <SettingsHeading>{t('Watch trigger')}</SettingsHeading>
+      <SettingsCard inset={space.xl}>
+        <LabeledText
+          label={taskPageMessages(language, 'summary')}
+          value={
+            (sources && summarizeAutomationWatchHuman(watch, language)) || t('See details on your computer')
+          }
+        />
+        {sources !== '' && <LabeledText label={taskPageMessages(language, 'watches')} value={sources} />}
+        {conditions.length > 0 && (
+          <LabeledText
+            label={taskPageMessages(language, 'onlyWhen')}
+            value={conditions.join(taskPageMessages(language, 'joiner'))}
+          />
+        )}
+        {classify && <LabeledText label={taskPageMessages(language, 'looksFor')} value={classify.fire} />}
+        {classify && (
+          <LabeledText
+            label={taskPageMessages(language, 'matching')}
+            value={taskPageMessages(language, 'sureness', { percent })}
+          />
+        )}
+        <SettingsRow
+          label={t('Ask Tarn to adjust rule')}
+          onPress={() => {
+            haptics.selection()
+            const setupPrompt = t(CHANGE_RULE_PROMPT, { name })
+            openNewChat({ setupAutomation: '1', setupPrompt })
+          }}
+        />
+      </SettingsCard>
+    </>
+  )
+}
+
+/** These are sentences, and have to be read whole. */
+function LabeledText({ label, value }: { label: string; value: string }) {
+  const styles = useStyles()
+  return (
+    <View style={styles.fact}>
+      <AppText variant="secondary" tone="inkSecondary">
+        {label}
+      </AppText>
+      <AppText tone="ink">{value}</AppText>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(() => ({
+  fact: { gap: 2, paddingHorizontal: space.xl, paddingVertical: space.lg },
+}))

@@ -1,0 +1,35 @@
+// Tells of a question that the agent will not wait for much longer.
+import { useEffect, useState } from 'react'
+import { useT } from '@/i18n'
+import { AppText } from '@/ui/text/AppText'
+import { tabularNums } from '@/ui/theme/theme'
+import { computerNow } from '@/ui/time/computerClock'
+
+const COUNTDOWN_MS = 60_000
+
+export function AnswerCountdown({ until }: { until: number }) {
+  const t = useT()
+  const left = until - useComputerTimeUntil(until)
+  return (
+    <AppText variant="caption" tone="inkSecondary" style={tabularNums}>
+      {left > COUNTDOWN_MS
+        ? t('Optional question')
+        : t('Continues without an answer in {seconds}s', { seconds: Math.max(0, Math.ceil(left / 1000)) })}
+    </AppText>
+  )
+}
+
+/** The present time, renewed each second until the given one. */
+function useComputerTimeUntil(end: number): number {
+  const [now, setNow] = useState(() => computerNow())
+  useEffect(() => {
+    if (computerNow() >= end) return
+    const timer = setInterval(() => {
+      const time = computerNow()
+      setNow(time)
+      if (time >= end) clearInterval(timer)
+    }, 1000)
+    return () => clearInterval(timer)
+  }, [end])
+  return now
+}

@@ -1,0 +1,21 @@
+// Stands for what an agent asks in a way that this app doesn't know: the computer may be newer.
+import type { ReactNode } from 'react'
+import { useT } from '@/i18n'
+import { joinLinesIntoParagraph } from '@/i18n/visibleText'
+import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { AppText } from '@/ui/text/AppText'
+import { AgentPromptCard, AgentPromptHeading } from './PromptCard'
+
+export function AnswerOnComputerCard({ prompt, stepper }: { prompt: QuestionPrompt; stepper: ReactNode }) {
+  const t = useT()
+  return (
+    <AgentPromptCard>
+      {stepper}
+      <AgentPromptHeading icon="computer" title={t('Answer on your computer')} titleLines={2} />
+      {prompt.title && <AppText tone="ink">{joinLinesIntoParagraph(prompt.title)}</AppText>}
+      <AppText variant="secondary" tone="inkSecondary">
+        {t("Tarn is asking something this app can't show.")}
+      </AppText>
+    </AgentPromptCard>
+  )
+}

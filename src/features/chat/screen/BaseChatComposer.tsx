@@ -1,0 +1,161 @@
+// The composer of a chat with all that is the chat's own: its model, its access, what can be mentioned, and the
+// sheets that change them.
+import { type ReactNode, useEffect } from 'react'
+import { Keyboard } from 'react-native'
+import { appChatTarget } from '@/features/apps/appChatSelection'
+import { Composer, type ComposerProps } from '@/features/composer/Composer'
+import { setModelSheetOpen } from '@/features/composer/seams/composerOverlay'
+import type { HostScreenChip } from '@/features/composer/surface/ComposerChips'
+import { useComputerId } from '@/features/connection/useConnection'
+import { ModelChipContext } from '@/features/models/chip/ModelChip'
+import { PermissionSheet } from '@/features/models/PermissionSheet'
+import { ModelSheet } from '@/features/models/sheet/ModelSheet'
+import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
+import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { t } from '@/i18n'
+import { pickProject } from '@/ui/projects/projectPick'
+import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
+import { type ProjectAndChat, projectIdUnlessContainer } from './chatScope'
+import { DictationButton } from './DictationButton'
+import { ImageRatioPicker } from './ImageRatioPicker'
+import { type ImageGenerationMode, imageModeChipLabel } from './imageMode'
+import type { ChatSettingSheet, ChatSettings } from './useChatSettings'
+import { useChatSlashCommands } from './useChatSlashCommands'
+import { useMentionCandidates } from './useMentionCandidates'
+
+export interface ChatComposerProps {
+  chatScope: ProjectAndChat
+  settings: ChatSettings
+  /** The chat's screen is the one on top. */
+  focused: boolean
+  onOpenApps: () => void
+}
+
+interface BaseChatComposerProps extends ChatComposerProps {
+  /** The cards that stand above the field. */
+  children?: ReactNode
+  /** For a chat that has not started: later its project can't be changed. */
+  onPickProject?: () => void
+  /** How this chat sends, and what holds it back. */
+  composerProps: Omit<ComposerProps, 'draftKey'>
+}
+
+export function BaseChatComposer(props: BaseChatComposerProps) {
+  const { chatScope, settings, focused, onOpenApps, children, onPickProject, composerProps } = props
+  const { project, sessionId } = chatScope
+  const { model, access, plan, image, setImage, sheet, setSheet } = settings
+  const fingerprint = useComputerId()
+
+  const open = (which: ChatSettingSheet) => {
+    Keyboard.dismiss()
+    setSheet(which)
+  }
+  useEffect(() => {
+    setModelSheetOpen(sheet !== null)
+    return () => setModelSheetOpen(false)
+  }, [sheet])
+
+  const mentionCandidates = useMentionCandidates(projectIdUnlessContainer(project))
+  const commands = useChatSlashCommands({
+    chatScope,
+    model,
+    focused,
+    openModelSheet: () => open('model'),
+    togglePlanFirst: () => plan.change(!plan.on),
+  })
+  const mode = access.mode && accessMode(access.mode)
+  const hasNoProject = project.container === true
+  // Outside of all projects, only the place of a coordinated one has a name.
+  const isHub = hasNoProject && project.name !== ''
+
+  const contextChips: HostScreenChip[] = []
+  if (onPickProject && !project.container) {
+    contextChips.push({
+      id: 'project',
+      label: project.name,
+      icon: 'folder',
+      onPress: onPickProject,
+      onRemove: () => pickProject(NO_PROJECT_ID),
+    })
+  }
+  if (plan.on) {
+    contextChips.push({
+      id: 'mode:plan',
+      label: t('Plan first'),
+      icon: 'note',
+      onRemove: () => plan.change(false),
+    })
+  }
+  if (image) contextChips.push(imageChip(image, setImage))
+
+  return (
+    <ModelChipContext value={{ ...model, onPress: () => open('model') }}>
+      {children}
+      {image?.choosing && <ImageRatioPicker mode={image} onChange={setImage} />}
+      <Composer
+        {...composerProps}
+        {...commands}
+        draftKey={useChatDraftKey(sessionId)}
+        appTarget={appChatTarget(fingerprint, sessionId, 'thread')}
+        active={focused}
+        mentionCandidates={mentionCandidates}
+        contextChips={contextChips}
+        permissionIndicator={
+          mode && mode.id !== DEFAULT_ACCESS
+            ? {
+                label: mode.label,
+                icon: mode.icon,
+                caution: mode.id === 'full-access',
+                onPress: () => open('access'),
+              }
+            : null
+        }
+        options={{
+          ...(!isHub && {
+            project: { name: project.name, color: project.color, none: hasNoProject, onPress: onPickProject },
+          }),
+          permission: { label: mode?.label ?? t('Not loaded yet'), onPress: () => open('access') },
+          planFirst: { on: plan.on, onChange: plan.change },
+          createImage: {
+            on: image !== null,
+            onChange: on => setImage(on ? { ratio: 'auto', choosing: false } : null),
+          },
+          onApps: onOpenApps,
+        }}
+        dictation={<DictationButton />}
+      />
+      <MountOnFirstOpen open={sheet === 'model'}>
+        {() => (
+          <ModelSheet
+            open={sheet === 'model'}
+            onClose={() => setSheet(null)}
+            projectId={project.id}
+            sessionId={sessionId}
+          />
+        )}
+      </MountOnFirstOpen>
+      <MountOnFirstOpen open={sheet === 'access'}>
+        {() => (
+          <PermissionSheet
+            open={sheet === 'access'}
+            onClose={() => setSheet(null)}
+            value={access.mode}
+            onSelect={access.choose}
+          />
+        )}
+      </MountOnFirstOpen>
+    </ModelChipContext>
+  )
+}
+
+const imageChip = (
+  image: ImageGenerationMode,
+  onChange: (mode: ImageGenerationMode | null) => void,
+): HostScreenChip => ({
+  id: 'mode:image',
+  label: imageModeChipLabel(image),
+  icon: 'images',
+  onPress: () => onChange({ ...image, choosing: !image.choosing }),
+  onRemove: () => onChange(null),
+})

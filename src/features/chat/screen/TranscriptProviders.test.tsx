@@ -1,0 +1,145 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useFileOpener } from '@/features/markdown/markdownContexts'
+import { type ObservableWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
+import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
+import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
+import { connection, renderRows, unmount } from '@/features/transcript/testing/renderRows'
+import type { Turn } from '@/tarn/conversation/types'
+import { referencedFiles } from '@/tarn/files/referencedFiles'
+import { TranscriptProviders } from './TranscriptProviders'
+
+const push = vi.hoisted(() => vi.fn())
+vi.mock('expo-router', () => ({ router: { push }, usePathname: () => '/' }))
+afterEach(unmount)
+
+let open: ReturnType<typeof useFileOpener>
+function Reply() {
+  open = useFileOpener()
+  return null
+}
+
+test('a name in a reply opens at once, with the folder that it was guessed to mean', async () => {
+  const turns = [{ id: 't', items: [], copyText: '', knownAbsolutePaths: ['/shop/src', '/shop/src/a.ts'] }]
+  const value = { sessions: [] }
+  const workspace = { subscribe: () => () => {}, value: () => value, turns: () => ({ turns }) }
+  await renderRows(
+    <WorkspaceContext value={workspace as unknown as ObservableWorkspace}>
+      <TranscriptProviders sessionId="chat" projectId="shop">
+        <Reply />
+        <ReplyBlock
+          itemId="r"
+          text="I searched /home/me: [the rota](out/rota.csv:3)"
+          turn={turns[0] as Turn}
+        />
+      </TranscriptProviders>
+    </WorkspaceContext>,
+  )
+  for (const name of ['out/rota.csv', 'a.ts']) await act(async () => open?.(name))
+  await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
+  const place = { projectId: 'shop', threadId: 'chat' }
+  expect(push.mock.calls.map(([{ params }]) => params)).toEqual([
+    { ...place, path: '/shop/src/out/rota.csv', named: 'out/rota.csv' },
+    { ...place, path: '/shop/src/a.ts', named: 'a.ts' },
+    { ...place, path: '/home/me/out/rota.csv', named: 'out/rota.csv', line: '3' },
+  ])
+})
+
+test('a file that was only spoken of comes after the one that lies where the name leads', async () => {
+  const asked: unknown[] = []
+  vi.spyOn(connection, 'command').mockImplementation((async (_: string, question: { paths: string[] }) => {
+    asked.push(question)
+    return question
+  }) as never)
+  push.mockClear()
+  const text =
+    'I brought [it](README.md) up to date, in the style of /home/me/logbook/README.md. See `README.md`.'
+  const turn: Turn = {
+    id: 't',
+    items: [{ type: 'text', id: 'r', text, fileScope: {} }],
+    copyText: '',
+    knownAbsolutePaths: ['/shop'],
+  }
+  await renderChat('spoken of', () => [turn])
+  await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
+  const meant = { path: '/home/me/logbook/README.md', named: 'README.md' }
+  expect(push.mock.calls.map(([{ params }]) => params)).toMatchObject([meant])
+  expect(asked).toMatchObject([{ paths: [meant.named], guesses: [meant.path] }])
+  expect(referencedFiles(text, turn).map(({ ref }) => ref)).toMatchObject([meant])
+})
+
+/** `said` is asked anew: a chat goes on while it is read. */
+const renderChat = (sessionId: string, currentTurns: () => readonly Turn[]) => {
+  const value = { sessions: [] }
+  const workspace = {
+    subscribe: () => () => {},
+    value: () => value,
+    turns: () => ({ turns: currentTurns() }),
+  }
+  return renderRows(
+    <WorkspaceContext value={workspace as unknown as ObservableWorkspace}>
+      <TranscriptProviders sessionId={sessionId} projectId="shop">
+        {currentTurns().map(turn => (
+          <TranscriptTurn key={turn.id} turn={turn} onError={() => {}} />
+        ))}
+      </TranscriptProviders>
+    </WorkspaceContext>,
+  )
+}
+
+test('a name means the file of its own turn, also where another turn or chat has a namesake', async () => {
+  vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => ({
+    paths,
+  })) as never)
+  push.mockClear()
+  const turnAbout = (place: string): Turn => ({
+    id: place,
+    items: [
+      {
+        type: 'text',
+        id: `${place}:text`,
+        text: 'It is all in `notes.md`: [read it](notes.md).',
+        fileScope: {},
+      },
+    ],
+    copyText: '',
+    knownAbsolutePaths: [`/shop/${place}/notes.md`],
+  })
+  const chats: Record<string, Turn[]> = { one: [turnAbout('a'), turnAbout('b')], two: [turnAbout('c')] }
+  for (const [chat, said] of Object.entries(chats)) {
+    await renderChat(chat, () => said)
+    for (const link of document.querySelectorAll<HTMLElement>('[role=link]'))
+      await act(async () => link.click())
+  }
+  const opened = ['a', 'b', 'c'].flatMap(place => [`/shop/${place}/notes.md`, `/shop/${place}/notes.md`])
+  expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(opened)
+})
+
+test.each(['before it writes it', 'while the computer still looks'])(
+  'a name that a turn announces means the file that it then writes, and not a namesake: %s',
+  async when => {
+    const looked = Promise.withResolvers<void>()
+    if (when === 'before it writes it') looked.resolve()
+    vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => {
+      await looked.promise
+      return { paths }
+    }) as never)
+    push.mockClear()
+    const saying = (id: string, ...texts: string[]): Turn => ({
+      id,
+      items: texts.map((text, at) => ({ type: 'text', id: `${id}:${at}`, text, fileScope: {} })),
+      copyText: '',
+    })
+    const before = { ...saying('before', 'See `notes.md`.'), knownAbsolutePaths: ['/shop/before/notes.md'] }
+    const announced = 'I will write `notes.md` now.'
+    const written = saying('now', announced, 'Done: `notes.md` is there.')
+    let turns = [before, saying('now', announced)]
+    await renderChat(when, () => turns)
+    turns = [before, { ...written, knownAbsolutePaths: ['/shop/now/notes.md'] }]
+    await act(async () => looked.resolve())
+    await renderChat(when, () => turns)
+    await act(async () => [...document.querySelectorAll<HTMLElement>('[role=link]')].at(-1)?.click())
+    expect(push.mock.calls.map(([{ params }]) => params.path)).toEqual(['/shop/now/notes.md'])
+  },
+)

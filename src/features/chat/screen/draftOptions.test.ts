@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { serializeDraftMessageOptions, updateDraftMessageOptions } from './draftOptions'
+
+test('a first message that comes back leaves “Plan first” on for the words that were written since', () => {
+  const { drafts } = outgoingContent
+  const key = draftKey('desk')
+  drafts.writeDraft(key, 'Throw the old lamps away')
+  updateDraftMessageOptions(key, { plan: true })
+  const options = serializeDraftMessageOptions({ plan: false, projectId: 'lighthouse' })
+  drafts.restoreToDraft(key, {
+    text: 'Oil the hinges',
+    attachments: [],
+    meanings: { '.meaning': options },
+  })
+  expect(JSON.parse(drafts.readDraftOptions(key))).toEqual({ plan: true, projectId: 'lighthouse' })
+  updateDraftMessageOptions(key, { plan: false, projectId: undefined })
+  expect(drafts.readDraftOptions(key)).toBe('')
+})

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { insertTaskSetupPrompt } from './insertTaskSetupPrompt'
+
+test('one types on from the first words; another routine takes their place, and one’s own words stay', () => {
+  const { drafts } = outgoingContent
+  const key = draftKey('desk')
+  insertTaskSetupPrompt(key)
+  expect(drafts.readDraft(key)).toBe('Set up a routine: ')
+  insertTaskSetupPrompt(key, 'Change the routine "Tides": ')
+  expect(drafts.readDraft(key)).toBe('Change the routine "Tides": ')
+  drafts.writeDraft(key, 'Oil the hinges')
+  insertTaskSetupPrompt(key)
+  expect(drafts.readDraft(key)).toBe('Set up a routine:\n\nOil the hinges')
+})

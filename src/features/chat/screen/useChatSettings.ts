@@ -1,0 +1,57 @@
+// What a chat is set to: its agent and model, its access, and what its next message asks for.
+
+import { useEffect } from 'react'
+import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/models/catalog/useModelCatalog'
+import type { ModelPick } from '@/features/sessions/choice/defaultModels'
+import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
+import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { describeChatModel } from './chatModel'
+import { type ProjectAndChat, projectAndChatKey } from './chatScope'
+import { updateDraftMessageOptions, useDraftMessageOptions } from './draftOptions'
+import type { ImageGenerationMode } from './imageMode'
+import { useStateWithResetKey } from './useStateWithResetKey'
+
+export type ChatSettingSheet = 'model' | 'access'
+export type ChatSettings = ReturnType<typeof useChatSettings>
+
+export function useChatSettings(chatScope: ProjectAndChat) {
+  const { project, sessionId } = chatScope
+  const scopeKey = projectAndChatKey(chatScope)
+  const choice = useSessionChoice(project, sessionId)
+  const { catalog } = useModelCatalog(project.id, sessionId, {
+    deferRefreshMs: CHAT_CATALOG_REFRESH_DEFER_MS,
+  })
+  const access = { mode: choice.access, choose: choice.pickAccess }
+  const draftKey = useChatDraftKey(sessionId)
+  const { plan: plansFirst, image = null } = useDraftMessageOptions(draftKey)
+  const plan = sessionId
+    ? { on: choice.plansFirst === true, change: choice.pickPlan }
+    : { on: plansFirst === true, change: (on: boolean) => updateDraftMessageOptions(draftKey, { plan: on }) }
+  const [sheet, setSheet] = useStateWithResetKey<ChatSettingSheet | null>(scopeKey, null)
+  // The chat home stays below the chat that a tap led to, and would open its sheet again on the way back.
+  useEffect(() => externalNavigationEvents.subscribe(() => setSheet(null)), [setSheet])
+  const setImage = (mode: ImageGenerationMode | null) =>
+    updateDraftMessageOptions(draftKey, { image: mode ?? undefined })
+  const model = describeChatModel({ project, isNewChat: !sessionId, choice, catalog })
+  /** What `model` shows, as a chat is started with it; nothing while no model is known. */
+  const pick = choice.chosen?.pick ?? currentModelPick(catalog)
+  return {
+    pick,
+    model,
+    access,
+    plan,
+    sheet,
+    setSheet,
+    image,
+    setImage,
+    clearPreparedChoice: choice.clearPreparedChoice,
+  }
+}
+
+function currentModelPick(catalog: ModelCatalog | null): ModelPick | undefined {
+  if (!catalog) return undefined
+  const { harness, model, modelSettings } = catalog.current
+  return { harness, model, modelSettings }
+}

@@ -1,0 +1,49 @@
+// The slash commands of a chat: the phone's own, and those of its agent.
+import { mergeSlashCommands, type SlashCommand } from '@/features/composer/slash/slashCommands'
+import { useConnection } from '@/features/connection/useConnection'
+import { openNewChat } from '@/features/shell/navigate'
+import { useLanguage } from '@/i18n'
+import type { NavigateIfStillOnPage } from '@/ui/navigation/guardNavigation'
+import type { DisplayedChatModel } from './chatModel'
+import { type ProjectAndChat, projectIdUnlessContainer } from './chatScope'
+import { useAgentCommands } from './useAgentCommands'
+
+interface ChatCommandsOptions {
+  chatScope: ProjectAndChat
+  model: DisplayedChatModel
+  focused: boolean
+  openModelSheet: () => void
+  togglePlanFirst: () => void
+}
+
+export function useChatSlashCommands(options: ChatCommandsOptions) {
+  const { chatScope, model, focused, openModelSheet, togglePlanFirst } = options
+  const { command } = useConnection()
+  const language = useLanguage()
+  const { harness, accountId } = model
+  const { sessionId } = chatScope
+  const projectId = projectIdUnlessContainer(chatScope.project)
+
+  const agentCommands = useAgentCommands({ harness, accountId, projectId }, focused)
+  const slashCommands: SlashCommand[] = mergeSlashCommands(agentCommands, language)
+  /** False for a command that goes to the agent as text. */
+  const onSlashCommand = (name: string, ifStillHere: NavigateIfStillOnPage): Promise<object> | boolean => {
+    switch (name) {
+      case 'compact':
+        if (!sessionId) return false
+        return command('provider.compactThread', { threadId: sessionId })
+      case 'model':
+        openModelSheet()
+        return true
+      case 'plan':
+        togglePlanFirst()
+        return true
+      case 'clear':
+        ifStillHere(openNewChat)
+        return true
+      default:
+        return false
+    }
+  }
+  return { slashCommands, onSlashCommand }
+}

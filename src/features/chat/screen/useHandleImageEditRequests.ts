@@ -1,0 +1,48 @@
+// Takes the edits that are asked for over one of the chat's pictures: its agent gets the picture, and after it the mask
+// that says where it may change.
+import { useEffect } from 'react'
+import { setChatEditHandler } from '@/features/media/chatEditHandlers'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import { sendMessageToChat } from '@/features/sessions/useChatMessageControls'
+import type { ConversationStatus } from '@/features/sessions/useWorkspace'
+import { getLanguage } from '@/i18n'
+import { randomUuid } from '@/platform/random'
+import { buildChatImageEditInstruction } from '@/tarn/media/edits/editPrompts'
+import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { saveContent } from '@/tarn/outgoing/fileStore'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+export function useHandleImageEditRequests(conversationId: string, status: ConversationStatus): void {
+  const sendEdit = useStableCallback(async (request: ImageEditRequest) => {
+    const { referenceImages = [], maskImage } = request
+    const pictures = [
+      ...referenceImages.map(image => toAttachment('image', image)),
+      ...(maskImage ? [toAttachment('mask', maskImage)] : []),
+    ]
+    // Megabytes: in the message's own record they would be written anew with every change.
+    const saved = await Promise.all(pictures.map(picture => saveContent(outgoingContent.files, picture)))
+    await sendMessageToChat(
+      conversationId,
+      status,
+      buildChatImageEditInstruction(request, getLanguage()),
+      saved,
+    )
+  })
+  useEffect(() => setChatEditHandler(conversationId, sendEdit), [conversationId, sendEdit])
+}
+
+function toAttachment(name: string, dataUrl: string): Attachment {
+  const comma = dataUrl.indexOf(',')
+  const [, type = 'png'] = /^data:image\/([\w.+-]+)/i.exec(dataUrl) ?? []
+  const kind = type.toLowerCase()
+  const data = dataUrl.slice(comma + 1)
+  return {
+    id: randomUuid(),
+    name: `${name}.${kind === 'jpeg' ? 'jpg' : kind}`,
+    mimeType: `image/${kind}`,
+    size: Math.floor((data.length * 3) / 4),
+    uri: dataUrl,
+    data,
+  }
+}

@@ -1,0 +1,96 @@
+// What can be mentioned in a message: connected apps, skills and Tarnbots. What the phone knows of them is there at once;
+// whoever looks at a chat has it asked for again, at most once a minute.
+import { useMemo, useSyncExternalStore } from 'react'
+import { appListCacheOf } from '@/features/apps/appListCache'
+import type { MentionCandidate } from '@/features/composer/mentions/mentions'
+import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import { useConnectionStore, useIsComputerConnected } from '@/features/connection/useConnection'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import { t, tMaybe } from '@/i18n'
+import type { Tarnbot } from '@/tarn/adapter/records'
+import { chatApp } from '@/tarn/appChatReference'
+import type { AppItem } from '@/tarn/apps/records'
+import { useWhileVisible } from '@/ui/activity/useWhileVisible'
+
+/** Opening a chat has other things to do first. */
+const REFRESH_DELAY_MS = 900
+const REFRESH_INTERVAL_MS = 60_000
+const SOURCES = ['apps', 'connectors', 'skills'] as const
+
+type MentionableTarnbot = Pick<Tarnbot, 'id' | 'name' | 'color'> & ({ mascot: string } | { icon: string })
+
+/** When the lists of a project were asked for last. */
+const refreshTimes = cachePerPairing(() => new Map<string | undefined, number>())
+
+/** `bots` are all Tarnbots unless given. */
+export function useMentionCandidates(
+  projectId: string | undefined,
+  bots?: readonly MentionableTarnbot[],
+): readonly MentionCandidate[] {
+  const { command } = useConnectionStore().value()
+  const connected = useIsComputerConnected()
+  const appLists = usePairingCache(appListCacheOf)
+  const lastRefreshAt = usePairingCache(refreshTimes)
+  const allTarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
+  const tarnbots = bots ?? allTarnbots
+  const read = () => appLists.listingsFor(projectId)
+  const lists = useSyncExternalStore(appLists.subscribe, read, read)
+
+  useWhileVisible(
+    () => {
+      const dueAt = (lastRefreshAt.get(projectId) ?? 0) + REFRESH_INTERVAL_MS
+      const refresh = async () => {
+        lastRefreshAt.set(projectId, Date.now())
+        const results = await Promise.allSettled(
+          SOURCES.map(source => appLists.load(command, source, projectId)),
+        )
+        // What nobody answered is asked again with the next link.
+        if (results.every(({ status }) => status === 'rejected')) lastRefreshAt.delete(projectId)
+      }
+      const timer = setTimeout(refresh, Math.max(REFRESH_DELAY_MS, dueAt - Date.now()))
+      return () => clearTimeout(timer)
+    },
+    connected ? `in ${projectId}` : null,
+  )
+
+  return useMemo(() => {
+    const apps = uniqueApps(SOURCES.flatMap(source => lists[source]?.items ?? []))
+    return [...apps.flatMap(appCandidate), ...tarnbots.map(tarnbotCandidate)]
+  }, [lists, tarnbots])
+}
+
+const uniqueApps = (apps: readonly AppItem[]): AppItem[] =>
+  apps.filter((app, index) => apps.findIndex(({ id }) => id === app.id) === index)
+
+function appCandidate(app: AppItem): MentionCandidate[] {
+  const isSkill = app.kind === 'skill'
+  const connected = app.state === 'connected'
+  if (!isSkill && !connected) return []
+  const mentionable = chatApp(app)
+  return [
+    {
+      id: `${app.kind}:${app.id}`,
+      category: isSkill ? 'skill' : 'app',
+      label: app.name,
+      subtitle: tMaybe(app.description),
+      icon: isSkill ? 'sparkle' : 'plug',
+      connected,
+      keywords: [app.id, app.kind, app.category],
+      ...(mentionable && { appMention: mentionable.mention }),
+      ...(app.skillName && { value: app.skillName }),
+    },
+  ]
+}
+
+const tarnbotCandidate = ({ id, name, color, ...face }: MentionableTarnbot): MentionCandidate => ({
+  id: `bot:${id}`,
+  category: 'bot',
+  label: name,
+  figure: (
+    <TarnbotAvatar icon={'icon' in face ? face.icon : face.mascot} color={color} size={20} dotStatus="none" />
+  ),
+  subtitle: t({ en: 'Tarnbot', zh: 'Tarnbot 助手' }),
+  icon: 'sparkle',
+  value: id,
+})

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test } from 'vitest'
+import { useStateWithResetKey } from './useStateWithResetKey'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+const seen: string[] = []
+let set: (state: string) => void
+
+function Screen({ chat }: { chat: string }) {
+  const [state, setState] = useStateWithResetKey(chat, 'nothing')
+  seen.push(`${chat}: ${state}`)
+  set = setState
+  return null
+}
+
+test('another chat starts afresh, and what comes late for the one before is dropped', async () => {
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(<Screen chat="one" />))
+  const setOfOne = set
+  await act(async () => setOfOne('a picture'))
+  expect(seen.at(-1)).toBe('one: a picture')
+
+  seen.length = 0
+  await act(async () => root.render(<Screen chat="two" />))
+  await act(async () => setOfOne('too late'))
+  expect([...new Set(seen)]).toEqual(['two: nothing'])
+  await act(async () => root.unmount())
+})

@@ -1,0 +1,86 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import { findInChatMatches } from './findInChatMatches'
+import { type InChatSearch, useInChatSearch } from './useInChatSearch'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+const userMessage = (text: string): TurnItem => ({ type: 'user', id: `asked:${text}`, text, at: 0 })
+const reply = (text: string): TurnItem => ({ type: 'text', id: `reply:${text}`, text, fileScope: {} })
+const workHeader = (text: string): TurnItem => ({
+  type: 'header',
+  id: 'work',
+  live: false,
+  durationMs: 0,
+  startedAt: 0,
+  model: '',
+  harness: '',
+  entries: [{ type: 'prose', id: 'prose', text }],
+})
+const turn = (id: string, ...items: TurnItem[]): Turn => ({ id, items, copyText: '' })
+
+test.each([
+  [' ', []],
+  ['FOO', ['0 asked:a foo 2', '0 reply:**Foo**\n\nbar 0', '1 note 4']],
+  ['foo bar', ['0 reply:**Foo**\n\nbar 0']],
+  ['aa', ['2 asked:aaaaa 0', '2 asked:aaaaa 2']],
+  ['it’s', ['2 work 15']],
+  ['secret', []],
+  ['on the way', ['2 work 4']],
+])('%j is found at %j', (query, places) => {
+  const turns = [
+    turn('0', userMessage('a foo'), reply('**Foo**\n\nbar')),
+    turn('1', { type: 'notice', id: 'note', text: 'Oh, foo', error: true }),
+    turn(
+      '2',
+      userMessage('aaaaa'),
+      { type: 'secret', id: 's', label: 'secret' },
+      workHeader("*Hm,* on the way it's"),
+    ),
+  ]
+  const found = findInChatMatches(turns, query)
+  expect(found.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)
+})
+
+const show = vi.fn()
+let search: InChatSearch
+
+interface ChatProps {
+  turns: Turn[]
+  id?: string
+  open?: boolean
+}
+
+function Chat({ turns, id: conversationId = 'chat', open = true }: ChatProps) {
+  search = useInChatSearch({ conversationId, turns, open, scrollToOccurrence: show })
+  return null
+}
+
+test('the list goes to each occurrence once, and stays while an agent writes on', () => {
+  const host = createRoot(document.createElement('div'))
+  const draw = (props: ChatProps) => act(() => host.render(<Chat {...props} />))
+  const look = () => [search.bar.query, search.bar.matchIndex, search.bar.matchCount]
+  const turns = [turn('0', userMessage('a')), turn('1', userMessage('b')), turn('2', reply('a'))]
+
+  draw({ turns })
+  act(() => search.bar.onChangeQuery('a'))
+  act(() => search.bar.onPrev())
+  expect(look()).toEqual(['a', 1, 2])
+  expect(search.highlight).toEqual({ query: 'a', activeTurnId: '2', activeItemId: 'reply:a' })
+  draw({ turns: [...turns, turn('3', reply('bcd'))] })
+  act(() => search.bar.onNext())
+  expect(show.mock.calls.map(([match]) => match.turnIndex)).toEqual([0, 2, 0])
+  draw({ turns: [turn('older', userMessage('aa')), ...turns] })
+  expect(look()).toEqual(['a', 2, 4])
+  expect(show).toHaveBeenCalledTimes(3)
+
+  draw({ turns, id: 'another' })
+  expect(look()).toEqual(['', 0, 0])
+  act(() => search.bar.onChangeQuery('b'))
+  draw({ turns, id: 'another', open: false })
+  draw({ turns, id: 'another' })
+  expect([...look(), search.highlight]).toEqual(['', 0, 0, null])
+})

@@ -1,0 +1,157 @@
+// The files of the message being written: added, prepared, uploaded ahead, swapped and taken away.
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailure'
+import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
+import {
+  ATTACHMENT_LOST_TEXT,
+  deleteSavedContent,
+  resolveReadableUri,
+  saveContent,
+} from '@/tarn/outgoing/fileStore'
+import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import type { MessageComposition } from '../messageComposition'
+import { withOriginal } from './attachedPhotos'
+import { AttachRefused, removeTooLargeFiles, showAttachmentLimitDialog } from './attachmentLimits'
+import { type AttachmentPicker, recoverPick } from './attachmentPickers'
+
+export function attachFailure(failure: unknown): string {
+  return failure instanceof AttachRefused ? failure.message : t(ATTACHMENT_LOST_TEXT)
+}
+
+/** Never rejects: the user is told. With `shouldFocus` the field takes the keyboard as soon as something was picked. */
+export async function attach(
+  composition: MessageComposition,
+  picker: AttachmentPicker,
+  shouldFocus = true,
+): Promise<void> {
+  if (composition.getState().waitingForFiles) return
+  const freeSlots = MAX_ATTACHMENTS - composition.attachments.length
+  if (freeSlots <= 0) return showAttachmentLimitDialog()
+  composition.outgoing.drafts.flushDrafts()
+  const work = pickAndAdd(composition, picker, freeSlots, shouldFocus)
+  composition.pendingPicks.add(work)
+  await work
+  composition.pendingPicks.delete(work)
+  startAttachmentUploads(composition)
+}
+
+/** False when something that was shown already can't be attached. */
+async function pickAndAdd(
+  composition: MessageComposition,
+  picker: AttachmentPicker,
+  freeSlots: number,
+  shouldFocus: boolean,
+): Promise<boolean> {
+  const shown = new Set<string>()
+  const add = (attachments: readonly Attachment[]) => {
+    composition.updateAttachments(current => [...current, ...attachments].slice(0, MAX_ATTACHMENTS))
+    if (shouldFocus && attachments.length > 0) composition.setState({ keyboardRequest: { visible: true } })
+  }
+  try {
+    const picked = await picker(freeSlots, placeholders => {
+      for (const { id } of placeholders) shown.add(id)
+      add(placeholders)
+    })
+    for (const attachment of removeTooLargeFiles(picked)) {
+      const saved = await saveContent(composition.outgoing.files, attachment)
+      if (!shown.has(saved.id)) add([saved])
+      else if (!replaceAttachment(composition, saved.id, () => saved))
+        deleteSavedContent(composition.outgoing.files, [saved])
+    }
+  } catch (failure) {
+    tell(t('Could not attach'), attachFailure(failure))
+  }
+  const { attachments } = composition
+  const available = attachments.filter(({ id, pending }) => !(pending && shown.has(id)))
+  composition.updateAttachments(() => available)
+  return available.length === attachments.length
+}
+
+/** False when it was taken away meanwhile. */
+function replaceAttachment(
+  { attachments, updateAttachments }: MessageComposition,
+  id: string,
+  update: (attachment: Attachment) => Attachment,
+): boolean {
+  if (!attachments.some(each => each.id === id)) return false
+  updateAttachments(current => current.map(each => (each.id === id ? update(each) : each)))
+  return true
+}
+
+/** What is still to be uploaded travels while the user writes on. With `retryFailed` also what failed before. */
+export function startAttachmentUploads(composition: MessageComposition, retryFailed = false): void {
+  const { host, outgoing, attachments } = composition
+  if (!host.connected) return
+  for (const attachment of attachments) {
+    const state = outgoing.uploads.uploadStateOf(attachment.id)?.status
+    const isDue = state === undefined || (retryFailed && state === 'failed')
+    if (isDue && !attachment.pending && !attachment.uploaded) uploadAttachment(composition, attachment)
+  }
+}
+
+/** Also tries a failed one again. A failure shows on its chip. */
+export async function uploadAttachment(
+  composition: MessageComposition,
+  attachment: Attachment,
+): Promise<void> {
+  const { host, outgoing } = composition
+  if (!host.uploads) return
+  const uploaded = await outgoing.uploads.startUpload(attachment, host.uploads).catch(() => null)
+  if (uploaded) replaceAttachment(composition, attachment.id, current => ({ ...current, uploaded }))
+}
+
+export function removeAttachment(composition: MessageComposition, attachment: Attachment): void {
+  discardUpload(composition, attachment)
+  composition.updateAttachments(current => current.filter(({ id }) => id !== attachment.id))
+}
+
+function discardUpload({ host, outgoing }: MessageComposition, attachment: Attachment): void {
+  const { id, uploaded } = attachment
+  // One that came back with its draft is known to the computer alone.
+  if (uploaded && !outgoing.uploads.uploadStateOf(id)) host.uploads?.cancel(uploaded)
+  outgoing.uploads.cancelUpload(id)
+  deleteSavedContent(outgoing.files, [attachment])
+}
+
+/** Takes the full-size picture in place of its copy. */
+export async function sendOriginal(
+  composition: MessageComposition,
+  photoAttachment: Attachment,
+): Promise<void> {
+  const agrees = await ask({
+    title: t('Send the original photo?'),
+    message: t('It is sent at full size, so it takes longer to upload.'),
+    confirm: t('Send original'),
+  })
+  if (!agrees) return
+  try {
+    const original = await saveContent(composition.outgoing.files, await withOriginal(photoAttachment))
+    if (!replaceAttachment(composition, photoAttachment.id, () => original)) return
+    discardUpload(composition, photoAttachment)
+    startAttachmentUploads(composition)
+  } catch (failure) {
+    tell(t('Could not attach'), plainFailure(failure))
+  }
+}
+
+/** Files that came back with their draft can be read at other addresses now, or are gone. */
+export async function refreshAttachmentUris(composition: MessageComposition): Promise<void> {
+  const { files } = composition.outgoing
+  for (const attachment of composition.attachments) {
+    const { id, uploaded } = attachment
+    const found = await resolveReadableUri(files, attachment).catch(() => null)
+    if (found && found.uri !== attachment.uri)
+      replaceAttachment(composition, id, current => ({ ...current, uri: found.uri }))
+    if (!found && !uploaded) composition.updateAttachments(current => current.filter(each => each.id !== id))
+  }
+}
+
+/** What was being picked when the system ended the app arrives now, or the user hears that it was lost. */
+export async function recoverInterruptedAttachments(composition: MessageComposition): Promise<void> {
+  const picker: AttachmentPicker = async limit => {
+    const { attachments, lost } = await recoverPick(limit)
+    if (lost) throw new AttachRefused(t(ATTACHMENT_LOST_TEXT))
+    return attachments
+  }
+  if (composition.attachments.length < MAX_ATTACHMENTS) await attach(composition, picker, false)
+}

@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest'
+import { photoPicker } from '@/platform/photoPicker'
+import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
+import { pickPhotos } from './attachmentPickers'
+
+vi.mock('@/platform/photoPicker', () => ({ photoPicker: { choose: vi.fn() } }))
+vi.mock('@/platform/appFileStorage', () => ({ appFileStorage: { sizeOf: async () => 5 } }))
+vi.mock('@/platform/resizedCopy', () => ({
+  createResizedCopy: async (uri: string) => {
+    if (uri === 'torn') throw new Error('Unreadable')
+    return { uri, mimeType: 'image/jpeg' }
+  },
+}))
+
+test('a photo that can’t be read is named, and costs none that was chosen with it', async () => {
+  const photo = (uri: string) => ({ uri, fileName: `${uri}.heic`, width: 10, height: 10 })
+  vi.mocked(photoPicker.choose).mockResolvedValue(['lamp', 'torn', 'tower'].map(photo))
+  const attachments = await pickPhotos(8, () => {})
+  expect(attachments.map(({ name }) => name)).toEqual(['lamp.jpg', 'tower.jpg'])
+  expect(getActiveDialog()?.message).toBe('torn.heic could not be read. Choose it again.')
+  clearDialogs()
+})

@@ -1,0 +1,20 @@
+// A photo that was tapped in the strip of recent ones.
+import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
+import { randomUuid } from '@/platform/random'
+import { fromPhoto } from './attachedPhotos'
+import { mimeFor } from './attachmentLimits'
+import type { AttachmentPicker } from './attachmentPickers'
+
+/** The newest that the strip offers. */
+export const RECENT_PHOTO_COUNT = 60
+
+export const createRecentPhotoPicker =
+  ({ id: photoId, filename }: LibraryPhoto): AttachmentPicker =>
+  async (_, onPicked) => {
+    const id = randomUuid()
+    const shown = { id, photoId, name: filename, mimeType: 'image/jpeg', size: 0, uri: photoId, data: '' }
+    onPicked([{ ...shown, pending: true }])
+    const { uri, width, height } = await photoLibrary.original(photoId)
+    const photo = { uri, width, height, fileName: filename, mimeType: mimeFor(filename) }
+    return [{ ...(await fromPhoto(photo, { id, keepOriginal: false })), photoId }]
+  }

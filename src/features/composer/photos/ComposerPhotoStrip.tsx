@@ -1,0 +1,99 @@
+// The strip of recent photos as the composer opens it, by holding its plus button.
+import { type RefObject, useState } from 'react'
+import { Keyboard } from 'react-native'
+import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
+import { haptics } from '@/ui/haptics'
+import { onKeyboardDidHide } from '@/ui/keyboard/keyboardHide'
+import { lazyComponent } from '@/ui/lazyComponent'
+import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
+import type { AnchorRect } from '@/ui/menus/popoverPosition'
+import { attach, removeAttachment } from '../attaching/attachFiles'
+import { pickPhotos } from '../attaching/attachmentPickers'
+import { createRecentPhotoPicker, RECENT_PHOTO_COUNT } from '../attaching/recentPhotoPicker'
+import type { MessageComposition } from '../messageComposition'
+import { useDraftValue } from '../useComposition'
+
+// Few hold the button, and browsers have no photos to show.
+const QuickPhotoPicker = lazyComponent(async () => (await import('./QuickPhotoPicker')).QuickPhotoPicker)
+
+interface PhotoStrip {
+  photos: readonly LibraryPhoto[]
+  composer: AnchorRect
+}
+
+export function useComposerPhotoStrip(
+  composition: MessageComposition,
+  surface: RefObject<ViewHandle | null>,
+) {
+  const [strip, setStrip] = useState<PhotoStrip | null>(null)
+  const [openIn, setOpenIn] = useState<MessageComposition | null>(null)
+  return {
+    strip,
+    open: openIn === composition,
+    close: () => setOpenIn(null),
+    /** Without a library that may be read, the system's own picker comes. */
+    async show(): Promise<void> {
+      haptics.present()
+      const photos = (await photoLibrary.requestAccess().catch(() => false)) ? await newestPhotos() : []
+      const composer = photos.length > 0 ? await measureAnchor(surface) : null
+      if (!composer) return attach(composition, pickPhotos)
+      setStrip({ photos, composer })
+      setOpenIn(composition)
+    },
+  }
+}
+
+async function newestPhotos(): Promise<LibraryPhoto[]> {
+  const [photos] = await Promise.all([
+    photoLibrary.newest(RECENT_PHOTO_COUNT).catch(() => []),
+    keyboardGone(),
+  ])
+  return photos
+}
+
+const KEYBOARD_HIDE_TIMEOUT_MS = 400
+
+function keyboardGone(): Promise<void> {
+  if (!Keyboard.isVisible()) return Promise.resolve()
+  return new Promise(resolve => {
+    const end = () => {
+      platform.remove()
+      stop()
+      clearTimeout(timer)
+      resolve()
+    }
+    const platform = Keyboard.addListener('keyboardDidHide', end)
+    const stop = onKeyboardDidHide(end)
+    const timer = setTimeout(end, KEYBOARD_HIDE_TIMEOUT_MS)
+    Keyboard.dismiss()
+  })
+}
+
+interface QuickPhotosProps extends ReturnType<typeof useComposerPhotoStrip> {
+  composition: MessageComposition
+  strip: PhotoStrip
+}
+
+export function ComposerPhotoStrip({ composition, strip, open, close }: QuickPhotosProps) {
+  const attachments = useDraftValue(composition, written => written.attachments)
+  return (
+    <QuickPhotoPicker
+      open={open}
+      {...strip}
+      attached={attachments.flatMap(({ photoId }) => photoId ?? [])}
+      onPick={photo => {
+        close()
+        attach(composition, createRecentPhotoPicker(photo), false)
+      }}
+      onUnpick={photo => {
+        const attached = attachments.find(({ photoId }) => photoId === photo.id)
+        if (attached) removeAttachment(composition, attached)
+      }}
+      onLibrary={() => {
+        close()
+        attach(composition, pickPhotos, false)
+      }}
+      onClose={close}
+    />
+  )
+}

@@ -1,0 +1,211 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { ListNavigationKey } from '@/platform/enterKeyProps'
+import { settle } from '@/tarn/testing/manualClock'
+import { OutgoingPhone } from '@/tarn/testing/outgoingPhone'
+import {
+  detectActiveMention,
+  filterMentionCandidates,
+  groupMentionCandidates,
+  type MentionCandidate,
+  stripActiveMention,
+} from './mentions/mentions'
+import { MessageComposition } from './messageComposition'
+import {
+  defaultSlashCommands,
+  detectActiveSlashCommand,
+  filterSlashCommands,
+  mergeSlashCommands,
+  parseSlashCommandName,
+} from './slash/slashCommands'
+import { handleSuggestionKey, suggestionsFor } from './suggestions'
+
+vi.mock('@/platform/mouse', () => ({ hasMouse: () => true }))
+
+test.each([
+  ['@', { start: 0, query: '' }],
+  ['ab @cd', { start: 3, query: 'cd' }],
+  ['line\n@', { start: 5, query: '' }],
+  [`${'long '.repeat(20)}@${'x'.repeat(32)}`, { start: 100, query: 'x'.repeat(32) }],
+  [`@${'x'.repeat(33)}`, null],
+  ['a@b', null],
+  ['请问@Ad', { start: 2, query: 'Ad' }],
+  ['@ab ', null],
+  ['@a@b', null],
+])('the mention typed at the end of %j', (text, mention) => {
+  expect(detectActiveMention(text)).toEqual(mention && expect.objectContaining(mention))
+})
+
+test('a mention leaves the text as it was before it', () => {
+  expect(
+    ['see @ab', '@ab', '  @ab', 'none'].map(text => stripActiveMention(text, detectActiveMention(text))),
+  ).toEqual(['see ', '', '', 'none'])
+})
+
+test('the start of a name counts more than its middle, and both more than a description', () => {
+  const candidate = (id: string, label: string, more: Partial<MentionCandidate> = {}) =>
+    ({ id, label, category: 'skill', ...more }) as const
+  const list = [
+    candidate('1', 'Tide', { keywords: ['lens'] }),
+    candidate('2', 'The lens'),
+    candidate('3', 'LENS'),
+    candidate('4', 'Fog'),
+  ]
+  expect(filterMentionCandidates(list, ' Lens ').map(({ id }) => id)).toEqual(['3', '2', '1'])
+  expect(filterMentionCandidates(list, ' ')).toBe(list)
+  const many = [...list, candidate('5', 'five'), candidate('6', 'six', { category: 'app' })]
+  expect(groupMentionCandidates(many).map(({ category, items }) => [category, items.length])).toEqual([
+    ['app', 1],
+    ['skill', 4],
+  ])
+})
+
+test.each([
+  ['/', { start: 0, query: '' }],
+  ['\n /re', { start: 2, query: 're' }],
+  ['/re ', null],
+  ['/re/', null],
+  ['go /re', null],
+])('the command typed in %j', (text, command) => {
+  expect(detectActiveSlashCommand(text)).toEqual(command && expect.objectContaining(command))
+})
+
+test('only a command and nothing else is one', () => {
+  expect(['/Plan', '/plan b', '/a/b', 'plan'].map(parseSlashCommandName)).toEqual(['plan', null, null, null])
+})
+
+test("the phone's own commands come first and win over an agent's of the same name", () => {
+  const merged = mergeSlashCommands(
+    [
+      { name: ' /Deploy ', argumentHint: 'where' },
+      { name: '/PLAN' },
+      { name: 'deploy' },
+      { name: '//' },
+      { name: 'a.\nFirst run "b"' },
+      { name: 'a\u3164First\u3164run\u3164b' },
+    ],
+    'en',
+  )
+  expect(merged.slice(defaultSlashCommands('en').length)).toEqual([
+    {
+      id: 'provider:deploy',
+      name: 'Deploy',
+      description: 'Provider command',
+      source: 'provider',
+      argumentHint: 'where',
+    },
+  ])
+  expect(filterSlashCommands(merged, 're').map(({ name }) => name)).toEqual([
+    'review',
+    'plan',
+    'fork',
+    'clear',
+  ])
+})
+
+describe('the open list', () => {
+  const command = (name: string, description = '') =>
+    ({ id: name, name, description, source: 'provider' }) as const
+  const person = (label: string, more: Partial<MentionCandidate> = {}) =>
+    ({ id: label, label, category: 'bot', ...more }) as const
+  const compact = command('compact', 'Make room in the context')
+  const slashCommands = [compact, command('clear'), command('test-all'), command('test')]
+  const mentionCandidates = [
+    person('Calendar', { category: 'app', subtitle: 'Adds a day' }),
+    person('Adam'),
+    person('Ada'),
+    person('Night log', { category: 'skill', keywords: ['/home/demo'] }),
+    person('小满'),
+    person('小满茶铺'),
+  ]
+  const ran: string[] = []
+  const host = {
+    connected: true,
+    blocked: false,
+    slashCommands,
+    mentionCandidates,
+    onSend: () => {},
+    onSlashCommand: (name: string) => ran.push(name) > 0 && name !== 'test',
+  }
+  const typed = (text: string) => {
+    ran.length = 0
+    const composition = new MessageComposition('draft', new OutgoingPhone().outgoing)
+    composition.setHostScreen(host)
+    composition.type(text)
+    return composition
+  }
+  const press = (composition: MessageComposition, keys: string) =>
+    keys
+      .split(' ')
+      .map(key => handleSuggestionKey(composition, key as ListNavigationKey, composition.text.length))
+
+  test.each([
+    ['/c', 'Enter', '/compact ', []],
+    ['/compact', 'Enter', '', ['compact']],
+    // Found by what it does.
+    ['/context', 'Enter', '/compact ', []],
+    ['/c', 'ArrowDown Enter', '', ['clear']],
+    ['/c', 'ArrowUp ArrowUp Enter', '', ['compact']],
+    ['/test', 'Enter', '/test ', ['test']],
+    ['and @ad', 'Enter', 'and @Adam ', []],
+    ['and @Ada', 'Enter', 'and @Ada ', []],
+    ['for a @day', 'Enter', 'for a @Calendar ', []],
+    ['I was @home', 'ArrowDown Enter', 'I was @“Night log” ', []],
+  ])('%j, %s leaves %j', async (text, keys, left, asked) => {
+    const composition = typed(text)
+    expect(press(composition, keys)).not.toContain(false)
+    await settle()
+    expect([composition.text, ran]).toEqual([left, asked])
+  })
+
+  test.each([
+    ['I was @home', 'Enter'],
+    ['/nothing', 'ArrowDown ArrowUp Enter'],
+    ['@小满请回信', 'ArrowDown Escape Enter'],
+    ['no list', 'ArrowUp Escape Enter'],
+  ])('in %j the text has its keys: %s', (text, keys) => {
+    const composition = typed(text)
+    expect(press(composition, keys)).not.toContain(true)
+    expect(composition.text).toBe(text)
+  })
+
+  test.each(['/c', 'ask @ad'])('Escape closes that of %j, and Enter is for the text again', text => {
+    const composition = typed(text)
+    expect(press(composition, 'Escape Enter')).toEqual([true, false])
+    expect(composition.text).toBe(text)
+    composition.type(text.slice(0, -1))
+    composition.type('/')
+    expect(press(composition, 'ArrowDown')).toEqual([true])
+  })
+
+  test('the row that one went to stays lit while others come; without it nothing runs', async () => {
+    const composition = typed('/c')
+    press(composition, 'ArrowDown')
+    composition.setHostScreen({ ...host, slashCommands: [command('commit'), ...slashCommands] })
+    const highlightedId = () =>
+      suggestionsFor(composition.text, composition.getState(), composition.host)?.highlighted?.id
+    expect(highlightedId()).toBe('clear')
+    composition.setHostScreen({ ...host, slashCommands: [compact] })
+    press(composition, 'Enter')
+    await settle()
+    expect([composition.text, ran]).toEqual(['/compact ', []])
+  })
+
+  test('whoever types on begins with the best row again, and before the "@" the arrows move the caret', () => {
+    const composition = typed('first\nthen @a')
+    press(composition, 'ArrowDown')
+    composition.type('first\nthen @ad')
+    expect(handleSuggestionKey(composition, 'ArrowDown', 3)).toBe(false)
+    press(composition, 'Enter')
+    expect(composition.text).toBe('first\nthen @Adam ')
+  })
+
+  test.each([
+    ['小满', ['小满', '小满茶铺']],
+    ['小满茶', ['小满茶铺']],
+    ['小满请回信', undefined],
+    ['大满', []],
+  ])('what is offered for "@%s"', (query, labels) => {
+    const list = suggestionsFor(`@${query}`, typed('').getState(), host)
+    expect(list?.rows.map(({ id }) => id)).toEqual(labels)
+  })
+})

@@ -1,0 +1,146 @@
+// The list above the field while a mention or a command is typed: what draws it and the keys both ask here what it offers.
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
+import type { ListNavigationKey } from '@/platform/enterKeyProps'
+import { hasMouse } from '@/platform/mouse'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import {
+  detectActiveMention,
+  filterMentionCandidates,
+  groupMentionCandidates,
+  type MentionCandidate,
+  startsWithCandidateName,
+} from './mentions/mentions'
+import type { ComposerHostScreen, MessageComposition, MessageCompositionState } from './messageComposition'
+import { rankMatches } from './rankMatches'
+import { runSlashCommand } from './sendComposition'
+import { detectActiveSlashCommand, filterSlashCommands, type SlashCommand } from './slash/slashCommands'
+
+export type ComposerSuggestionSources = Pick<
+  ComposerHostScreen,
+  'blocked' | 'mentionCandidates' | 'slashCommands'
+>
+
+interface Suggestions<Row> {
+  /** Where the "@" or "/" stands; null when the list was opened without one. */
+  start: number | null
+  query: string
+  /** In the order in which they are shown. */
+  rows: readonly Row[]
+  /** Beside a mouse, the one that Enter takes. */
+  highlighted: Row | undefined
+}
+
+export type ComposerSuggestionList =
+  ({ kind: 'mentions' } & Suggestions<MentionCandidate>) | ({ kind: 'commands' } & Suggestions<SlashCommand>)
+
+export function suggestionsFor(
+  text: string,
+  state: MessageCompositionState,
+  sources: ComposerSuggestionSources,
+): ComposerSuggestionList | null {
+  const { blocked, mentionCandidates = [], slashCommands = [] } = sources
+  if (blocked) return null
+  const mention = detectActiveMention(text)
+  if (state.mentionsOpenedFromMenu || (mention && mention.start !== state.dismissedMentionStart)) {
+    const { start, query } = mention ?? { start: null, query: '' }
+    const groups = groupMentionCandidates(filterMentionCandidates(mentionCandidates, query))
+    if (groups.length === 0 && startsWithCandidateName(mentionCandidates, query)) return null
+    const rows = groups.flatMap(({ items }) => items)
+    // By what its row shows: whoever was "@home" means no skill that lies in a folder of this name.
+    const highlightedRow = rowToHighlight(rows, state, query, ({ label, subtitle = '' }) => [label, subtitle])
+    return { kind: 'mentions', start, query, rows, highlighted: highlightedRow }
+  }
+  const command = detectActiveSlashCommand(text)
+  if (!command || command.start === state.dismissedCommandStart || slashCommands.length === 0) return null
+  const { start, query } = command
+  const rows = filterSlashCommands(slashCommands, query)
+  const highlightedRow = rowToHighlight(rows, state, query, ({ name, description }) => [name, description])
+  return { kind: 'commands', start, query, rows, highlighted: highlightedRow }
+}
+
+/** The one that the arrows went to, or else whose name was typed to its end, or else the best. */
+function rowToHighlight<Row extends { id: string }>(
+  rows: readonly Row[],
+  { selectedRowId }: MessageCompositionState,
+  query: string,
+  textsOf: (row: Row) => readonly [name: string, description: string],
+): Row | undefined {
+  if (!hasMouse()) return undefined
+  return (
+    rows.find(({ id }) => id === selectedRowId) ??
+    rows.find(row => isFullName(query, textsOf(row)[0])) ??
+    rankMatches(rows, query, textsOf)[0]
+  )
+}
+
+const isFullName = (typed: string, name: string): boolean =>
+  normalizeForSearch(typed) === normalizeForSearch(name)
+
+/** What a key does in the open list; false where it is one for the text. */
+export function handleSuggestionKey(
+  composition: MessageComposition,
+  key: ListNavigationKey,
+  caret: number,
+): boolean {
+  const list = suggestionsFor(composition.text, composition.getState(), composition.host)
+  if (!list) return false
+  switch (key) {
+    case 'Enter':
+      return acceptHighlighted(composition, list)
+    case 'Escape':
+      dismissComposerSuggestions(composition, list)
+      return true
+    default:
+      // Before what is typed, whoever wrote several lines goes through these.
+      return caret >= (list.start ?? 0) && moveHighlight(composition, list, key === 'ArrowDown')
+  }
+}
+
+function moveHighlight(
+  composition: MessageComposition,
+  { rows, highlighted }: ComposerSuggestionList,
+  down: boolean,
+): boolean {
+  const index = rows.findIndex(({ id }) => id === highlighted?.id)
+  const next = down ? (rows[index + 1] ?? rows[0]) : rows.at(Math.max(index, 0) - 1)
+  if (next) composition.setState({ selectedRowId: next.id })
+  return next !== undefined
+}
+
+function acceptHighlighted(
+  composition: MessageComposition,
+  { kind, query, highlighted }: ComposerSuggestionList,
+): boolean {
+  if (!highlighted) return false
+  if (kind === 'mentions') composition.selectMention(highlighted)
+  // Nothing runs that was neither typed in full nor gone to: it is written out first.
+  else if (isFullName(query, highlighted.name) || highlighted.id === composition.getState().selectedRowId)
+    void chooseSlashCommand(composition, highlighted)
+  else insertCommand(composition, highlighted)
+  return true
+}
+
+export function dismissComposerSuggestions(
+  composition: MessageComposition,
+  { kind, start }: ComposerSuggestionList,
+): void {
+  if (kind === 'mentions')
+    composition.setState({ mentionsOpenedFromMenu: false, dismissedMentionStart: start })
+  else composition.setState({ dismissedCommandStart: start, keyboardRequest: { visible: true } })
+}
+
+/** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
+export async function chooseSlashCommand(
+  composition: MessageComposition,
+  command: SlashCommand,
+): Promise<void> {
+  composition.setState({ dismissedCommandStart: null, selectedRowId: null })
+  const formatTitle = composition.host.trackTitle?.()
+  if (!(await runSlashCommand(composition, command.name.toLowerCase(), guardNavigation(), formatTitle)))
+    insertCommand(composition, command)
+}
+
+function insertCommand(composition: MessageComposition, { name }: SlashCommand): void {
+  composition.setText(`/${name} `)
+  composition.setState({ keyboardRequest: { visible: true } })
+}

@@ -1,0 +1,62 @@
+// The files of the message, side by side above its text.
+import { View } from 'react-native'
+import { t } from '@/i18n'
+import { HorizontalScroll } from '@/platform/horizontalScroll'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { Rows } from '@/ui/lists/Rows'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import { removeAttachment, sendOriginal, startAttachmentUploads } from '../attaching/attachFiles'
+import type { MessageComposition } from '../messageComposition'
+import {
+  useAttachmentUploadState,
+  useDraftValue,
+  useMessageCompositionState,
+  useUploadingAttachmentCount,
+} from '../useComposition'
+import { AttachmentChip } from './AttachmentChip'
+
+export function AttachmentList({ composition }: { composition: MessageComposition }) {
+  const attachments = useDraftValue(composition, written => written.attachments)
+  const { waitingForFiles } = useMessageCompositionState(composition)
+  if (attachments.length === 0) return null
+  return (
+    <HorizontalScroll
+      showsHorizontalScrollIndicator={false}
+      style={{ height: 76, flexGrow: 0 }}
+      contentContainerStyle={{ paddingHorizontal: space.xl, gap: space.md, alignItems: 'center' }}
+    >
+      <Rows>
+        {attachments.map(attachment => (
+          <Chip key={attachment.id} composition={composition} attachment={attachment} />
+        ))}
+      </Rows>
+      {waitingForFiles && <WaitingMessage attachments={attachments} />}
+    </HorizontalScroll>
+  )
+}
+
+/** Drawn again with every step of its own upload, and of no other. */
+function Chip({ composition, attachment }: { composition: MessageComposition; attachment: Attachment }) {
+  return (
+    <AttachmentChip
+      attachment={attachment}
+      state={useAttachmentUploadState(attachment.id)}
+      onRemove={() => removeAttachment(composition, attachment)}
+      // What one failed on, others did as well.
+      onRetry={() => startAttachmentUploads(composition, true)}
+      onOriginal={attachment.original && (() => sendOriginal(composition, attachment))}
+    />
+  )
+}
+
+function WaitingMessage({ attachments }: { attachments: readonly Attachment[] }) {
+  const left = useUploadingAttachmentCount(attachments.map(({ id }) => id))
+  return (
+    <View aria-live="polite" style={{ maxWidth: 200 }}>
+      <AppText variant="caption" tone="muted" numberOfLines={2}>
+        {t('Sending once {n} uploads finish…', { n: Math.max(1, left) })}
+      </AppText>
+    </View>
+  )
+}

@@ -1,0 +1,150 @@
+// What the message takes along besides its text: the chat's modes, and whom it mentions.
+import { useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { t } from '@/i18n'
+import { Gradient } from '@/platform/gradient'
+import { HorizontalScroll } from '@/platform/horizontalScroll'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { Rows } from '@/ui/lists/Rows'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
+import type { MessageComposition } from '../messageComposition'
+import { useMessageCompositionState } from '../useComposition'
+
+/** A chip that the screen around the composer puts there. */
+export interface HostScreenChip {
+  id: string
+  label: string
+  icon?: IconName
+  onPress?: () => void
+  onRemove?: () => void
+}
+
+export function ComposerChips({
+  composition,
+  contextChips,
+}: {
+  composition: MessageComposition
+  contextChips: readonly HostScreenChip[]
+}) {
+  const styles = useStyles()
+  const { paper } = useColors()
+  const { chips } = useMessageCompositionState(composition)
+  const [scroll, setScroll] = useState({ offset: 0, content: 0, view: 0 })
+  if (contextChips.length + chips.length === 0) return null
+  const hiddenWidth = { left: scroll.offset, right: scroll.content - scroll.view - scroll.offset }
+  const fade = [withAlpha(paper, 0), paper] as const
+  return (
+    <View style={styles.row}>
+      <HorizontalScroll
+        showsHorizontalScrollIndicator={false}
+        scrollEventThrottle={32}
+        onLayout={({ nativeEvent }) => setScroll(now => ({ ...now, view: nativeEvent.layout.width }))}
+        onContentSizeChange={content => setScroll(now => ({ ...now, content }))}
+        onScroll={({ nativeEvent }) => setScroll(now => ({ ...now, offset: nativeEvent.contentOffset.x }))}
+        contentContainerStyle={styles.chips}
+      >
+        <Rows>
+          {contextChips.map(chip => (
+            <Chip key={chip.id} {...chip} />
+          ))}
+        </Rows>
+        <Rows>
+          {chips.map(chip => (
+            <Chip
+              key={chip.id}
+              isMention
+              label={`@${chip.label}`}
+              icon={chip.icon ?? 'mention'}
+              onRemove={() => {
+                haptics.selection()
+                composition.removeChip(chip)
+              }}
+            />
+          ))}
+        </Rows>
+      </HorizontalScroll>
+      {hiddenWidth.left > MIN_HIDDEN_WIDTH && (
+        <Gradient towards="left" colors={fade} style={[styles.fade, { left: 0 }]} />
+      )}
+      {scroll.view > 0 && hiddenWidth.right > MIN_HIDDEN_WIDTH && (
+        <Gradient towards="right" colors={fade} style={[styles.fade, { right: 0 }]} />
+      )}
+    </View>
+  )
+}
+
+function Chip({
+  label,
+  icon,
+  onPress,
+  onRemove,
+  isMention = false,
+}: Omit<HostScreenChip, 'id'> & { isMention?: boolean }) {
+  const styles = useStyles()
+  const { accent, ink, inkSecondary } = useColors()
+  const color = isMention ? accent : ink
+  const content = (
+    <>
+      {icon && <Icon name={icon} size={14} color={color} />}
+      <AppText
+        variant="secondary"
+        tone={isMention ? 'accent' : 'content'}
+        numberOfLines={1}
+        style={styles.label}
+      >
+        {label}
+      </AppText>
+    </>
+  )
+  return (
+    <View style={styles.chip}>
+      {onPress ? (
+        <Pressable
+          role="button"
+          aria-label={label}
+          onPress={onPress}
+          style={({ pressed }) => [styles.face, pressed && PRESSED_STYLE]}
+        >
+          {content}
+        </Pressable>
+      ) : (
+        <View style={styles.face}>{content}</View>
+      )}
+      {onRemove && (
+        <Pressable
+          role="button"
+          aria-label={t('Remove {name}', { name: label })}
+          hitSlop={6}
+          onPress={onRemove}
+        >
+          <Icon name="close" size={12} color={inkSecondary} />
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+/** Less than this is not worth a hint that there is more. */
+const MIN_HIDDEN_WIDTH = 4
+
+const useStyles = themedStyles(colors => ({
+  row: { marginHorizontal: space.lg, marginBottom: space.md },
+  chips: { gap: space.sm, alignItems: 'center' },
+  chip: {
+    height: 32,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    paddingHorizontal: space.lg,
+    borderRadius: radii.pill,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.popoverSolid,
+  },
+  face: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
+  label: { maxWidth: 160 },
+  fade: { position: 'absolute', top: 0, bottom: 0, width: 18, pointerEvents: 'none' },
+}))

@@ -1,0 +1,70 @@
+// The plus sheet as the composer opens it: what is chosen there ends in the message.
+import { useRouter } from 'expo-router'
+import { useEffect, useRef } from 'react'
+import { attach } from '../attaching/attachFiles'
+import {
+  type AttachmentPicker,
+  cameraAllowed,
+  pasteImage,
+  pickFiles,
+  pickPhotos,
+  takePhoto,
+} from '../attaching/attachmentPickers'
+import { useHasClipboardImage } from '../attaching/clipboardImage'
+import type { MessageComposition } from '../messageComposition'
+import { setPlusOpen } from '../seams/composerOverlay'
+import { PlusSheet, type PlusSheetOptions } from './PlusSheet'
+
+interface PlusMenuProps {
+  composition: MessageComposition
+  open: boolean
+  options?: PlusSheetOptions
+  onClose: () => void
+  /** Closed, and nothing else has opened. */
+  onDismiss: () => void
+}
+
+export function ComposerPlusMenu({ composition, open, options, onClose, onDismiss }: PlusMenuProps) {
+  const router = useRouter()
+  const canPaste = useHasClipboardImage()
+  const hasChosen = useRef(false)
+  useEffect(() => {
+    setPlusOpen(open)
+    return () => setPlusOpen(false)
+  }, [open])
+
+  const close = () => {
+    onClose()
+    // What was chosen acts within this event, and may open a screen of its own.
+    queueMicrotask(() => {
+      if (!hasChosen.current) onDismiss()
+      hasChosen.current = false
+    })
+  }
+  const choose = (act: () => void) => () => {
+    hasChosen.current = true
+    act()
+  }
+  const add = (picker: AttachmentPicker) => () => void attach(composition, picker)
+  const openCamera = async () => {
+    if (await cameraAllowed()) await attach(composition, takePhoto)
+  }
+  return (
+    <PlusSheet
+      open={open}
+      onClose={close}
+      options={{ ...options, onApps: choose(options?.onApps ?? (() => router.push('/apps'))) }}
+      onCamera={choose(openCamera)}
+      onPhotos={choose(add(pickPhotos))}
+      onFiles={choose(add(pickFiles))}
+      onPaste={canPaste ? add(pasteImage) : undefined}
+      onSkills={choose(() =>
+        composition.setState({
+          mentionsOpenedFromMenu: true,
+          selectedRowId: null,
+          keyboardRequest: { visible: true },
+        }),
+      )}
+    />
+  )
+}

@@ -1,0 +1,88 @@
+// The composer's last button: it sends, stops the agent, or makes room for the others.
+import type { ReactElement } from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { stopButtonLabel, usePendingStopRequestState } from '@/features/stopping/pendingStopStatus'
+import { t } from '@/i18n'
+import { PulsingDot } from '@/ui/activity/PulsingDot'
+import { reportFailure } from '@/ui/dialogs/dialogQueue'
+import { RoundButton } from '@/ui/forms/RoundButton'
+import { Icon } from '@/ui/icons/Icon'
+import { sizes, useColors } from '@/ui/theme/theme'
+import type { MessageComposition } from '../messageComposition'
+import { sendComposition } from '../sendComposition'
+import { useDraftValue } from '../useComposition'
+import { trailingAction } from './composerSizes'
+import { type AgentPermissionIndicator, PermissionButton } from './PermissionButton'
+
+interface TrailingButtonsProps {
+  composition: MessageComposition
+  expanded: boolean
+  busy: boolean
+  onStop?: () => Promise<unknown>
+  /** Under which the stop is held until the computer has confirmed it. */
+  stopKey?: string
+  offline: boolean
+  sendsOffline: boolean
+  dictation?: ReactElement | null
+  permissionIndicator?: AgentPermissionIndicator | null
+}
+
+export function ComposerTrailingButtons(props: TrailingButtonsProps) {
+  const { composition, expanded, busy, onStop, offline, sendsOffline, dictation, permissionIndicator } = props
+  const canSend = useDraftValue(
+    composition,
+    written => written.text.trim() !== '' || written.attachments.length > 0,
+  )
+  const action = trailingAction({ canSend, busy, canStop: onStop !== undefined })
+  return (
+    <>
+      {permissionIndicator && !expanded && action === 'rest' && (
+        <PermissionButton indicator={permissionIndicator} iconOnly />
+      )}
+      {(action === 'rest' || expanded) && dictation}
+      {action === 'send' && (
+        <RoundButton
+          accent
+          actOnPressIn
+          icon="send"
+          label={t('Send')}
+          hint={offline && !sendsOffline ? t('Available once your computer reconnects') : undefined}
+          onPress={() => sendComposition(composition)}
+        />
+      )}
+      {action === 'send' && offline && (
+        <View style={{ position: 'absolute', top: 4, right: 4, pointerEvents: 'none' }}>
+          <PulsingDot />
+        </View>
+      )}
+      {action === 'stop' && onStop && (
+        <StopButton composition={composition} stopKey={props.stopKey} onStop={onStop} />
+      )}
+    </>
+  )
+}
+
+/** Also without a link: the stop goes out as soon as there is one. */
+interface StopButtonProps {
+  composition: MessageComposition
+  stopKey?: string
+  onStop: () => Promise<unknown>
+}
+
+function StopButton({ composition, stopKey, onStop }: StopButtonProps) {
+  const { paper } = useColors()
+  const pressed = usePendingStopRequestState(stopKey)
+  const stop = () => {
+    const formatTitle = composition.host.trackTitle?.()
+    return onStop().catch(failure => reportFailure(t('Could not stop'), failure, formatTitle))
+  }
+  return (
+    <RoundButton primary icon="stop" label={pressed ? stopButtonLabel(pressed) : t('Stop')} onPress={stop}>
+      {pressed ? (
+        <ActivityIndicator aria-hidden size="small" color={paper} />
+      ) : (
+        <Icon name="stop" size={sizes.iconSm - 2} color={paper} />
+      )}
+    </RoundButton>
+  )
+}

@@ -1,0 +1,179 @@
+// The panel above the field that offers what can be chosen while something is typed.
+import type { ReactNode } from 'react'
+import { Pressable, useWindowDimensions, View } from 'react-native'
+import { useHighlightedRowProps } from '@/platform/highlightedRow'
+import { useKeyboardHeight } from '@/platform/keyboard'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
+import { RowButton } from '@/ui/choices/RowButton'
+import { haptics } from '@/ui/haptics'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { ScrollView } from '@/ui/lists/ScrollView'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
+import { AppText } from '@/ui/text/AppText'
+import {
+  centeredSquareStyle,
+  RADIUS_CURVE,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+  useElevation,
+} from '@/ui/theme/theme'
+
+interface SuggestionPopoverProps {
+  icon: IconName
+  title: string
+  closeLabel: string
+  onClose: () => void
+  /** Of the list, which scrolls within itself; on a turned phone it gets less. */
+  maxHeight: number
+  testID: string
+  children: ReactNode
+}
+
+/** Above and below the list: the page's header, the panel's own, the field and the tab bar. */
+const RESERVED_HEIGHT = 264
+
+export function SuggestionPopover({
+  icon,
+  title,
+  closeLabel,
+  onClose,
+  maxHeight,
+  testID,
+  children,
+}: SuggestionPopoverProps) {
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  const availableHeight = useWindowDimensions().height - useKeyboardHeight() - RESERVED_HEIGHT
+  return (
+    <View {...KEEP_FOCUS_PROPS} testID={testID} style={[styles.panel, useElevation().popover]}>
+      <View style={styles.header}>
+        <Icon name={icon} size={sizes.iconSm} color={inkSecondary} />
+        <AppText variant="secondary" tone="muted" numberOfLines={1} style={{ flex: 1 }}>
+          {title}
+        </AppText>
+        <Pressable
+          role="button"
+          aria-label={closeLabel}
+          hitSlop={12}
+          onPress={onClose}
+          style={({ pressed }) => pressed && PRESSED_STYLE}
+        >
+          <Icon name="close" size={sizes.iconSm} color={inkSecondary} />
+        </Pressable>
+      </View>
+      <ScrollView
+        style={{ maxHeight: Math.max(sizes.touch, Math.min(maxHeight, availableHeight)), flexGrow: 0 }}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="always"
+      >
+        {children}
+      </ScrollView>
+    </View>
+  )
+}
+
+/** In browsers a click would take the focus from the field. */
+const KEEP_FOCUS_PROPS = {
+  onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
+} as object
+
+interface SuggestionRowProps {
+  /** Enter takes it. */
+  highlighted: boolean
+  /** What is said of it aloud. */
+  accessibilityLabel: string
+  icon: ReactNode
+  title: string
+  /** What the user may add to the title. */
+  argumentHint?: string
+  subtitle?: string
+  tag?: string | false
+  testID?: string
+  onPress: () => void
+}
+
+export function SuggestionRow(props: SuggestionRowProps) {
+  const { highlighted, accessibilityLabel, icon, title, argumentHint, subtitle, tag, testID, onPress } = props
+  const styles = useStyles()
+  // The label of a command ends with its subtitle.
+  const isInLabel = subtitle !== undefined && accessibilityLabel.endsWith(subtitle)
+  const spoken = useAccessibilityValue(isInLabel ? undefined : subtitle)
+  return (
+    <RowButton
+      {...useHighlightedRowProps(highlighted)}
+      role="button"
+      aria-label={accessibilityLabel}
+      {...spoken.rowProps}
+      testID={testID}
+      onPress={() => {
+        haptics.selection()
+        onPress()
+      }}
+      highlight={highlighted ? 'fillActive' : undefined}
+      style={[styles.row, highlighted && styles.lit]}
+    >
+      <View style={styles.mark}>{icon}</View>
+      <View style={{ flex: 1 }}>
+        <AppText numberOfLines={1}>
+          {title}
+          {argumentHint ? <AppText tone="faint">{` ${argumentHint}`}</AppText> : null}
+        </AppText>
+        {subtitle ? (
+          <AppText {...spoken.valueProps} variant="caption" tone="muted" numberOfLines={1}>
+            {subtitle}
+          </AppText>
+        ) : null}
+      </View>
+      {tag ? (
+        <View style={styles.tag}>
+          <AppText variant="caption" tone="muted">
+            {tag}
+          </AppText>
+        </View>
+      ) : null}
+    </RowButton>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  panel: {
+    marginHorizontal: space.lg,
+    marginBottom: space.md,
+    paddingVertical: space.md,
+    borderRadius: radii.popover,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+    paddingBottom: space.md,
+  },
+  row: {
+    minHeight: sizes.touch,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.sm,
+  },
+  /** Within the panel's round corners, with its words where they were. */
+  lit: {
+    marginHorizontal: space.md,
+    paddingHorizontal: space.xl - space.md,
+    borderRadius: radii.control,
+    backgroundColor: colors.fillActive,
+  },
+  mark: { ...centeredSquareStyle(28), borderRadius: radii.control, backgroundColor: colors.fillSecondary },
+  tag: {
+    paddingHorizontal: space.md,
+    paddingVertical: space.xxs,
+    borderRadius: radii.pill,
+    backgroundColor: colors.fillSecondary,
+  },
+}))

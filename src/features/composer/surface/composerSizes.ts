@@ -1,0 +1,30 @@
+// The composer's measures, in points. At rest it is a pill of one line; expanded, a card that grows with its text.
+import { sizes } from '@/ui/theme/theme'
+
+const LINE_HEIGHT = 24
+const MAX_LINES = 6
+
+/** The field's least and greatest height for a text size. */
+export function fieldHeights(fontScale: number, twoLines = false): { min: number; max: number } {
+  const line = LINE_HEIGHT * fontScale
+  const least = Math.ceil(twoLines ? 2 * line : line) + 16 + 4
+  return { min: least, max: Math.ceil(MAX_LINES * line) + 16 }
+}
+
+/** Between the surface's bottom edge and its buttons. */
+export const COMPOSER_BUTTON_BOTTOM_MARGIN = { rest: (sizes.composerRest - sizes.touch) / 2, expanded: 4 }
+
+type TrailingAction = 'send' | 'stop' | 'rest'
+
+export function trailingAction({
+  canSend,
+  busy,
+  canStop,
+}: {
+  canSend: boolean
+  busy: boolean
+  canStop: boolean
+}): TrailingAction {
+  if (canSend) return 'send'
+  return busy && canStop ? 'stop' : 'rest'
+}

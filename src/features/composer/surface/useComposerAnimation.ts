@@ -1,0 +1,35 @@
+// How the composer's surface moves: it swells while the plus button is held, and on Android it lies flat while the
+// keyboard moves, because a shadow there is drawn anew in every frame.
+import { useEffect } from 'react'
+import { Platform } from 'react-native'
+import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { onAppStateChange } from '@/platform/appState'
+import { Easing, useAnimatedStyle, useSharedValue, withDelay, withTiming } from '@/platform/motion'
+import { useElevation } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+const EASE = Easing.out(Easing.cubic)
+const SWELL_SCALE = 0.03
+
+export function useComposerAnimation() {
+  const raised = useElevation().composer
+  const { keyboardOpen, keyboardAnimating } = useSessionInsets()
+  const swellProgress = useSharedValue(0)
+  const animatedStyle = useAnimatedStyle(() => {
+    const isFlat = Boolean(keyboardOpen?.get() || keyboardAnimating?.get())
+    return {
+      transform: [{ scale: 1 + SWELL_SCALE * swellProgress.get() }],
+      ...(Platform.OS === 'android' && { elevation: isFlat ? 0 : raised.elevation }),
+    }
+  })
+  const swell = useStableCallback((held: boolean) => {
+    swellProgress.set(
+      held
+        ? withDelay(120, withTiming(1, { duration: 180, easing: EASE }))
+        : withTiming(0, { duration: 160, easing: EASE }),
+    )
+  })
+  // A finger that is down while the app is left is never told to have gone.
+  useEffect(() => onAppStateChange(() => swellProgress.set(0)), [swellProgress])
+  return { style: [raised, animatedStyle], swell }
+}

@@ -1,0 +1,39 @@
+// Tells over a page that there is a newer one, and shows it.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { PillButton } from '@/ui/forms/PillButton'
+import { space } from '@/ui/theme/theme'
+import type { StableQueryResult } from './useStableQuery'
+
+const FLOATING_STYLE = {
+  position: 'absolute',
+  left: 0,
+  right: 0,
+  alignItems: 'center',
+  pointerEvents: 'box-none',
+} as const
+
+interface NewerVersionPillProps {
+  query: Pick<StableQueryResult<unknown>, 'isOutdated' | 'showNewest'>
+  /** Where the page's header ends. Default 0. */
+  top?: number
+}
+
+export function ShowNewerVersionButton({
+  query: { isOutdated, showNewest },
+  top = 0,
+}: NewerVersionPillProps) {
+  const t = useT()
+  if (!isOutdated) return null
+  return (
+    // Over the page, which stays where it is.
+    <View aria-live="polite" style={[FLOATING_STYLE, { top: top + space.md }]}>
+      <PillButton
+        variant="strong"
+        icon="refresh"
+        label={t('Show newer version')}
+        onPress={() => void showNewest()}
+      />
+    </View>
+  )
+}

@@ -1,0 +1,18 @@
+// Stands around what is said of an empty list of chats, projects or Tarnbots: it is only empty once the computer has
+// said so.
+import type { ReactNode } from 'react'
+import { ActivityIndicator } from 'react-native'
+import { space, useColors } from '@/ui/theme/theme'
+import { MissingContentNotice } from './MissingContentNotice'
+import { useConnection } from './useConnection'
+import { useNotSavedOnPhoneReason } from './useConnectionLine'
+
+export function WhenListsSynced({ children }: { children: ReactNode }) {
+  const { muted } = useColors()
+  const { connected, catalogIsCurrent, error, refresh } = useConnection()
+  const notSavedReason = useNotSavedOnPhoneReason()
+  if (catalogIsCurrent) return children
+  if (notSavedReason) return <MissingContentNotice reason={notSavedReason} />
+  if (connected && error !== null) return <MissingContentNotice reason={error} onRetry={refresh} />
+  return <ActivityIndicator color={muted} style={{ paddingVertical: space.xxxl }} />
+}

@@ -1,0 +1,177 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { TarnRpcError } from '@/tarn/link/failures'
+import { settle } from '@/tarn/testing/manualClock'
+import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import type { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
+import { ask } from '@/ui/dialogs/dialogQueue'
+import type { ComputerConnection } from './connection'
+import { ScriptedPhone } from './testing/scriptedPhone'
+
+const project = sampleProject({ id: 'shop' })
+const chat = (title: string) => sampleThread({ id: 'chat', projectId: 'shop', title })
+
+let phone: ScriptedPhone
+let computer: ScriptedComputer
+let connection: ComputerConnection
+let reads: number
+
+beforeEach(async () => {
+  phone = new ScriptedPhone()
+  ;({ computer, connection } = phone)
+  reads = 0
+  const request = computer.adapter.request.bind(computer.adapter)
+  computer.adapter.request = (name, ...rest) => {
+    if (name === 'workspace.list') reads++
+    return request(name, ...rest)
+  }
+  computer.setLists([project], [chat('Lamp')])
+  await phone.start()
+})
+
+test('a burst of changes costs one reading, and only what changed is new', async () => {
+  const before = connection.value().catalog
+  expect(before.sessions).toMatchObject([{ title: 'Lamp' }])
+  const [readBefore, writtenBefore] = [reads, phone.writeCount]
+  computer.setLists([project], [chat('Tower')])
+  await computer.clock.advance(50)
+  computer.setLists([project], [chat('Tower'), sampleThread({ id: 'new', projectId: 'shop' })])
+  await computer.clock.advance(99)
+  expect(reads).toBe(readBefore)
+  await computer.clock.advance(1)
+  expect([reads, phone.writeCount]).toEqual([readBefore + 1, writtenBefore + 1])
+  const { catalog } = connection.value()
+  expect(catalog.sessions.map(({ title }) => title)).toEqual(['Tower', 'Fix the build'])
+  expect(catalog.tarnbots).toBe(before.tarnbots)
+  await connection.value().refresh()
+  expect(connection.value().catalog).toBe(catalog)
+  expect(phone.writeCount).toBe(writtenBefore + 1)
+})
+
+test('what was changed during a reading is in the next one, which everyone who asks shares', async () => {
+  const before = reads
+  const { refresh } = connection.value()
+  await Promise.all([refresh(), refresh(), refresh()])
+  expect(reads).toBe(before + 2)
+})
+
+test('branches and names of models come as soon as they are known, and stay while they are read anew', async () => {
+  const { link } = computer
+  const codex = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }
+  const claude = { provider: 'claudeAgent', instanceId: 'claudeAgent', readiness: { state: 'ready' } }
+  const models = { provider: 'codex', instanceId: 'codex', models: [{ slug: 'gpt', name: 'The latest' }] }
+  const shown = () => {
+    const { projects, sessions } = connection.value().catalog
+    return [projects[0]?.branch, sessions[0]?.branch, sessions[0]?.title, sessions[0]?.modelName]
+  }
+  link.respond('provider.getCatalogSnapshot', () => ({ providers: [codex], modelsByInstance: { models } }))
+  computer.setLists([project], [chat('Tower')])
+  await computer.clock.advance(150)
+  expect(shown()).toEqual(['main', 'main', 'Tower', 'The latest'])
+
+  link.respond('provider.getCatalogSnapshot', () => new Promise(() => {}))
+  link.push('server.subscribeProviderStatuses', { providers: [codex, claude] })
+  computer.setLists([project], [chat('Light')])
+  await computer.clock.advance(150)
+  expect(shown()).toEqual(['main', 'main', 'Light', 'The latest'])
+})
+
+test('it looks now and then, more often while the computer is away, never behind the user', async () => {
+  const readsWithin = async (ms: number) => {
+    const before = reads
+    await computer.clock.advance(ms)
+    return reads - before
+  }
+  await readsWithin(30_000)
+  expect(await readsWithin(60_000)).toBe(2)
+  computer.link.setState('offline')
+  await readsWithin(30_000)
+  expect(await readsWithin(60_000)).toBe(12)
+  phone.setAppState('background')
+  expect(await readsWithin(60_000)).toBe(0)
+  const before = reads
+  phone.setAppState('active')
+  expect(reads).toBe(before + 1)
+  expect(computer.link.wakes).toEqual(['long'])
+})
+
+test('an app that comes back at once reads nothing again', async () => {
+  await connection.value().refresh()
+  const before = reads
+  phone.setAppState('background')
+  await computer.clock.advance(1999)
+  phone.setAppState('active')
+  expect(reads).toBe(before)
+  phone.setAppState('background')
+  await computer.clock.advance(1)
+  phone.setAppState('active')
+  expect(reads).toBe(before + 1)
+})
+
+describe('what the link says', () => {
+  test('a phone that was removed knows nothing more and stops asking, until the computer takes it back', async () => {
+    connection.value().rememberName('Studio')
+    const { era } = connection.value()
+    const late = connection.value().refresh()
+    const answer = ask({ title: 'Delete “Lamp”?', confirm: 'Delete' })
+    computer.link.setState('unauthorized')
+    await computer.clock.advance(0)
+    await late
+    expect(await answer).toBe(false)
+    expect(connection.value()).toMatchObject({ removed: true, connected: false, error: null })
+    expect(connection.value().computer?.name).toBe('desk')
+    expect(connection.value().catalog.sessions).toEqual([])
+    expect(connection.value().era).not.toBe(era)
+    const before = reads
+    await computer.clock.advance(60_000)
+    expect(reads).toBe(before)
+    computer.link.setState('open')
+    expect(connection.value()).toMatchObject({ removed: false, connected: true, lostAt: null })
+  })
+
+  test('the moment of the loss stays, whatever fails after it', async () => {
+    computer.link.setState('offline')
+    const lostAt = computer.clock.now()
+    await computer.clock.advance(20_000)
+    expect(connection.value()).toMatchObject({ connected: false, lostAt, hasEverOpened: true })
+  })
+})
+
+test('a computer that is too old says so, and the lists stay', async () => {
+  const { catalog } = connection.value()
+  computer.adapter.request = () => Promise.reject(new TarnRpcError('Too old', 'UPDATE'))
+  await connection.value().refresh()
+  expect(connection.value()).toMatchObject({ incompatible: true, catalog })
+  expect(connection.value().error).toBeTruthy()
+})
+
+test('one that is already too old to connect to says so as well, until it is a newer one', () => {
+  computer.link.isComputerOutdated = true
+  computer.link.setState('offline')
+  expect(connection.value()).toMatchObject({ incompatible: true, connected: false })
+  computer.link.isComputerOutdated = false
+  computer.link.setState('open')
+  expect(connection.value()).toMatchObject({ incompatible: false, connected: true })
+})
+
+test('a computer that had nothing to tell before it went away takes no list with it', async () => {
+  const { catalog } = connection.value()
+  computer.link.setState('offline')
+  computer.setLists([], [])
+  await connection.value().refresh()
+  expect(connection.value().catalog).toBe(catalog)
+  computer.link.setState('open')
+  await settle()
+  expect(connection.value().catalog.projects).toEqual([])
+})
+
+test('another name is stored and shown, and the pairing stays the same', () => {
+  const before = connection.value()
+  connection.value().rememberName(' Studio ')
+  expect(connection.value()).toMatchObject({ computer: { name: 'Studio' }, computers: [{ name: 'Studio' }] })
+  expect(connection.value().pairing).toBe(before.pairing)
+  expect(phone.store.get('tarn.mobile.pairing')).toContain('"name":"Studio"')
+  const written = phone.writeCount
+  connection.value().rememberName('  ')
+  connection.value().rememberName('Studio')
+  expect(phone.writeCount).toBe(written)
+})

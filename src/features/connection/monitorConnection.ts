@@ -1,0 +1,80 @@
+// Follows one paired computer for as long as it is the phone's: its link, what changes on it, and the app's
+// coming and going.
+import type { Stop } from '@/tarn/clock'
+import type { LinkState } from '@/tarn/link/desktopLink'
+import type { Pairing } from '@/tarn/pairing/records'
+import { createAppStateWakeupTracker } from './appStateWakeup'
+import type { ComputerConnection } from './connection'
+
+const POLL_WHILE_OPEN_MS = 30_000
+const POLL_WHILE_OFFLINE_MS = 5000
+/** Lets a burst of changes cost one reading of the lists. */
+const REFRESH_DELAY_MS = 150
+/** A reading this young needs no repetition when the app comes back. */
+const STALE_AFTER_MS = 2000
+
+export function monitorConnection(connection: ComputerConnection, pairing: Pairing): Stop {
+  const { adapters, clock, app, onNetworkChange } = connection.services
+  const { catalogLoader } = connection
+  const { link, live, listListeners } = adapters.adapterFor(pairing)
+  let stopped = false
+
+  const onLinkState = (state: LinkState) => {
+    connection.reportLinkEvent({ kind: 'link', state })
+    connection.updateState({ incompatible: link.isComputerOutdated })
+    if (state === 'unauthorized') {
+      // The link is still telling others.
+      queueMicrotask(() => stopped || connection.clearRemovedPairing(pairing))
+    }
+    if (state !== 'open') return
+    connection.updateState({ removed: false })
+    catalogLoader.refresh()
+  }
+
+  let cancelDelayedRefresh: Stop | null = null
+  const refreshSoon = () => {
+    cancelDelayedRefresh ??= clock.after(REFRESH_DELAY_MS, () => {
+      cancelDelayedRefresh = null
+      catalogLoader.refreshAfterChange()
+    })
+  }
+
+  let cancelNextPoll: Stop | null = null
+  const poll = async () => {
+    if (app.state() === 'active' && !connection.value().removed) await catalogLoader.refresh()
+    if (stopped) return
+    cancelNextPoll = clock.after(
+      link.currentState === 'open' ? POLL_WHILE_OPEN_MS : POLL_WHILE_OFFLINE_MS,
+      poll,
+    )
+  }
+
+  const wakeupTracker = createAppStateWakeupTracker({
+    initialState: app.state(),
+    onWakeup: kind => link.wake(kind),
+    now: () => clock.now(),
+  })
+  const onAppState = (state: string) => {
+    wakeupTracker.handleAppStateChange(state)
+    if (state !== 'active') return
+    const isStale = clock.now() - catalogLoader.lastSuccessAt >= STALE_AFTER_MS
+    if (!connection.value().removed && (isStale || link.currentState !== 'open')) catalogLoader.refresh()
+  }
+
+  const stops = [
+    link.onState(onLinkState),
+    live.onShell(refreshSoon),
+    listListeners.add(refreshSoon),
+    app.onChange(onAppState),
+    // What is under way goes over the old network, except at the start: some phones then tell the one they have.
+    onNetworkChange(() => link.wake(link.hasEverOpened ? 'long' : 'short')),
+  ]
+  onLinkState(link.currentState)
+  poll()
+  return () => {
+    stopped = true
+    for (const stop of stops) stop()
+    cancelDelayedRefresh?.()
+    cancelNextPoll?.()
+  }
+}

@@ -1,0 +1,79 @@
+// What this phone lends to its connection: network, time, stores and the user's word.
+import { currentAppState, onAppStateChange } from '@/platform/appState'
+import { deviceName } from '@/platform/deviceName'
+import { onNetworkChange } from '@/platform/networkChange'
+import { linkingApi } from '@/platform/platformLinks'
+import { randomUuid } from '@/platform/random'
+import { secureStore } from '@/platform/secureStore'
+import { store } from '@/platform/store'
+import { upload } from '@/platform/upload'
+import { ComputerAdapterRegistry } from '@/tarn/adapter/adapterRegistry'
+import { ComputerStores } from '@/tarn/computerStore'
+import { TarnLink } from '@/tarn/link/TarnLink'
+import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
+import { PairingStore } from '@/tarn/pairing/pairingStore'
+import type { Pairing } from '@/tarn/pairing/records'
+import { setParseLossLogger } from '@/tarn/shapes/shapes'
+import { TurnCache } from '@/tarn/turns/turnCache'
+import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/chatOpenTimeProbe'
+import { resetClockOffset, toComputerTime } from '@/ui/time/computerClock'
+import { confirmPairing } from './confirmPairing'
+import type { ConnectionServices } from './connection'
+import { phoneNetwork } from './phoneNetwork'
+
+const { clock, http } = phoneNetwork
+
+// biome-ignore lint/suspicious/noConsole: there is no log file, and these lines hold nothing secret
+const log = (line: string) => console.warn(line)
+setParseLossLogger(log)
+
+/** The last turns of recent chats, of every computer that the phone is paired with. */
+export const turnCache = new TurnCache(store, (label, work) => {
+  const start = openProbeNow()
+  const result = work()
+  if (start) noteOpenWork(label, openProbeNow() - start)
+  return result
+})
+
+/** What screens open with, of every computer that the phone is paired with. */
+export const computerStores = new ComputerStores(store)
+
+export const phoneServices: ConnectionServices = {
+  clock,
+  http,
+  newId: randomUuid,
+  phoneName: deviceName,
+  adapters: new ComputerAdapterRegistry(
+    {
+      clock,
+      computerTime: toComputerTime,
+      newId: randomUuid,
+      openLink(credentials) {
+        resetClockOffset()
+        return new TarnLink(phoneNetwork, credentials)
+      },
+      computerStoreOf: origin => computerStores.of(origin),
+      fetch: http.platformFetch,
+      upload,
+      timeBuild,
+    },
+    () => FEATURE_MODULES,
+  ),
+  pairingStore: new PairingStore(store, secureStore),
+  app: { state: currentAppState, onChange: onAppStateChange },
+  onNetworkChange,
+  confirmPairing,
+  appOrigin: linkingApi.appOrigin,
+  repeatsLaunchLink: linkingApi.repeatsLaunchLink,
+  forgetComputer(fingerprint) {
+    turnCache.clearDesktop(fingerprint)
+    computerStores.clear(fingerprint)
+  },
+  log,
+}
+
+/** For requests that a screen may repeat. */
+export const makeCommandId = randomUuid
+
+/** For the few screens that follow something on the computer themselves. */
+export const adapterFor = (pairing: Pairing) => phoneServices.adapters.adapterFor(pairing)

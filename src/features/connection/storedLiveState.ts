@@ -1,0 +1,30 @@
+// What is followed of a computer, as it is kept for the next start without one.
+import type { ComputerStore } from '@/tarn/computerStore'
+import { automationListResponseShape, todoListResponseShape } from '@/tarn/live/taskShapes'
+import type { TaskSnapshot } from '@/tarn/live/tasks'
+import type { LiveStateName } from './useLiveState'
+
+/** Years of them may lie on the computer. */
+const MAX_STORED_RUNS = 100
+
+type Todos = ReturnType<typeof readTodos>
+
+const readTodos = (store: ComputerStore) => store.read('todos', todoListResponseShape)?.todos ?? null
+
+function readTasks(store: ComputerStore): TaskSnapshot | null {
+  const stored = store.read('tasks', automationListResponseShape)
+  return stored && { tasks: stored.definitions, runs: stored.runs }
+}
+
+export const readStoredLiveState = (store: ComputerStore, name: LiveStateName): TaskSnapshot | Todos =>
+  name === 'todos' ? readTodos(store) : readTasks(store)
+
+export function saveLiveState(store: ComputerStore, name: LiveStateName, state: unknown): void {
+  if (name === 'todos') {
+    store.write(name, { todos: state })
+    return
+  }
+  const { tasks, runs } = state as TaskSnapshot
+  const newest = [...runs].sort((a, b) => (a.createdAt < b.createdAt ? 1 : -1)).slice(0, MAX_STORED_RUNS)
+  store.write(name, { definitions: tasks, runs: newest })
+}

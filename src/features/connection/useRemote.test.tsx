@@ -1,0 +1,213 @@
+// @vitest-environment happy-dom
+// What screens read of the computer, while the link comes and goes.
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from './useConnection'
+import { type PolledQueryResult, usePolledQuery } from './usePolledQuery'
+import { type RemoteQueryResult, useRemote } from './useRemote'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+/** The page of all views, which is looked at unless a test says otherwise. */
+const page = vi.hoisted(() => ({ isSeen: true, turned: new Set<() => void>() }))
+vi.mock('expo-router', async () => {
+  const { useEffect, useSyncExternalStore } = await import('react')
+  const subscribe = (listener: () => void) => {
+    page.turned.add(listener)
+    return () => page.turned.delete(listener)
+  }
+  const useFocusEffect = (effect: () => undefined | (() => void)) => {
+    const isSeen = useSyncExternalStore(subscribe, () => page.isSeen)
+    useEffect(() => (isSeen ? effect() : undefined), [effect, isSeen])
+  }
+  return { useFocusEffect }
+})
+const setPageVisible = (isSeen: boolean) =>
+  act(async () => {
+    page.isSeen = isSeen
+    for (const listener of page.turned) listener()
+  })
+
+const requests: { params: object; answer: (reply: object) => void; fail: (failure: Error) => void }[] = []
+const command = (_: string, params: object) =>
+  new Promise((resolve, reject) => requests.push({ params, answer: resolve, fail: reject }))
+
+const listeners = new Set<() => void>()
+const pairing = { desktop: { deviceId: 'phone' } }
+const UNPAIRED = {
+  pairing: null,
+  computer: {},
+  connected: false,
+  lostAt: null,
+  command,
+} as unknown as ConnectionValue
+let connection: ConnectionValue
+const source = {
+  value: () => connection,
+  subscribe(listener: () => void) {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+const updateConnection = (change: object) =>
+  act(async () => {
+    connection = { ...connection, ...change }
+    for (const listener of listeners) listener()
+  })
+
+const root = createRoot(document.createElement('div'))
+const render = (...probes: React.ReactNode[]) =>
+  act(async () => root.render(<ConnectionContext value={source}>{probes}</ConnectionContext>))
+
+let remote: RemoteQueryResult<'account.devices'>
+function Devices() {
+  remote = useRemote('account.devices')
+  return null
+}
+
+let search: RemoteQueryResult<'project.search'>
+function Search({ query }: { query: string }) {
+  search = useRemote('project.search', query === '' ? null : { projectId: 'lamp', query })
+  return null
+}
+
+let polled: PolledQueryResult<'project.git'>
+function Git() {
+  polled = usePolledQuery('project.git', { projectId: 'lamp' })
+  return null
+}
+
+beforeEach(() => {
+  requests.length = 0
+  connection = { ...UNPAIRED, era: {} }
+})
+afterEach(() => act(async () => root.render(null)))
+
+test('two views ask once; a failure leaves what is shown, and a link that comes back asks again', async () => {
+  await render(<Devices key="one" />, <Devices key="two" />)
+  expect(remote).toMatchObject({ data: null, loading: true, error: null })
+  expect(requests).toHaveLength(0)
+  await updateConnection({ pairing })
+  expect([remote.loading, requests.length]).toEqual([true, 0])
+  await updateConnection({ connected: true })
+  expect([remote.loading, requests.length]).toEqual([true, 1])
+  await act(async () => requests[0]?.answer({ devices: ['one'] }))
+  expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: null })
+
+  await updateConnection({ connected: false })
+  expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: null })
+  await updateConnection({ connected: true })
+  expect(requests).toHaveLength(2)
+  await act(async () => requests[1]?.fail(new Error('gone')))
+  expect(remote).toMatchObject({ data: { devices: ['one'] }, loading: false, error: 'gone' })
+
+  await act(async () => remote.set({ devices: [], pairingLinks: [] }))
+  expect(remote).toMatchObject({ data: { devices: [], pairingLinks: [] }, error: null })
+})
+
+test('an answer belongs to its question, and to the pairing in which it was asked', async () => {
+  await updateConnection({ pairing, connected: true })
+  await render(<Search query="" />)
+  expect(search).toMatchObject({ data: null, loading: false, error: null })
+  expect(requests).toHaveLength(0)
+  await render(<Search query="fog" />)
+  await render(<Search query="mist" />)
+  expect(requests.map(({ params }) => params)).toEqual([
+    { projectId: 'lamp', query: 'fog' },
+    { projectId: 'lamp', query: 'mist' },
+  ])
+  await act(async () => requests[0]?.answer({ results: ['fog.ts'] }))
+  expect(search).toMatchObject({ data: null, loading: true })
+  await act(async () => requests[1]?.answer({ results: [] }))
+  expect(search).toMatchObject({ data: { results: [] }, loading: false })
+  await render(<Search query="fog" />)
+  expect(search).toMatchObject({ data: { results: ['fog.ts'] }, loading: true })
+
+  await updateConnection({ era: {}, connected: false })
+  expect(search).toMatchObject({ data: null, loading: true })
+  await act(async () => requests[2]?.answer({ results: ['fog.ts'] }))
+  expect(search.data).toBe(null)
+})
+
+test('what failed is asked again with the network, and what is asked for after a change knows of it', async () => {
+  await updateConnection({ pairing, connected: true })
+  await render(<Devices key="one" />)
+  await act(async () => requests[0]?.fail(new Error('gone')))
+  expect(remote).toMatchObject({ data: null, loading: false, error: 'gone' })
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  expect(requests).toHaveLength(2)
+  let isShown = false
+  await act(async () => void remote.refresh().then(() => (isShown = true)))
+  await act(async () => requests[1]?.answer({ devices: ['removed'] }))
+  expect(isShown).toBe(false)
+  await act(async () => requests[2]?.answer({ devices: [] }))
+  expect(remote).toMatchObject({ data: { devices: [] }, loading: false, error: null })
+  expect(isShown).toBe(true)
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  expect(requests).toHaveLength(3)
+})
+
+test('whoever comes back to a page is shown what has changed, without a sign of the reading, and what took long rests first', async () => {
+  vi.useFakeTimers()
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+  await updateConnection({ pairing, connected: true })
+  await render(<Devices key="one" />)
+  await pass(2000)
+  await act(async () => requests[0]?.answer({ devices: ['old'] }))
+  await setPageVisible(false)
+  await pass(60_000)
+  expect(requests).toHaveLength(1)
+  await setPageVisible(true)
+  await pass(0)
+  expect([requests.length, remote.loading]).toEqual([2, false])
+  await pass(2000)
+  await act(async () => requests[1]?.answer({ devices: ['new'] }))
+  expect(remote.data).toEqual({ devices: ['new'] })
+
+  await setPageVisible(false)
+  await setPageVisible(true)
+  await pass(7999)
+  expect(requests).toHaveLength(2)
+  await pass(1)
+  expect(requests).toHaveLength(3)
+  vi.useRealTimers()
+})
+
+test('what is polled waits for pairing and link, is asked at once when the link is back and rarer when it is slow, and survives its screen', async () => {
+  vi.useFakeTimers()
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+  await render(<Git key="one" />)
+  await updateConnection({ pairing })
+  expect(requests).toHaveLength(0)
+  expect(polled).toMatchObject({ data: null, error: null })
+  await updateConnection({ lostAt: Date.now() })
+  await pass(10_000)
+  expect(polled.error).toContain('isn’t available offline yet')
+
+  await updateConnection({ connected: true, lostAt: null })
+  await act(async () => requests[0]?.answer({ files: 3 }))
+  expect(polled).toMatchObject({ data: { files: 3 }, error: null })
+  const held = polled.data
+  await pass(10_000)
+  await act(async () => requests[1]?.answer({ files: 3 }))
+  expect(polled.data).toBe(held)
+  await pass(10_000)
+  await act(async () => requests[2]?.fail(new Error('at capacity')))
+  expect(polled).toMatchObject({ data: { files: 3 }, error: 'The service is busy right now.' })
+
+  await updateConnection({ connected: false })
+  await pass(60_000)
+  expect(requests).toHaveLength(3)
+  await updateConnection({ connected: true })
+  expect(requests).toHaveLength(4)
+  await pass(5000)
+  await act(async () => requests[3]?.answer({ files: 3 }))
+  await pass(19_000)
+  expect(requests).toHaveLength(4)
+  await pass(1000)
+  expect(requests).toHaveLength(5)
+
+  await render(<Git key="again" />)
+  expect(polled).toMatchObject({ data: { files: 3 }, error: null })
+  vi.useRealTimers()
+})

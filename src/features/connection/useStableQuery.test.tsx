@@ -1,0 +1,95 @@
+// @vitest-environment happy-dom
+// What somebody reads, while it changes at the computer.
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { CachedQuery } from './cachedQuery'
+import { ConnectionContext, type ConnectionValue } from './useConnection'
+import { type StableQueryResult, useStableQuery } from './useStableQuery'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+const page = vi.hoisted(() => ({ isFocused: true }))
+vi.mock('expo-router', () => ({ useFocusEffect: () => {}, useIsFocused: () => page.isFocused }))
+
+let text = 'first'
+let reads = 0
+const query = new CachedQuery(async () => {
+  reads++
+  return { text }
+})
+const connection = { connected: true, pairing: {}, lostAt: null } as unknown as ConnectionValue
+const listeners = new Set<() => void>()
+const source = {
+  value: () => connection,
+  subscribe(listener: () => void) {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+const setConnected = (connected: boolean) =>
+  act(async () => {
+    Object.assign(connection, { connected })
+    for (const listener of listeners) listener()
+  })
+let result: StableQueryResult<{ text: string }>
+function Reader() {
+  result = useStableQuery(query)
+  return null
+}
+const root = createRoot(document.createElement('div'))
+const render = () =>
+  act(async () =>
+    root.render(
+      <ConnectionContext value={source}>
+        <Reader key="reader" />
+      </ConnectionContext>,
+    ),
+  )
+const shown = () => [result.data?.text, result.isOutdated]
+
+test('a text stays as it is read until the reader asks for the newer one, or comes back from another page', async () => {
+  await render()
+  expect([...shown(), reads]).toEqual(['first', false, 1])
+  text = 'second'
+  await act(query.load)
+  expect(shown()).toEqual(['first', true])
+  await act(result.showNewest)
+  expect(shown()).toEqual(['second', false])
+
+  text = 'third'
+  page.isFocused = false
+  await render()
+  page.isFocused = true
+  await render()
+  expect(shown()).toEqual(['third', false])
+
+  const comeBackWithoutLink = async () => {
+    page.isFocused = false
+    await render()
+    await setConnected(false)
+    page.isFocused = true
+    await render()
+  }
+  // What is new shows once the link is there. A later one, or one that comes late, only tells of it.
+  vi.useFakeTimers()
+  await comeBackWithoutLink()
+  text = 'newest'
+  await setConnected(true)
+  expect(shown()).toEqual(['newest', false])
+  await setConnected(false)
+  text = 'newer still'
+  await setConnected(true)
+  expect(shown()).toEqual(['newest', true])
+  await comeBackWithoutLink()
+  text = 'very late'
+  vi.advanceTimersByTime(10_000)
+  await setConnected(true)
+  expect(shown()).toEqual(['newer still', true])
+  vi.useRealTimers()
+
+  text = 'fourth'
+  reads = 0
+  await act(result.refresh)
+  expect([...shown(), reads]).toEqual(['fourth', false, 1])
+  await act(async () => root.unmount())
+})

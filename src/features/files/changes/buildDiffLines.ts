@@ -1,0 +1,32 @@
+// All that can be seen of a changed file: what became of it, and what a commit would take where that isn't all of it.
+import { type TextKey, t } from '@/i18n'
+import type { ChangedFile, DiffLine } from '@/tarn/files/unifiedPatch'
+import { isSameChange } from '@/tarn/git/changedFiles'
+import type { WorkingTreeFile } from '@/tarn/methods/git'
+
+const TYPE_CHANGE_TEXTS: Readonly<Record<NonNullable<ChangedFile['became']>, TextKey>> = {
+  link: 'Symbolic link',
+  program: 'Made executable',
+  plain: 'Now a regular file',
+}
+
+const hunkHeader = (text: string): DiffLine => ({ kind: 'hunk', text, oldNumber: null, newNumber: null })
+
+export function buildDiffLines(file: WorkingTreeFile): DiffLine[] {
+  const { inCommit, unstaged } = file
+  if (!inCommit || !unstaged) return linesOfChange(file)
+  const isReverted = isSameChange(inCommit, file)
+  return [
+    hunkHeader(isReverted ? t('Staged, but the file has since been changed back') : t('Staged')),
+    ...linesOfChange(inCommit),
+    ...(isReverted ? [] : [hunkHeader(t('Current file')), ...linesOfChange(file)]),
+  ]
+}
+
+function linesOfChange({ movedFrom, became, lines }: ChangedFile): DiffLine[] {
+  return [
+    ...(movedFrom === undefined ? [] : [hunkHeader(t('Renamed from {name}', { name: movedFrom }))]),
+    ...(became ? [hunkHeader(t(TYPE_CHANGE_TEXTS[became]))] : []),
+    ...lines,
+  ]
+}

@@ -1,0 +1,18 @@
+// Opens the live page of a server that an agent named in a text.
+import { router } from 'expo-router'
+import { allowLocalPreview } from '@/features/media/allowedLocalPreviews'
+import { prefetch } from '@/features/media/prefetch'
+import { useMediaConnection } from '@/features/media/useMediaSource'
+import { isLoopbackUrl } from '@/tarn/files/loopback'
+import { localPreviewRouteParams } from '@/tarn/files/openTarget'
+import { useStableCallback } from '@/ui/useStableCallback'
+
+/** `threadId` is the chat in which it was named. */
+export function useOpenDevServerPreview(threadId: string): (url: string) => void {
+  const requester = useMediaConnection()
+  return useStableCallback(url => {
+    allowLocalPreview(url)
+    if (isLoopbackUrl(url)) prefetch(requester, 'media.localPreviewSession', { url })
+    router.push({ pathname: '/preview', params: localPreviewRouteParams(url, threadId) })
+  })
+}

@@ -1,0 +1,30 @@
+// Thirty faces at work and thirty at rest. `bench/faces.browser.ts` measures what they cost.
+import { View } from 'react-native'
+import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
+import { isKidFace, TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
+import { ComponentExample, ComponentExampleRow } from './ComponentExample'
+
+/** Nothing has more to draw. */
+const KID_FACES = TARNBOT_FACES.filter(({ key }) => isKidFace(key))
+
+export function ManyTarnbotExamples() {
+  return (['working', 'idle'] as const).map(status => (
+    <ComponentExample key={status} name={{ working: 'At work', idle: 'At rest' }[status]}>
+      <ComponentExampleRow>
+        {TARNBOT_COLORS.flatMap(({ key: color }) =>
+          KID_FACES.map(({ key }) => (
+            <View key={`${key} ${color}`} testID={`face-${status}`}>
+              <TarnbotAvatar
+                icon={key}
+                color={tarnbotInk(key, color)}
+                size={44}
+                status={status}
+                dotStatus="none"
+              />
+            </View>
+          )),
+        )}
+      </ComponentExampleRow>
+    </ComponentExample>
+  ))
+}

@@ -1,0 +1,59 @@
+// Everything the gallery shows: one file a family, one line here.
+import type { ComponentType } from 'react'
+import { AgentQuestionExamples } from './AgentQuestionExamples'
+import { ArtworkExamples } from './ArtworkExamples'
+import { ChatExamples } from './ChatExamples'
+import { ColorExamples } from './ColorExamples'
+import { ComposerExamples } from './ComposerExamples'
+import { ControlExamples } from './ControlExamples'
+import { DocumentExamples } from './DocumentExamples'
+import { IconExamples } from './IconExamples'
+import { ManyTarnbotExamples } from './ManyTarnbotExamples'
+import { MarkdownExamples, StreamingMarkdownExample } from './MarkdownExamples'
+import { MessageExamples } from './MessageExamples'
+import { ModelPickerExamples } from './ModelPickerExamples'
+import { PairingExamples } from './PairingExamples'
+import { RenderErrorExamples } from './RenderErrorExamples'
+import { SheetExamples } from './SheetExamples'
+import { SurfaceExamples } from './SurfaceExamples'
+import { TarnbotFaceExamples } from './TarnbotFaceExamples'
+import { TaskExamples } from './TaskExamples'
+import { TaskFormExamples } from './TaskFormExamples'
+import { TranscriptExamples } from './TranscriptExamples'
+import { TurnCardExamples } from './TurnCardExamples'
+import { UsageExamples } from './UsageExamples'
+import { WorkStepExamples } from './WorkStepExamples'
+
+export interface ComponentGallerySection {
+  /** Its part of the address: /gallery?section=icons */
+  id: string
+  title: string
+  Section: ComponentType
+}
+
+export const COMPONENT_GALLERY_SECTIONS: readonly ComponentGallerySection[] = [
+  { id: 'colors', title: 'Colours and type', Section: ColorExamples },
+  { id: 'icons', title: 'Icons', Section: IconExamples },
+  { id: 'surfaces', title: 'Surfaces', Section: SurfaceExamples },
+  { id: 'sheets', title: 'Sheets and dialogs', Section: SheetExamples },
+  { id: 'artwork', title: 'Artwork', Section: ArtworkExamples },
+  { id: 'tarnbots', title: 'Faces of Tarnbots', Section: TarnbotFaceExamples },
+  { id: 'crowd', title: 'Many Tarnbots', Section: ManyTarnbotExamples },
+  { id: 'controls', title: 'Menus, settings and forms', Section: ControlExamples },
+  { id: 'faults', title: "What can't be drawn", Section: RenderErrorExamples },
+  { id: 'composer', title: 'Composer', Section: ComposerExamples },
+  { id: 'chat', title: 'Around a chat', Section: ChatExamples },
+  { id: 'questions', title: 'What agents ask', Section: AgentQuestionExamples },
+  { id: 'models', title: 'Models and accounts', Section: ModelPickerExamples },
+  { id: 'tasks', title: 'Scheduled tasks', Section: TaskFormExamples },
+  { id: 'runs', title: 'Tasks, runs and to-dos', Section: TaskExamples },
+  { id: 'usage', title: 'Usage', Section: UsageExamples },
+  { id: 'documents', title: 'Pages and tables', Section: DocumentExamples },
+  { id: 'pairing', title: 'Pairing', Section: PairingExamples },
+  { id: 'markdown', title: 'What agents write', Section: MarkdownExamples },
+  { id: 'streaming', title: 'As it arrives', Section: StreamingMarkdownExample },
+  { id: 'messages', title: 'What is said in a chat', Section: MessageExamples },
+  { id: 'work', title: 'What agents do', Section: WorkStepExamples },
+  { id: 'transcript', title: 'A long chat', Section: TranscriptExamples },
+  { id: 'turns', title: 'What turns bring, and how they end', Section: TurnCardExamples },
+]

@@ -1,0 +1,25 @@
+// Leads from a chat of a hub to the hub's overview.
+import { useRouter } from 'expo-router'
+import { useT } from '@/i18n'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { sizes } from '@/ui/theme/theme'
+
+interface OverviewButtonProps {
+  hubId: string
+  /** Something in the hub waits for the user. */
+  needsYou: boolean
+}
+
+export function HubOverviewButton({ hubId, needsYou }: OverviewButtonProps) {
+  const t = useT()
+  const router = useRouter()
+  return (
+    <CircleButton
+      icon="tasks"
+      label={t('Overview')}
+      size={sizes.touch}
+      badge={needsYou}
+      onPress={() => router.push({ pathname: '/hubs/[hubId]', params: { hubId } })}
+    />
+  )
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { systemClock } from '@/tarn/clock'
+import { ProjectGoneError } from '@/tarn/link/failures'
+import type { HubOverview } from '@/tarn/methods/projectHubs'
+import { ManualClock } from '@/tarn/testing/manualClock'
+import { HubOverviewLoader } from './hubOverviewLoader'
+import { toProjectSettingsData } from './settings/toProjectSettingsData'
+
+const fullOverview = {
+  name: 'Season',
+  fault: null,
+  config: { goal: 'Light it.' },
+  workers: [{ threadId: 'w' }],
+  linkedProjects: [{ id: 'p' }],
+  contextUsage: { totalTokens: 9 },
+  library: [{ id: 'lib:plan.md' }],
+  libraryRoot: '/library',
+} as unknown as HubOverview
+
+test('what an answer lacks is as it was last known, and a failure says why beside it', async () => {
+  let answer: () => HubOverview = () => fullOverview
+  const reader = new HubOverviewLoader({
+    clock: systemClock,
+    read: async () => answer(),
+    subscribeToChanges: () => () => {},
+  })
+  await reader.refresh()
+  const missingParts = {
+    config: null,
+    workers: [],
+    linkedProjects: [],
+    library: { unreadBecause: 'Busy' },
+    libraryRoot: null,
+  }
+  answer = () => ({ ...fullOverview, ...missingParts, name: 'Winter' })
+  await reader.refresh()
+  expect(reader.snapshot()).toEqual({
+    overview: { ...fullOverview, name: 'Winter' },
+    error: null,
+    isGone: false,
+  })
+  answer = () => {
+    throw new ProjectGoneError()
+  }
+  await reader.refresh()
+  expect(reader.snapshot()).toEqual({
+    overview: { ...fullOverview, name: 'Winter' },
+    error: 'This project is no longer on your computer.',
+    isGone: true,
+  })
+})
+
+test('how a hub is set that could not be read is no fact, and is asked again until it is known', async () => {
+  const clock = new ManualClock()
+  const overviewWithoutConfig = { ...fullOverview, config: null, fault: 'Busy' } as unknown as HubOverview
+  let answer = overviewWithoutConfig
+  const reader = new HubOverviewLoader({
+    clock,
+    read: async () => answer,
+    subscribeToChanges: () => () => {},
+  })
+  const stopWatching = reader.loadAndWatchChanges()
+  await clock.advance(1)
+  const { overview, error } = reader.snapshot()
+  expect([toProjectSettingsData('hub', overview), error]).toEqual([null, 'Busy'])
+  answer = {
+    ...fullOverview,
+    config: { workerRouting: { runtimeMode: 'full-access' } },
+  } as unknown as HubOverview
+  await clock.advance(3000)
+  expect(toProjectSettingsData('hub', reader.snapshot().overview)?.runtimeMode).toBe('full-access')
+  stopWatching()
+  expect(clock.pendingTimers).toBe(0)
+})

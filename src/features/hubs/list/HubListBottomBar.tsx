@@ -1,0 +1,68 @@
+// Stands over the end of the list of hubs, and above the keyboard: the search, and the way to a new one.
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { PageBottomDock } from '@/features/shell/frame/PageBottomDock'
+import { useT } from '@/i18n'
+import { PillButton } from '@/ui/forms/PillButton'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { haptics } from '@/ui/haptics'
+import { SearchField } from '@/ui/search/SearchField'
+import { sizes, space, themedStyles } from '@/ui/theme/theme'
+
+const DOCK_HEIGHT = 88
+
+/** What the last row needs below it to stand clear of the dock. */
+export const useHubListBottomBarHeight = () => useSafeAreaInsets().bottom + DOCK_HEIGHT
+
+interface HubsDockProps {
+  /** Null while the search is closed. */
+  search: string | null
+  onSearch: (search: string | null) => void
+  onNew: () => void
+}
+
+export function HubListBottomBar({ search, onSearch, onNew }: HubsDockProps) {
+  const t = useT()
+  const styles = useStyles()
+  const { bottom } = useSafeAreaInsets()
+  const label = t('Search projects (coordinated)')
+  return (
+    <PageBottomDock
+      height={useHubListBottomBarHeight()}
+      solid={bottom + sizes.touch}
+      bottomPadding={bottom + space.lg}
+      background="sheet"
+      style={ROW_STYLE}
+    >
+      {search === null ? (
+        <>
+          <CircleButton icon="search" label={label} size={sizes.touch} onPress={() => onSearch('')} />
+          <PillButton
+            tall
+            variant="strong"
+            icon="add"
+            label={t('New project (coordinated)')}
+            onPress={() => {
+              haptics.selection()
+              onNew()
+            }}
+          />
+        </>
+      ) : (
+        <SearchField
+          value={search}
+          onChangeText={onSearch}
+          onClose={() => onSearch(null)}
+          placeholder={label}
+          autoFocus
+          style={styles.field}
+        />
+      )}
+    </PageBottomDock>
+  )
+}
+
+const ROW_STYLE = { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' } as const
+
+const useStyles = themedStyles(colors => ({
+  field: { flex: 1, minHeight: sizes.touch, backgroundColor: colors.surface },
+}))

@@ -1,0 +1,30 @@
+// Which hubs the list shows, and in which order.
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
+import type { Hub } from '@/tarn/hubs/hubs'
+
+export type HubFilter = 'all' | 'pinned' | 'archived'
+
+interface HubListFilters {
+  filter: HubFilter
+  query: string
+  isPinned: (hubId: string) => boolean
+}
+
+/** Pinned ones first, then what went on last. An archived one stands only among the archived. */
+export function filterAndSortHubs(hubs: readonly Hub[], { filter, query, isPinned }: HubListFilters): Hub[] {
+  const normalizedQuery = normalizeForSearch(query.trim())
+  const collator = new Intl.Collator()
+  return hubs
+    .filter(
+      ({ id, name, archivedAt }) =>
+        (filter === 'archived') === Boolean(archivedAt) &&
+        (filter !== 'pinned' || isPinned(id)) &&
+        normalizeForSearch(name).includes(normalizedQuery),
+    )
+    .sort(
+      (a, b) =>
+        Number(isPinned(b.id)) - Number(isPinned(a.id)) ||
+        b.updatedAt - a.updatedAt ||
+        collator.compare(a.name, b.name),
+    )
+}

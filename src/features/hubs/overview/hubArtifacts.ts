@@ -1,0 +1,97 @@
+// What came out of a hub: pages and files of the space that its chats made, and the files of its library, in one list.
+import type { SpaceArtifact } from '@/features/space/viewer/viewedItem'
+import { fileKind } from '@/tarn/files/fileKind'
+import type { HubOverview } from '@/tarn/methods/projectHubs'
+import { normalizeSpaceItemKind } from '@/tarn/space/spaceItems'
+import type { SpaceOutput, SpacePage } from '@/tarn/space/spaceShapes'
+import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import { parseIsoTime } from '@/tarn/tools/payloadValues'
+import { valueOr } from '@/tarn/unavailableParts'
+
+export interface HubArtifact extends SpaceArtifact {
+  source: 'space' | 'library'
+  title: string
+}
+
+interface ArtifactSources {
+  hub: Pick<HubOverview, 'coordinatorThreadId' | 'threads' | 'library' | 'libraryRoot'>
+  pages: readonly SpacePage[]
+  outputs: readonly SpaceOutput[]
+  /** Of the library's top folder. */
+  files: readonly LibraryItem[]
+}
+
+/** Newest first; what has no time comes last. */
+export function collectHubArtifacts({ hub, pages, outputs, files }: ArtifactSources): HubArtifact[] {
+  const threadIds = new Set([hub.coordinatorThreadId, ...hub.threads.map(({ id }) => id)])
+  const isFromHub = (threadId: string | null): threadId is string =>
+    Boolean(threadId) && threadIds.has(threadId!)
+  const allArtifacts = [
+    ...pages.flatMap(page =>
+      isFromHub(page.sourceThreadId) ? artifactFromPage(page, page.sourceThreadId) : [],
+    ),
+    ...outputs.flatMap(output =>
+      isFromHub(output.threadId) ? artifactFromOutput(output, output.threadId) : [],
+    ),
+    // The page says itself when the library can't be read.
+    ...[...valueOr(hub.library, []), ...files]
+      .filter(({ isDir }) => !isDir)
+      .map(file => artifactFromFile(file, hub.libraryRoot)),
+  ]
+  const byId = new Map<string, HubArtifact>()
+  for (const artifact of allArtifacts) if (!byId.has(artifact.id)) byId.set(artifact.id, artifact)
+  return [...byId.values()]
+    .map(artifact => ({ artifact, at: parseIsoTime(artifact.updatedAt) }))
+    .sort((a, b) => b.at - a.at)
+    .map(({ artifact }) => artifact)
+}
+
+const artifactFromPage = (page: SpacePage, threadId: string): HubArtifact => ({
+  id: `page:${page.id}`,
+  source: 'space',
+  sourceType: page.kind === 'app' ? 'app' : 'page',
+  pageId: page.id,
+  title: page.title,
+  kind: normalizeSpaceItemKind(page.kind),
+  threadId,
+  updatedAt: page.updatedAt,
+})
+
+const artifactFromOutput = (output: SpaceOutput, threadId: string): HubArtifact => ({
+  id: `output:${output.id}`,
+  source: 'space',
+  sourceType: 'output',
+  pageId: output.id,
+  title: output.title,
+  kind: normalizeSpaceItemKind(output.kind),
+  outputPath: output.path,
+  workspaceRoot: output.workspaceRoot,
+  threadTitle: output.threadTitle,
+  threadId,
+  updatedAt: output.updatedAt,
+})
+
+const artifactFromFile = (
+  { name, path, updatedAt }: LibraryItem,
+  libraryRoot: string | null,
+): HubArtifact => ({
+  id: `lib:${path}`,
+  source: 'library',
+  title: name,
+  kind: fileKind(name) === 'image' ? 'image' : 'page',
+  relativePath: path,
+  ...(libraryRoot !== null && { libraryRoot }),
+  ...(updatedAt !== 0 && { updatedAt: new Date(updatedAt).toISOString() }),
+})
+
+/** By the chat that made them, in the order of the list. */
+export function groupArtifactsByThread(
+  artifacts: readonly HubArtifact[],
+): ReadonlyMap<string, HubArtifact[]> {
+  const byThread = new Map<string, HubArtifact[]>()
+  for (const artifact of artifacts) {
+    const { threadId } = artifact
+    if (threadId) byThread.set(threadId, [...(byThread.get(threadId) ?? []), artifact])
+  }
+  return byThread
+}

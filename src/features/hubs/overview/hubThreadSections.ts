@@ -1,0 +1,85 @@
+// What the pages of a hub's overview list: its chats by how they stand, its pull requests, its files.
+import type { TextKey } from '@/i18n'
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
+import { HUB_THREAD_STATES, type HubThreadState } from '@/tarn/hubs/hubs'
+import type { PullRequest } from '@/tarn/live/records'
+import type { HubOverview } from '@/tarn/methods/projectHubs'
+
+export type HubOverviewThread = HubOverview['threads'][number]
+export type ThreadWithPullRequest = HubOverviewThread & { pr: PullRequest }
+
+export interface HubThreadSection<Thread = HubOverviewThread> {
+  /** Folded under this name, for as long as the screen is open. */
+  key: string
+  title: TextKey
+  /** Nothing is to be done about it. */
+  isFaded: boolean
+  threads: Thread[]
+}
+
+const THREAD_SECTION_LABELS: Readonly<Record<HubThreadState, TextKey>> = {
+  waiting: 'Waiting on you',
+  working: 'In progress',
+  review: 'Ready for review',
+  landing: 'Landing',
+  idle: 'Idle',
+  resolved: 'Resolved',
+}
+
+const PULL_SECTION_LABELS = { open: 'Open (pull requests)', merged: 'Merged', closed: 'Closed' } as const
+type PullState = keyof typeof PULL_SECTION_LABELS
+const PULL_STATES: readonly PullState[] = ['open', 'merged', 'closed']
+
+/** A state that the phone doesn't know, such as a draft's, is not done with. */
+const pullStateOf = ({ state }: PullRequest) => PULL_STATES.find(known => known === state) ?? 'open'
+
+export const isInactiveThreadState = (state: HubThreadState) => state === 'idle' || state === 'resolved'
+
+/** Blank words match everything. */
+export function matchesQuery(query: string, ...texts: readonly string[]): boolean {
+  const normalizedQuery = normalizeForSearch(query.trim())
+  return normalizedQuery === '' || texts.some(text => normalizeForSearch(text).includes(normalizedQuery))
+}
+
+/** What the user pinned stands apart, whatever its state. */
+export function groupThreadsIntoSections(
+  threads: readonly HubOverviewThread[],
+  query: string,
+): HubThreadSection[] {
+  const matchingThreads = threads.filter(({ title, preview }) => matchesQuery(query, title, preview))
+  return removeEmptySections([
+    {
+      key: 'pinned',
+      title: 'Pinned',
+      isFaded: false,
+      threads: matchingThreads.filter(({ pinned }) => pinned),
+    },
+    ...HUB_THREAD_STATES.map(state => ({
+      key: state,
+      title: THREAD_SECTION_LABELS[state],
+      isFaded: isInactiveThreadState(state),
+      threads: matchingThreads.filter(thread => !thread.pinned && thread.state === state),
+    })),
+  ])
+}
+
+export function pullSections(
+  threads: readonly HubOverviewThread[],
+  query: string,
+): HubThreadSection<ThreadWithPullRequest>[] {
+  const matchingThreads = threads.filter(
+    (thread): thread is ThreadWithPullRequest =>
+      thread.pr !== null && matchesQuery(query, thread.pr.title, thread.title, `#${thread.pr.number}`),
+  )
+  return removeEmptySections(
+    PULL_STATES.map(state => ({
+      key: `pr:${state}`,
+      title: PULL_SECTION_LABELS[state],
+      isFaded: false,
+      threads: matchingThreads.filter(({ pr }) => pullStateOf(pr) === state),
+    })),
+  )
+}
+
+const removeEmptySections = <Thread>(sections: HubThreadSection<Thread>[]) =>
+  sections.filter(({ threads }) => threads.length > 0)

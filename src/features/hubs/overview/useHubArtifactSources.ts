@@ -1,0 +1,28 @@
+// What the overview of a hub reads beside the hub itself: the space, which knows what its chats made, and its library. Read
+// again with everything that happens in it, and when the user comes back from a page where he may have changed them.
+import { useIsFocused } from 'expo-router'
+import { useEffect } from 'react'
+import { adapterFor } from '@/features/connection/phoneServices'
+import { useConnection } from '@/features/connection/useConnection'
+import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
+import { useStableCallback } from '@/ui/useStableCallback'
+import type { UseHubResult } from '../useHub'
+
+export function useHubArtifactSources(hubId: string, onHubChange: UseHubResult['onHubChange']) {
+  const { pairing, connected } = useConnection()
+  const isFocused = useIsFocused()
+  const pages = useQueryResult(useCachedQuery('pages.list', { includeTrashed: false }))
+  const outputs = useQueryResult(useCachedQuery('pages.outputs', { includeTrashed: false }))
+  const library = useQueryResult(useCachedQuery('tarnbot.library', { tarnbotId: hubId, path: '' }))
+  const refresh = useStableCallback(() =>
+    Promise.all([pages, outputs, library].map(source => source.refresh())),
+  )
+  useEffect(() => {
+    if (!connected || !pairing || !isFocused) return
+    const stops = [adapterFor(pairing).live.onShell(refresh), onHubChange(refresh)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [connected, pairing, isFocused, onHubChange, refresh])
+  return { pages, outputs, library, refresh }
+}

@@ -1,0 +1,38 @@
+// What a row of these settings says: its name, and below it what it means.
+import { View } from 'react-native'
+import type { AccessibilityValueProps } from '@/ui/accessibilityValue'
+import { AppText } from '@/ui/text/AppText'
+
+interface TitleAndHintProps {
+  title: string
+  hint?: string
+  /** For rows that are pressed: what `useAccessibilityValue` returned for the hint. */
+  spoken?: AccessibilityValueProps
+  /** For names and paths, which may be long. */
+  isSingleLine?: boolean
+}
+
+export function TitleAndHint({ title, hint, spoken, isSingleLine = false }: TitleAndHintProps) {
+  const lineProps = isSingleLine ? { numberOfLines: 1 } : {}
+  return (
+    <View style={{ flex: 1, gap: 2 }}>
+      <AppText tone="ink" {...lineProps}>
+        {title}
+      </AppText>
+      {hint ? (
+        <AppText {...spoken?.valueProps} variant="secondary" tone="inkSecondary" {...lineProps}>
+          {hint}
+        </AppText>
+      ) : null}
+    </View>
+  )
+}
+
+export const TWO_LINE_ROW_STYLE = {
+  flexDirection: 'row',
+  alignItems: 'center',
+  gap: 12,
+  minHeight: 62,
+  paddingHorizontal: 16,
+  paddingVertical: 12,
+} as const

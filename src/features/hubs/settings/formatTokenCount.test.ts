@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { formatTokenCount } from './formatTokenCount'
+
+test('token counts are short from a thousand on', () => {
+  expect([0, 999, 1000, 1500, 999_999, 1_000_000].map(formatTokenCount)).toEqual([
+    '0',
+    '999',
+    '1.0k',
+    '1.5k',
+    '1000.0k',
+    '1.0M',
+  ])
+})

@@ -1,5 +1,0 @@
-// Token counts as short as they can be compared by: 999, 1.5k, 2.0M.
-export function tokenCount(count: number): string {
-  if (count >= 1_000_000) return `${(count / 1_000_000).toFixed(1)}M`
-  return count >= 1000 ? `${(count / 1000).toFixed(1)}k` : String(count)
-}

@@ -1,0 +1,243 @@
+// Works out where everything of a line, area or bar chart goes, for one width.
+
+import { Curve } from './chartCurve'
+import { estimateLabelWidth, truncateLabel } from './chartLabels'
+import { compact, Scale } from './chartScale'
+import { CELL, cells, center, inked, step } from './ditherCells'
+
+export interface ChartSeries {
+  label: string
+  /** NaN where nothing is known: a line goes on to the next value there, and there is no bar. */
+  values: readonly number[]
+  /** A colour role. Default: one after the other. */
+  color?: string
+}
+
+export interface CartesianChartInput {
+  /** "bar", "line" or "area". Any other kind is drawn as lines on a scale with zero. */
+  kind: string
+  series: readonly ChartSeries[]
+  labels: readonly string[]
+  width: number
+  height: number
+  /** One for each series. */
+  colors: readonly string[]
+}
+
+export interface PositionedChartLabel {
+  x: number
+  y: number
+  text: string
+  anchor: 'start' | 'middle' | 'end'
+}
+
+interface CartesianLayout {
+  /** The plot's place in the chart. Cells, curves and markers are measured from its top left corner. */
+  plot: { x: number; y: number; width: number; height: number }
+  gridLines: number[]
+  texts: PositionedChartLabel[]
+  cells: Map<string, string>
+  curves: { path: string; color: string; areaPath?: string }[]
+  markers: { x: number; y: number; color: string }[]
+  valueLabel?: PositionedChartLabel
+}
+
+const MIN_LABEL_DISTANCE = 72
+/** Twelve letters, which end just before the next label. */
+const MAX_LABEL_WIDTH = 74
+const LABEL_GAP = 4
+const BOTTOM_MARGIN = 22
+
+/** Null when there is nothing to draw. */
+export function layoutCartesianChart(input: CartesianChartInput): CartesianLayout | null {
+  const { kind, series, labels, width, height } = input
+  const positions = Math.max(labels.length, ...series.map(({ values }) => values.length))
+  if (positions === 0) return null
+  const bars = kind === 'bar'
+  const scale = Scale.nice(
+    series.flatMap(({ values }) => values),
+    kind !== 'line',
+  )
+  const ticks = scale.ticks().map(value => ({ value, label: scale.label(value) }))
+  const longest = Math.max(1, ...ticks.map(({ label }) => label.length))
+  const x = Math.ceil(6.1 * longest) + 10
+  const y = bars ? 16 : 8
+  const columns = Math.max(0, Math.floor((width - (bars ? 0 : 6) - x) / CELL))
+  const rows = Math.max(0, Math.floor((height - y - BOTTOM_MARGIN) / CELL))
+  const frame: PlotGeometry = {
+    ...input,
+    scale,
+    positions,
+    columns,
+    rows,
+    width: columns * CELL,
+    height: rows * CELL,
+  }
+  const drawing = {
+    plot: { x, y, width: frame.width, height: frame.height },
+    gridLines: ticks.map(({ value }) => Math.round(scale.depth(value) * frame.height)),
+    texts: [
+      ...ticks.map(({ value, label }) => ({
+        x: x - 10,
+        y: y + Math.round(scale.depth(value) * frame.height) + 3.5,
+        text: label,
+        anchor: 'end' as const,
+      })),
+      ...positionLabels(frame, x, y + frame.height + 16, width),
+    ],
+  }
+  return bars ? { ...drawing, ...layoutBars(frame, x, y) } : { ...drawing, ...layoutCurves(frame) }
+}
+
+interface PlotGeometry extends CartesianChartInput {
+  scale: Scale
+  positions: number
+  columns: number
+  rows: number
+}
+
+function positionX({ kind, positions, width }: PlotGeometry, position: number): number {
+  if (kind === 'bar') return (width / positions) * (position + 0.5)
+  return positions < 2 ? width / 2 : (position * width) / (positions - 1)
+}
+
+/** At most about one for each 72 pixels. None leaves the drawing, `totalWidth` wide, or lies on the next one. */
+function positionLabels(
+  frame: PlotGeometry,
+  left: number,
+  y: number,
+  totalWidth: number,
+): PositionedChartLabel[] {
+  const { kind, labels, positions, width } = frame
+  const stride = Math.max(1, Math.ceil(positions / Math.max(1, Math.floor(width / MIN_LABEL_DISTANCE))))
+  const distance = positions > 1 ? positionX(frame, stride) - positionX(frame, 0) : totalWidth
+  const texts: PositionedChartLabel[] = []
+  let end = totalWidth
+  for (let i = Math.floor((labels.length - 1) / stride) * stride; i >= 0; i -= stride) {
+    const text = truncateLabel(labels[i] ?? '', Math.min(MAX_LABEL_WIDTH, distance - LABEL_GAP, end))
+    const anchor = kind === 'bar' ? 'middle' : i === 0 ? 'start' : i === positions - 1 ? 'end' : 'middle'
+    const x = left + positionX(frame, i)
+    const after = estimateLabelWidth(text) * SHARE_AFTER_ANCHOR[anchor]
+    const before = estimateLabelWidth(text) - after
+    const placed = Math.max(before, Math.min(x, end - after))
+    texts.unshift({ x: placed, y, text, anchor })
+    end = placed - before - LABEL_GAP
+  }
+  return texts
+}
+
+/** Which share of a text lies behind its anchor. */
+const SHARE_AFTER_ANCHOR = { start: 1, middle: 0.5, end: 0 }
+
+interface Bar {
+  top: number
+  bottom: number
+  color: string
+}
+
+function layoutBars(frame: PlotGeometry, left: number, top: number): Partial<CartesianLayout> & PlottedMarks {
+  const { series, scale, positions, columns, rows, width, height, colors } = frame
+  const slot = width / positions
+  const count = Math.max(1, series.length)
+  const barWidth = Math.min((0.7 * slot - CELL * (count - 1)) / count, 36)
+  const barCells = Math.max(1, Math.round(barWidth / CELL))
+  const groupCells = barCells * count + count - 1
+  const rowOf = (value: number) => Math.round((scale.depth(value) * height) / CELL)
+  const baseRow = rowOf(Math.min(Math.max(scale.min, 0), scale.max))
+
+  const byColumn: (Bar | undefined)[] = []
+  let lastBar: Bar | undefined
+  for (let i = 0; i < positions; i++) {
+    const start = Math.round((slot * (i + 0.5)) / CELL - groupCells / 2)
+    series.forEach(({ values }, j) => {
+      const value = values[i]
+      if (value === undefined || Number.isNaN(value)) return
+      const row = rowOf(value)
+      const bar = { top: Math.min(row, baseRow), bottom: Math.max(row, baseRow), color: colors[j] ?? '' }
+      const from = start + j * (barCells + 1)
+      for (let col = Math.max(from, 0); col < Math.min(from + barCells, columns); col++) byColumn[col] = bar
+      if (i === positions - 1) lastBar = bar
+    })
+  }
+
+  const fadeRows = Math.max(1, 0.7 * rows)
+  const filled = cells(columns, rows, (col, row) => {
+    const bar = byColumn[col]
+    if (!bar || row < bar.top || row >= bar.bottom) return null
+    if (row === bar.top) return bar.color
+    return inked(col, row, 0.75 - 0.625 * Math.min((row - bar.top) / fadeRows, 1)) ? bar.color : null
+  })
+
+  const value = series.length === 1 ? series[0]?.values[positions - 1] : undefined
+  if (value === undefined || Number.isNaN(value) || !lastBar)
+    return { cells: filled, curves: [], markers: [] }
+  const text = compact(value, scale.step / 10)
+  const label: PositionedChartLabel = {
+    x: left + Math.min(slot * (positions - 0.5), width - estimateLabelWidth(text) / 2),
+    y: top + lastBar.top * CELL - 5,
+    text,
+    anchor: 'middle',
+  }
+  return { cells: filled, curves: [], markers: [], valueLabel: label }
+}
+
+type PlottedMarks = Pick<CartesianLayout, 'cells' | 'curves' | 'markers'>
+
+function layoutCurves(frame: PlotGeometry): PlottedMarks {
+  const { kind, series, scale, height, colors } = frame
+  const curves = series.map(({ values }) => {
+    const points = values.map((value, i) => [positionX(frame, i), scale.depth(value) * height] as const)
+    return new Curve(points.filter(([, y]) => !Number.isNaN(y)))
+  })
+  const area = kind === 'area'
+  const baseY = scale.depth(Math.max(scale.min, 0)) * height
+  return {
+    cells: area ? fillAreas(curves, baseY, frame) : new Map(),
+    curves: curves.map((curve, i) => ({
+      path: curve.path(),
+      color: colors[i] ?? '',
+      ...(area &&
+        curve.xs.length > 0 && {
+          areaPath: `${curve.path(4)}L${curve.lastX} ${baseY}L${curve.firstX} ${baseY}z`,
+        }),
+    })),
+    markers: curves.flatMap(({ lastX, ys }, i) => {
+      const y = ys.at(-1)
+      return y === undefined ? [] : [{ x: lastX, y, color: colors[i] ?? '' }]
+    }),
+  }
+}
+
+/** How dense an area is, by how far below its curve: the share of the plot's height it holds up to. */
+const DENSITY_BY_DEPTH: readonly [below: number, level: number][] = [
+  [0.05, 1],
+  [0.13, 0.8],
+  [0.25, 0.65],
+  [0.4, 0.5],
+  [0.6, 0.35],
+]
+const MIN_DENSITY = 0.2
+
+function fillAreas(curves: readonly Curve[], baseY: number, { columns, rows, height, colors }: PlotGeometry) {
+  // The height of each curve over each column, once: there are thousands of cells.
+  const heights = curves.map(curve =>
+    Array.from({ length: columns }, (_, col) => {
+      const [x] = center(col, 0)
+      return x >= curve.firstX && x <= curve.lastX ? curve.at(x) : Number.POSITIVE_INFINITY
+    }),
+  )
+  const fullDensityDepth = Math.max((2 * CELL) / Math.max(height, 1), DENSITY_BY_DEPTH[0]![0])
+  return cells(columns, rows, (col, row) => {
+    const y = (row + 0.5) * CELL
+    if (y > baseY) return null
+    for (let i = curves.length - 1; i >= 0; i--) {
+      const curveY = heights[i]![col]!
+      if (y < curveY) continue
+      const below = (y - curveY) / Math.max(height, 1)
+      const level =
+        below < fullDensityDepth ? 1 : (DENSITY_BY_DEPTH.find(([limit]) => below < limit)?.[1] ?? MIN_DENSITY)
+      return inked(col, row, step(0.625 * level)) ? (colors[i] ?? null) : null
+    }
+    return null
+  })
+}

@@ -1,0 +1,70 @@
+// What the charts are drawn with.
+import { type ReactNode, useState } from 'react'
+import { View } from 'react-native'
+import { Path, Rect } from 'react-native-svg'
+import { useScheme } from '@/ui/theme/theme'
+import { CELL } from './ditherCells'
+
+/** Keeps its height from the start and draws once its width is known. */
+export function Measured({ height, children }: { height: number; children: (width: number) => ReactNode }) {
+  const [width, setWidth] = useState(0)
+  return (
+    <View
+      style={{ height, width: '100%' }}
+      onLayout={event => setWidth(Math.floor(event.nativeEvent.layout.width))}
+    >
+      {width > 0 && children(width)}
+    </View>
+  )
+}
+
+export function Cells({
+  paths,
+  x = 0,
+  y = 0,
+}: {
+  paths: ReadonlyMap<string, string>
+  x?: number
+  y?: number
+}) {
+  return Array.from(paths, ([color, data]) => (
+    <Path key={color} d={data} fill={color} transform={`translate(${x} ${y})`} />
+  ))
+}
+
+/** A stroke with a glow around it, which the light scheme keeps faint. */
+export function Line(props: { d: string; color: string; x: number; y: number; width: number }) {
+  const { d, color, x, y, width } = props
+  const glow = useScheme() === 'dark' ? 1 : 0.45
+  const strokes = [
+    [width + 10, 0.07 * glow],
+    [width + 5, 0.14 * glow],
+    [width, 1],
+  ] as const
+  return strokes.map(([strokeWidth, opacity]) => (
+    <Path
+      key={strokeWidth}
+      d={d}
+      transform={`translate(${x} ${y})`}
+      stroke={color}
+      strokeWidth={strokeWidth}
+      strokeOpacity={opacity}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      fill="none"
+    />
+  ))
+}
+
+/** Marks where a line ends. */
+export function Marker({ x, y, color }: { x: number; y: number; color: string }) {
+  const square = (side: number, opacity: number) => (
+    <Rect x={x - side / 2} y={y - side / 2} width={side} height={side} fill={color} fillOpacity={opacity} />
+  )
+  return (
+    <>
+      {square(2 * CELL + 6, 0.25)}
+      {square(2 * CELL, 1)}
+    </>
+  )
+}

@@ -1,0 +1,54 @@
+// Charts are drawn as a grid of small squares whose density shows an intensity.
+
+/** The side of a cell in pixels. */
+export const CELL = 3
+
+/** The order in which the cells of a tile of 4 by 4 light up. */
+const BAYER_MATRIX = [
+  [0, 8, 2, 10],
+  [12, 4, 14, 6],
+  [3, 11, 1, 9],
+  [15, 7, 13, 5],
+]
+
+/** Whether the cell is lit when `density`, from 0 to 1, of its neighbourhood is. */
+export function inked(col: number, row: number, density: number): boolean {
+  return density > (BAYER_MATRIX[row & 3]![col & 3]! + 0.5) / 16
+}
+
+/** The level to the nearest sixteenth. */
+export function step(density: number): number {
+  return Math.round(density * 16) / 16
+}
+
+export function center(col: number, row: number): [x: number, y: number] {
+  return [(col + 0.5) * CELL, (row + 0.5) * CELL]
+}
+
+/** For each colour the path data of its cells: one rectangle for each horizontal run. */
+export function cells<Color extends string>(
+  cols: number,
+  rows: number,
+  colorOf: (col: number, row: number) => Color | null,
+  size = CELL,
+): Map<Color, string> {
+  const runs = new Map<Color, string[]>()
+  for (let row = 0; row < rows; row++) {
+    let start = 0
+    let color: Color | null = null
+    for (let col = 0; col <= cols; col++) {
+      const next = col < cols ? colorOf(col, row) : null
+      if (next === color) continue
+      if (color !== null) {
+        const width = (col - start) * size
+        const run = `M${start * size} ${row * size}h${width}v${size}h${-width}z`
+        const known = runs.get(color)
+        if (known) known.push(run)
+        else runs.set(color, [run])
+      }
+      start = col
+      color = next
+    }
+  }
+  return new Map(Array.from(runs, ([color, data]) => [color, data.join('')]))
+}

@@ -1,0 +1,40 @@
+// The small line under a figure: where its cells, its curve and its end lie.
+
+import { Curve } from './chartCurve'
+import { CELL, cells, center, inked } from './ditherCells'
+
+export const TREND_HEIGHT = 56
+const TOP_MARGIN = 6
+const BOTTOM_SHARE = 0.3
+/** From each 7 pixels below the curve to the next. */
+const DENSITY_BANDS = [0.625, 0.375, 0.1875, 0.0625]
+
+interface TrendLayout {
+  cells: Map<string, string>
+  path: string
+  end: { x: number; y: number }
+}
+
+/** Null for less than two values. */
+export function layoutTrend(values: readonly number[], width: number, tint: string): TrendLayout | null {
+  if (values.length < 2) return null
+  const columns = Math.floor(width / CELL)
+  const rows = Math.floor(TREND_HEIGHT / CELL)
+  const right = columns * CELL
+  const height = rows * CELL
+  const low = values.reduce((a, b) => Math.min(a, b))
+  const high = values.reduce((a, b) => Math.max(a, b))
+  const curve = new Curve(
+    values.map((value, i) => [
+      (i / (values.length - 1)) * right,
+      TOP_MARGIN + (1 - (value - low) / (high - low || 1)) * (height - TOP_MARGIN - BOTTOM_SHARE * height),
+    ]),
+  )
+  const heights = Array.from({ length: columns }, (_, col) => curve.at(center(col, 0)[0]))
+  const filled = cells(columns, rows, (col, row) => {
+    const below = (row + 0.5) * CELL - heights[col]!
+    if (below < 0) return null
+    return inked(col, row, DENSITY_BANDS[Math.min(Math.floor(below / 7), 3)]!) ? tint : null
+  })
+  return { cells: filled, path: curve.path(), end: { x: right - CELL, y: curve.at(right) } }
+}

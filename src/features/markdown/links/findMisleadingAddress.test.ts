@@ -1,0 +1,112 @@
+import { cpuTime } from 'kiva/testing/cpuTime'
+import { expect, test } from 'vitest'
+import { parseMarkdown } from '../text/parseMarkdown'
+import { findMisleadingAddress } from './findMisleadingAddress'
+import { linkContext } from './linkContext'
+
+test.each([
+  ['https://github.com/login', 'https://evil.example/login'],
+  ['github.com', 'https://github.com.evil.example/'],
+  ['www.github.com', 'https://github.com@evil.example'],
+  ['Sign in at github.com/login now', 'https://evil.example'],
+  ['git\u200bhub.com', 'https://evil.example'],
+  ['github。com', 'https://evil.example'],
+  ['https://github.com/tarn/lamp', 'https://github.com/stranger/lamp'],
+  ['https://github.com', 'https://evil.example\\@github.com'],
+  ['http://192.168.0.1/router', 'https://evil.example/router'],
+  ['http://localhost:3000', 'https://evil.example'],
+  ['help@bank.example', 'mailto:help@evil.example'],
+  ['https://github.com', 'tel:+1900'],
+  ['https://github.com/login', 'http://localhost:3000/login'],
+  ['https://github.com/login', '/home/me/login.html'],
+  ['𝗀𝗂𝗍𝗁𝗎𝖻.𝖼𝗈𝗆', 'https://evil.example'],
+  ['github․com', 'https://evil.example'],
+  ['gi\u0332thub.com', 'https://thub.com'],
+  [`${'Read this. '.repeat(60)}https://github.com`, 'https://evil.example'],
+  ['github.com·login', 'https://evil.example'],
+  ['https:∕∕github.com', 'https://evil.example'],
+  ['commbank.com.au', 'https://evil.example'],
+  ['sparkasse.de', 'https://evil.example'],
+  ['\u202emoc.buhtig', 'https://evil.example'],
+  ['com\u200f.\u200fgithub', 'https://evil.example'],
+  ['https://gіthub.com', 'https://gіthub.com'],
+  ['点击github.com登录', 'https://evil.example'],
+  ['localhost:3000', 'https://evil.example'],
+  ['https://github.com+login+aaa@evil.example', 'https://github.com+login+aaa@evil.example'],
+  ['paypaI.com', 'https://paypaI.com'],
+  ['help@PayPaI.com', 'mailto:help@PayPaI.com'],
+  ['https://www.googIe.com/maps', 'https://www.googie.com/maps'],
+  ['goIdman.com', 'https://goidman.com'],
+  ['🅖🅘🅣🅗🅤🅑.com', 'https://evil.example'],
+  ['accounts.google', 'https://evil.example'],
+])('"%s" reads as another address than %s', (words, url) =>
+  expect(findMisleadingAddress({ words }, url)).not.toBeNull(),
+)
+
+test.each([
+  ['the sign-in', 'https://evil.example'],
+  ['https://GitHub.com/tarn/lamp/', 'https://github.com/tarn/lamp'],
+  ['github.com/tarn/lamp…', 'https://www.github.com/tarn/lamp/pull/3?a=b'],
+  ['https://de.wikipedia.org/wiki/Köln', 'https://de.wikipedia.org/wiki/K%C3%B6ln'],
+  ['https://harbour.example:8443/x', 'https://harbour.example:8443/x'],
+  ['lamp.ts', 'https://github.com/tarn/lamp/blob/main/src/lamp.ts'],
+  ['Node.js 24.1', 'https://nodejs.org'],
+  ['the com.tarn.lamp build 1.2.3', 'https://evil.example'],
+  ['Array.from', 'https://developer.mozilla.org/docs/Array/from'],
+  ['help@tarn.example', 'mailto:help@tarn.example?subject=Hi'],
+  ['+49 40 123', 'tel:+4940123'],
+  ['john.doe@tarn.example', 'mailto:john.doe@tarn.example'],
+  ['https://пример.рф/о-нас', 'https://пример.рф/о-нас'],
+  ['Lamp.app', '/Applications/Lamp.app'],
+  ['src/lamp.ts', '/home/me/src/lamp.ts'],
+  ['build.py', 'https://github.com/tarn/lamp/blob/main/build.py'],
+  ['gіthub.com', 'https://github.com'],
+  ['localhost:3000', 'http://localhost:3000/'],
+  ['http://localhost:3000', 'http://127.0.0.1:3000/'],
+  ['https://github.com', 'https://github%2ecom:0443'],
+  ['LinkedIn.com', 'https://linkedin.com'],
+  ['https://OpenAI.com', 'https://openai.com'],
+  ['IKEA.com', 'https://ikea.com'],
+  ['Iowa.gov', 'https://www.iowa.gov'],
+  ['MinIO.dev', 'https://minio.dev'],
+])('"%s" is a fair name for %s', (words, url) => expect(findMisleadingAddress({ words }, url)).toBeNull())
+
+test.each([
+  // What can't be told apart from the link's own words.
+  ['[github](https://evil.example)[.com/login](https://evil.example)', true],
+  ['**[github](https://evil.example)**.com', true],
+  ['https://github.com/[login](https://evil.example)', true],
+  ['[github\u200a](https://evil.example)[.com](https://evil.example)', true],
+  ['\u202eHere: [moc.buhtig](https://evil.example)', true],
+  [String.raw`[$\text{github}.\text{com}$](https://evil.example)`, true],
+  [String.raw`[$\text{github}\unicode{46}\text{com}$](https://evil.example)`, true],
+  [String.raw`[$\text{github}{\small\bullet}\text{com}$](https://evil.example)`, true],
+  [String.raw`[$\frac{a}{b} \le \text{mean}$](https://docs.example)`, false],
+  // Neighbours that say nothing of it.
+  ['详见[github.com/tarn](https://github.com/tarn)的说明', false],
+  ['[https://github.com](https://github.com)。然后', false],
+  ['[github.com](https://github.com)・[gitlab.com](https://gitlab.com)', false],
+  ['See github.com: [docs](https://docs.example)', false],
+  ['github.com,[docs](https://docs.example)', false],
+  ['[github.com](https://github.com)/[tarn](https://github.com/tarn)', false],
+  ['[github.com](https://github.com)[1](https://docs.example)', false],
+  ['(see [github.com/tarn](https://github.com/tarn/lamp)).', false],
+  ['\u200fانظر [github.com](https://github.com).', false],
+])('%s deceives: %s', (text, deceives) => {
+  const [block] = parseMarkdown(text)
+  const paragraph = block?.type === 'paragraph' ? block.inline : []
+  const links = paragraph.flatMap(node => (node.type === 'strong' ? node.children : node))
+  const asks = links.some(
+    node =>
+      node.type === 'link' &&
+      findMisleadingAddress(linkContext(paragraph, node.children), node.href) !== null,
+  )
+  expect(asks).toBe(deceives)
+})
+
+test('long words cost no more than their length', () => {
+  const names = [`${'a.'.repeat(50_000)}/`, 'a'.repeat(100_000)]
+  expect(
+    cpuTime(() => names.map(words => findMisleadingAddress({ words }, 'https://a.example'))),
+  ).toBeLessThan(500)
+})

@@ -1,0 +1,124 @@
+// Whether a link's words are themselves an address, and another one than it leads to.
+
+import { looksLikeAsciiText, replaceLookalikeLetters } from '@/i18n/lookalikeLetters'
+import { hostOf } from '@/i18n/names'
+import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { decodeUriText } from '@/tarn/files/localPaths'
+
+/** A link as it stands in its paragraph. */
+export interface LinkWithSurroundingText {
+  words: string
+  before?: string
+  after?: string
+}
+
+const MAX_CHECKED_LENGTH = 4000
+/** With its scheme or who it belongs to, or a host by itself. */
+const ADDRESS_PATTERN =
+  /([a-z][a-z\d+.-]*:\/\/(?:[^\s/?#\\@]+@)?|[^\s/?#\\@]+@|www\.)?([\p{L}\p{M}\p{N}_-]+(?:\.[\p{L}\p{M}\p{N}_-]+)*)(?::\d+)?([/?#\\][^\s]*)?/giu
+/** "Array.from" and "lamp.ts" are no hosts; nor is "build.py", though Paraguay ends so. */
+const TOP_LEVEL_DOMAIN = new RegExp(
+  `\\.(?:${[
+    'com|org|net|edu|gov|info|biz|dev|app|cloud|online|site|shop|xyz|example|io|ai|co|me|tv|bank|blog|news|wiki',
+    'google|mil|tech|website|finance|money|travel|club|pro|swiss|asia|berlin|london|nyc|ae|eg|ke|ma|ng|qa|uy',
+    'ar|au|be|bg|br|by|ca|ch|cl|cn|cz|de|dk|ee|es|eu|fi|fr|gg|gr|hk|hr|hu|ie|il|ir|it|jp|kr|kz|lt|lu|lv|ly|mx|my|nl',
+    'no|nz|pe|ph|pk|pt|ro|ru|sa|se|sg|si|sk|th|tr|tw|ua|uk|us|vn|za|(?:com|co|net|org|gov|edu|ac|go|or|ne)\\.[a-z]{2}',
+  ].join('|')})$`,
+  'i',
+)
+/** What belongs to somebody else in front of the host: "https://bank.example+login@…". */
+const DOMAIN_BEFORE_AT = /:\/\/.*@|\..*@/
+/** These turn all that follows, however far away. */
+const DIRECTION_OVERRIDE = /[\u202a-\u202e]/
+const DIRECTION_CONTROL = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/
+/** Too narrow to part two words. */
+const NARROW_SPACES = /[\u2004-\u200a\u202f\u205f]+/g
+/** Among small letters a capital I reads as an l: "paypaI.com", "goIdman.com". It begins a word in "LinkedIn.com". */
+const CAPITAL_I_LIKE_L =
+  /(?<=[a-z])I(?![\p{L}\p{M}])|(?<=[a-z])I(?=[aeiouy])|(?<=^[^A-Z]*[a-z])I(?=[b-z])(?!n)/gu
+/** Of scripts that leave no blank beside an address: "详见github.com的说明". */
+const UNSPACED_LETTER = '[\\u0e00-\\u0eff\\u3005-\\u9fff\\uac00-\\ud7af]'
+const UNSPACED_NEXT_TO_LATIN = new RegExp(
+  `${UNSPACED_LETTER}(?=[a-z\\d])|(?<=[a-z\\d])${UNSPACED_LETTER}`,
+  'gi',
+)
+
+/** What it reads as then, else null. */
+export function findMisleadingAddress(
+  { words, before = '', after = '' }: LinkWithSurroundingText,
+  url: string,
+): string | null {
+  // Nobody sees its end, where the address would stand.
+  if (words.length > MAX_CHECKED_LENGTH) return words
+  const target = parseDestination(url)
+  // Neighbours read as one with nothing between them that is as wide as a blank.
+  const parts = [
+    /[^\s。・•|]*$/.exec(before.slice(-MAX_CHECKED_LENGTH).replace(NARROW_SPACES, ''))?.[0] ?? '',
+    words.replace(NARROW_SPACES, ''),
+    /^[^\s。・•|]*/.exec(after.slice(0, MAX_CHECKED_LENGTH).replace(NARROW_SPACES, ''))?.[0] ?? '',
+  ]
+  const visibleParts = parts.map(removeInvisibleCharacters)
+  const isReversed =
+    DIRECTION_OVERRIDE.test(before + words) || parts.some(part => DIRECTION_CONTROL.test(part))
+  if (isReversed && /[a-z]\.[a-z]|:\/\//i.test(replaceLookalikeLetters(visibleParts.join(''))))
+    return parts.join('')
+
+  const readings = [visibleParts, visibleParts.map(replaceLookalikeLetters)].map(
+    ([left = '', own = '', right = '']) => {
+      const whole = (left + own + right).replace(UNSPACED_NEXT_TO_LATIN, ' ')
+      return { whole, start: left.length, end: left.length + own.length }
+    },
+  )
+  const isLinkMisleading = readings.some(({ whole, start, end }) =>
+    containsOtherAddress(whole.slice(start, end), 0, end - start, target),
+  )
+  if (isLinkMisleading) return words
+  const isContextMisleading = readings.some(({ whole, start, end }) =>
+    containsOtherAddress(whole, start, end, target),
+  )
+  return isContextMisleading ? visibleParts.join('') : null
+}
+
+/** Some address of which a part stands between `start` and `end`. What follows a link is none of its path. */
+function containsOtherAddress(text: string, start: number, end: number, target: LinkDestination): boolean {
+  return [...text.matchAll(ADDRESS_PATTERN)].some(
+    ({ 0: whole, 1: prefix = '', 2: host = '', 3: path = '', index }) => {
+      const pathAt = index + whole.length - path.length
+      if (index >= end || index + whole.length <= start) return false
+      if (!prefix && !TOP_LEVEL_DOMAIN.test(host) && !/^localhost:\d/i.test(whole)) return false
+      // "Lamp.app" is a file, too.
+      if (!prefix && target.host === '' && target.path.endsWith(replaceLookalikeLetters(host))) return false
+      if (DOMAIN_BEFORE_AT.test(prefix) && !target.isMail) return true
+      const ownPath = normalizeShortenedPath(path.slice(0, Math.max(0, end - pathAt)))
+      return (
+        normalizeHost(host.replace(CAPITAL_I_LIKE_L, 'l')) !== target.host || !target.path.startsWith(ownPath)
+      )
+    },
+  )
+}
+
+const normalizeHost = (host: string) =>
+  replaceLookalikeLetters(host)
+    .replace(/^www\./, '')
+    .replace(/^(?:127\.0\.0\.1|0\.0\.0\.0)$/, 'localhost')
+const normalizePath = (path: string) => replaceLookalikeLetters(decodeUriText(path))
+/** Agents shorten what they show. */
+const normalizeShortenedPath = (path: string) => normalizePath(path).replace(/(?:\.\.\.|[/.,:;!?)\]])+$/, '')
+
+interface LinkDestination {
+  /** Null for one that only looks like another. */
+  host: string | null
+  path: string
+  isMail: boolean
+}
+
+function parseDestination(url: string): LinkDestination {
+  const mail = /^mailto:[^@?]*@([^?]*)/i.exec(url)?.[1]
+  const host = (mail ?? hostOf(url) ?? '').replace(/:\d+$/, '')
+  const path = host ? url.replace(/^[a-z]+:[\\/]*[^\\/?#]*/i, '') : url
+  return {
+    host: looksLikeAsciiText(host) ? null : normalizeHost(host),
+    path: normalizePath(path),
+    isMail: mail !== undefined,
+  }
+}

@@ -1,0 +1,44 @@
+// Tells file names from other inline code, and writes paths so that they wrap well.
+import { hasMouse } from '@/platform/mouse'
+import { stripPathPosition } from '@/tarn/files/localPaths'
+import { baseName } from '@/tarn/files/paths'
+
+const MAX_PATH_LENGTH = 240
+const ABSOLUTE_PATH =
+  /^(?:[A-Za-z]:[\\/].|\\\\[^\\]+\\.|\/(?:Users|home|tmp|var|etc|opt|mnt|Volumes|private|root)\/.)/
+const COMMAND =
+  /^(?:npm|bun|yarn|pnpm|git|cd|ls|cat|rm|cp|mv|mkdir|echo|python|node|curl|chmod|npx|uv|pip|pytest|vitest)\s/i
+const KNOWN_FILE_NAME = /^(?:dockerfile|makefile|gemfile|license)$/i
+const EXTENSION = /.\.(?:[a-z][a-z0-9+-]{0,11}|7z)$/i
+
+/** The name of the file that an inline code text stands for, or null. */
+export function inlineFileName(inlineCode: string): string | null {
+  const text = withoutQuotes(inlineCode.trim())
+  if (text === '' || text.length > MAX_PATH_LENGTH || /[\r\n\t]|:\/\//.test(text)) return null
+  const { path } = stripPathPosition(text)
+  const isAbsolute = ABSOLUTE_PATH.test(path)
+  if (!isAbsolute && /\s/.test(path) && looksLikeCommand(path)) return null
+  const name = baseName(path)
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no file is named with them
+  if (/^(?:[\\/]*|\.\.?)$/.test(name) || /[<>:"|?*\0-\x1f]/.test(name)) return null
+  return isAbsolute || KNOWN_FILE_NAME.test(name) || EXTENSION.test(name) ? name : null
+}
+
+function looksLikeCommand(path: string): boolean {
+  if (COMMAND.test(path) || /\s--?[A-Za-z0-9]/.test(path) || /[|&;><]/.test(path)) return true
+  return (path.match(/\s+/g)?.length ?? 0) > 2
+}
+
+export function withoutQuotes(text: string): string {
+  const quoted = text.length > 1 && /^["']/.test(text) && text.endsWith(text.charAt(0))
+  return quoted ? text.slice(1, -1) : text
+}
+
+/**
+ * Keeps "C:" and the separator after it on one line: an invisible joiner stands between them. Where a mouse selects the
+ * path it would be copied, too, and no other program find the file.
+ */
+export function formatDisplayPath(text: string): string {
+  if (!text.includes(':') || hasMouse()) return text
+  return text.replace(/(^|[^A-Za-z0-9_/:])([A-Za-z]:)(?=\\|\/(?!\/))/g, '$1$2\u2060')
+}

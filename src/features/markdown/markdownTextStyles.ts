@@ -1,0 +1,29 @@
+// The looks of text within text.
+import { Platform } from 'react-native'
+import { MONO_FONT } from '@/ui/text/fonts'
+import { textColor } from '@/ui/text/textColor'
+import { radii, themedStyles, typography, weights, withAlpha } from '@/ui/theme/theme'
+
+/** Many fonts of browsers know no medium weight and would draw it like any other text. */
+export const EMPHASIS_FONT_WEIGHT = Platform.OS === 'web' ? weights.title : weights.medium
+
+const code = { fontFamily: MONO_FONT, fontSize: typography.code.fontSize }
+const file = { fontWeight: weights.medium, borderRadius: radii.inline }
+
+export const useMarkdownTextStyles = themedStyles(colors => ({
+  link: { color: textColor(colors, 'accent') },
+  preview: {
+    color: textColor(colors, 'accent'),
+    fontWeight: weights.medium,
+    backgroundColor: withAlpha(colors.accent, 0.1),
+    borderRadius: radii.inline,
+  },
+  code,
+  tintedCode: { ...code, backgroundColor: colors.bubbleUser, borderRadius: radii.inline },
+  file: { ...file, color: colors.ink, backgroundColor: colors.fillSecondary },
+  /** A file that a tap opens. */
+  openFile: { ...file, color: textColor(colors, 'fileRef'), backgroundColor: colors.fillSecondary },
+  strong: { fontWeight: EMPHASIS_FONT_WEIGHT },
+  em: { fontStyle: 'italic' },
+  strike: { textDecorationLine: 'line-through', color: colors.inkSecondary },
+}))

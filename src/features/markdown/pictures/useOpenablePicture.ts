@@ -1,0 +1,26 @@
+// What a tap on a picture does.
+import { use } from 'react'
+import { useT } from '@/i18n'
+import { MarkdownFileScope, useFileOpener } from '../markdownContexts'
+import { openInlineImage } from './openInlineImage'
+import { type PictureSource, pictureName, pictureSource } from './pictureSource'
+
+interface OpenablePicture {
+  source: PictureSource
+  name: string
+  open: () => void
+}
+
+export function useOpenablePicture(src: string, alt: string): OpenablePicture {
+  const t = useT()
+  const scope = use(MarkdownFileScope)
+  const openFile = useFileOpener()
+  const source = pictureSource(src, scope)
+  const file = source.from === 'computer' ? source.path : undefined
+  const open = () => {
+    // Where the text belongs to a project, what opens is what was drawn. Elsewhere the screen may know the file.
+    if (file !== undefined && openFile && !scope) openFile(file)
+    else void openInlineImage(src, alt, scope)
+  }
+  return { source, name: pictureName(src, alt) || t('Picture'), open }
+}

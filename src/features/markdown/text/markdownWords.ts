@@ -1,0 +1,112 @@
+// Numbers the words of a parsed text, so that each can fade in on its own while a reply streams.
+import { isWhitespace } from '@/tarn/characters'
+import type { MarkdownBlock, MarkdownInline } from './markdownTree'
+
+interface NumberedWords {
+  /** How many words there are, those before the first block included. */
+  count: number
+  /** The first word of each block and the one after its last. */
+  ranges: [number, number][]
+}
+
+/** Writes the word numbers into the blocks, the first word being number `firstWordIndex`. */
+export function numberWords(blocks: readonly MarkdownBlock[], firstWordIndex = 0): NumberedWords {
+  const ranges: [number, number][] = []
+  let count = firstWordIndex
+  for (const block of blocks) {
+    const start = count
+    count = numberBlock(block, count)
+    ranges.push([start, count])
+  }
+  return { count, ranges }
+}
+
+function numberBlock(block: MarkdownBlock, firstWordIndex: number): number {
+  switch (block.type) {
+    case 'paragraph':
+    case 'heading':
+      return numberInline(block.inline, firstWordIndex)
+    case 'list':
+      return block.items.reduce((next, item) => numberBlocks(item, next), firstWordIndex)
+    case 'quote':
+      return numberBlocks(block.children, firstWordIndex)
+    case 'table':
+      return block.rows.reduce(
+        (next, row) => row.reduce((inRow, cell) => numberInline(cell, inRow), next),
+        firstWordIndex,
+      )
+    default:
+      return firstWordIndex
+  }
+}
+
+function numberBlocks(blocks: readonly MarkdownBlock[], firstWordIndex: number): number {
+  return blocks.reduce((next, block) => numberBlock(block, next), firstWordIndex)
+}
+
+function numberInline(nodes: readonly MarkdownInline[], firstWordIndex: number): number {
+  let count = firstWordIndex
+  for (const node of nodes) {
+    if (node.type === 'text') {
+      node.word = count
+      count += countWords(node.text)
+    } else if (node.type === 'strong' || node.type === 'em' || node.type === 'strike') {
+      count = numberInline(node.children, count)
+    }
+  }
+  return count
+}
+
+/** The number after a numbered block's last word; 0 when it has none. Looks only at its end. */
+export function wordIndexAfterBlock(block: MarkdownBlock): number {
+  switch (block.type) {
+    case 'paragraph':
+    case 'heading':
+      return wordIndexAfterInlines(block.inline)
+    case 'list':
+      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, wordIndexAfterBlock))
+    case 'quote':
+      return lastNonZeroEnd(block.children, wordIndexAfterBlock)
+    case 'table':
+      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, wordIndexAfterInlines))
+    default:
+      return 0
+  }
+}
+
+export function wordIndexAfterInlines(nodes: readonly MarkdownInline[]): number {
+  return lastNonZeroEnd(nodes, node => {
+    if (node.type === 'text') return (node.word ?? 0) + countWords(node.text)
+    return node.type === 'strong' || node.type === 'em' || node.type === 'strike'
+      ? wordIndexAfterInlines(node.children)
+      : 0
+  })
+}
+
+function lastNonZeroEnd<Part>(parts: readonly Part[], endOf: (part: Part) => number): number {
+  for (let at = parts.length - 1; at >= 0; at--) {
+    const end = endOf(parts[at]!)
+    if (end > 0) return end
+  }
+  return 0
+}
+
+/** Counts without making the words: a pattern takes five times as long on a phone. */
+export function countWords(text: string): number {
+  let words = 0
+  let isBetweenWords = true
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (code <= 0x20 || code >= 0xa0 ? isWhitespace(code) : false) isBetweenWords = true
+    else if (isBetweenWords) {
+      words++
+      isBetweenWords = false
+    }
+  }
+  return words
+}
+
+/** Words and the white space between them, in turn; joined they are the text again. */
+export function splitWords(text: string): string[] {
+  return text.match(/\s+|\S+/g) ?? []
+}

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import type { MarkdownInline } from './markdownTree'
+import { parseInline } from './parseInline'
+
+type Written = string | MarkdownInline
+
+const nodes = (written: Written[]): MarkdownInline[] =>
+  written.map(node => (typeof node === 'string' ? { type: 'text', text: node } : node))
+const strong = (...children: Written[]): MarkdownInline => ({ type: 'strong', children: nodes(children) })
+const em = (...children: Written[]): MarkdownInline => ({ type: 'em', children: nodes(children) })
+const strike = (...children: Written[]): MarkdownInline => ({ type: 'strike', children: nodes(children) })
+const link = (href: string, ...children: Written[]): MarkdownInline => ({
+  type: 'link',
+  href,
+  children: nodes(children),
+})
+const web = (address: string) => link(address, address)
+const code = (text: string): MarkdownInline => ({ type: 'code', text })
+const math = (tex: string): MarkdownInline => ({ type: 'math', tex })
+const image = (src: string, alt: string): MarkdownInline => ({ type: 'image', src, alt })
+
+const cases: [text: string, ...written: Written[]][] = [
+  [''],
+  ['plain, he said', 'plain, he said'],
+  ['\\*a\\* \\$5 \\n', '*a* $5 \\n'],
+  ['x<br>y<BR />z<b>', 'x\ny\nz<b>'],
+  [
+    'a &amp;&lt; &#8217;&#x4E2D; &nope; &amp;amp; `&amp;` [b](c?d&amp;e)',
+    'a &< ’中 &nope; &amp; ',
+    code('&amp;'),
+    ' ',
+    link('c?d&e', 'b'),
+  ],
+
+  ['**a *b* c** _d_ ~~e~~', strong('a ', em('b'), ' c'), ' ', em('d'), ' ', strike('e')],
+  ['a_b_c __init__ (_x_)', 'a_b_c ', strong('init'), ' (', em('x'), ')'],
+  ['值班_一月_新.csv，_重点_是__要点__。', '值班_一月_新.csv，', em('重点'), '是', strong('要点'), '。'],
+  ['**a', '**a'],
+  ['2 * 3 * 4 ~x~', '2 * 3 * 4 ~x~'],
+  ['****', strong()],
+  [String.raw`**5 \*** *a\* b* **c\\** d`, strong('5 *'), ' ', em('a* b'), ' ', strong('c\\'), ' d'],
+  ['*a **b** c*', em('a ', strong('b'), ' c')],
+  ['**a ** b**', strong('a ** b')],
+  ['***a*** **b *c*** **d***', strong(em('a')), ' ', strong('b ', em('c')), ' ', strong('d'), '*'],
+
+  ['`a` ``b`c`` ` d `', code('a'), ' ', code('b`c'), ' ', code('d')],
+  ['``a`', '`', code('a')],
+  ['`a', '`a'],
+
+  ['$a$ $$b$$ $ c $', math('a'), ' ', math('b'), ' ', math('c')],
+  ['$5 and $10', '$5 and $10'],
+  ['$5, $A or US$9, `$b` and $c$', '$5, $A or US$9, ', code('$b'), ' and ', math('c')],
+  [
+    'H$_2$O x$^2$ 37$^\\circ$C n$\\ge$3',
+    'H',
+    math('_2'),
+    'O x',
+    math('^2'),
+    ' 37',
+    math('^\\circ'),
+    'C n',
+    math('\\ge'),
+    '3',
+  ],
+  ['10$^{-3}$ M and $x+y$', '10', math('^{-3}'), ' M and ', math('x+y')],
+  ['5$ and 10$, US$5 or $x$', '5$ and 10$, US$5 or ', math('x')],
+  ['PATH=$HOME/bin:$PATH or "$A" and "$B"', 'PATH=$HOME/bin:$PATH or "$A" and "$B"'],
+  ['把“$HOME”改成“$PATH”，‘$A’改成‘$B’', '把“$HOME”改成“$PATH”，‘$A’改成‘$B’'],
+  ['设置$HOME和$PATH，其中$n$个', '设置$HOME和$PATH，其中', math('n'), '个'],
+  ['$\\$10 \\times 5$ is \\$50, $a$', math('\\$10 \\times 5'), ' is $50, ', math('a')],
+  ['the $p-$value of OH$^-$ions', 'the ', math('p-'), 'value of OH', math('^-'), 'ions'],
+  ["the $k$th, $f'$s", 'the ', math('k'), 'th, ', math("f'"), 's'],
+  ['$  $ and $$', '$  $ and $$'],
+  ['$a$$b$', math('a$$b')],
+
+  ['![a b ]( <x/y.png> "t" )', image('x/y.png', 'a b')],
+  ['![a](</My Shop/b (1).png>) ![](<c(1)>)', image('/My Shop/b (1).png', 'a'), ' ', image('c(1)', '')],
+  ['![](a.png) !x ![a](b c)', image('a.png', ''), ' !x ![a](b c)'],
+  ['[a *b*](c "t")', link('c', 'a ', em('b'))],
+  ['[a](< b c > "t")[]()', link('b c', 'a'), '[]()'],
+  ['[a](<b>c) [x](y z)', link('<b>c', 'a'), ' [x](y z)'],
+  ['[a](app/(b)/c.ts:1) ([d](e))', link('app/(b)/c.ts:1', 'a'), ' (', link('e', 'd'), ')'],
+  ['[a](/my shop/b (1).ts) ![](./c d.png)', link('/my shop/b (1).ts', 'a'), ' ', image('./c d.png', '')],
+  // A tap opens the link's own address, whatever its words are.
+  [
+    '[https://a.b/c](https://d.e/f) [x *<https://g.h>*](i) https://j.k',
+    link('https://d.e/f', 'https://a.b/c'),
+    ' ',
+    link('i', 'x ', em('https://g.h')),
+    ' ',
+    web('https://j.k'),
+  ],
+  ['[![img](a)](b)', link('a', '![img'), '](b)'],
+
+  ['<https://a.io>. <b> <https://a.io', web('https://a.io'), '. <b> ', web('https://a.io')],
+  ['see https://a.io/b?c=1.', 'see ', web('https://a.io/b?c=1'), '.'],
+  ['http://a.io/b_(c) http://a.io(d)', web('http://a.io/b_(c)'), ' ', web('http://a.io'), '(d)'],
+  ['（http://a.io/路径）。', '（', web('http://a.io/路径'), '）。'],
+  ['访问http://localhost:3000即可', '访问', web('http://localhost:3000'), '即可'],
+  ['访问http://localhost:3000/查看', '访问', web('http://localhost:3000/'), '查看'],
+  ['访问http://localhost:3000/查看效果。', '访问', web('http://localhost:3000/'), '查看效果。'],
+  ['服务运行在http://localhost:5173/上。', '服务运行在', web('http://localhost:5173/'), '上。'],
+  ['访问http://localhost:3000/进行测试。', '访问', web('http://localhost:3000/'), '进行测试。'],
+  ['打开http://localhost:3000/后点击登录。', '打开', web('http://localhost:3000/'), '后点击登录。'],
+  ['请打开http://localhost:3000/设置。', '请打开', web('http://localhost:3000/设置'), '。'],
+  ['访问http://localhost:3000/文档/首页', '访问', web('http://localhost:3000/文档/首页')],
+  ['访问http://localhost:3000/登录 即可', '访问', web('http://localhost:3000/登录'), ' 即可'],
+  ['访问http://localhost:3000/文档-首页', '访问', web('http://localhost:3000/文档-首页')],
+  ['访问 http://localhost:3000/设置 即可', '访问 ', web('http://localhost:3000/设置'), ' 即可'],
+  ['http://a.io/Moore’s_law’', web('http://a.io/Moore’s_law'), '’'],
+  [
+    '见https://a.io/b（推荐）或“https://a.io”的：',
+    '见',
+    web('https://a.io/b'),
+    '（推荐）或“',
+    web('https://a.io'),
+    '”的：',
+  ],
+  ['http://[::1]:80/] http://[::1].', web('http://[::1]:80/'), '] ', web('http://[::1]'), '.'],
+  [String.raw`http://a.io/Fog\_signal?a=1&amp;b=\~2.`, web('http://a.io/Fog_signal?a=1&b=~2'), '.'],
+  ['http://a xhttp://a.io http://...', 'http://a xhttp://a.io http://...'],
+]
+
+test.each(cases)('%s', (text, ...written) => {
+  expect(parseInline(text)).toEqual(nodes(written))
+})

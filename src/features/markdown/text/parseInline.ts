@@ -1,0 +1,308 @@
+// Reads one stretch of text: emphasis, code, formulas, links and pictures. Every search for an end goes
+// forward only and remembers what it found, so that no text is searched again for each unclosed marker.
+
+import { CHARACTER_CODES, endOfRepeatedCharacter, isWhitespace, isWordCharacter } from '@/tarn/characters'
+import { MarkdownLinkReader } from '@/tarn/files/markdownLinkReader'
+import { decodeEntities } from './decodeEntities'
+import { MARKDOWN_MATH, MAX_MARKDOWN_NESTING_DEPTH } from './markdownConstants'
+import type { MarkdownInline } from './markdownTree'
+
+const HAS_MARKUP = /[\\<`![*_~$]|https?:\/\//
+const NEXT_MARKER = /[\\<`![*_~$]|h(?=ttps?:\/\/)/g
+const ESCAPABLE = '\\`*_~[]()#>+,-.!|$'
+const LINE_BREAK = /<br\s*\/?>/iy
+/** The closing bracket of a growing text is still to come. */
+const BRACKETED_ADDRESS = /<(https?:\/\/[^\s<>]+)(?:>|$)/y
+/** Chinese remarks and quotes stand right behind an address, as in "https://a.io（推荐）". */
+const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『』《》“”…]*`
+const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
+/** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
+const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
+/** So does "访问http://localhost:3000/查看": a page has a name of a few letters, and none that says what to do there. */
+const CONTINUES_SENTENCE = '查看|预览|即可|体验|试试|看看|看到|可以|进入|进行|确认|已|就|来|并|的'
+const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=(?:(?:${CONTINUES_SENTENCE})${CHINESE}*|${CHINESE}|${CHINESE}{5,})(?!${CHINESE}|[\w/.?#%-]))`
+/** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
+const WEB_ADDRESS = new RegExp(
+  String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
+  'y',
+)
+const SENTENCE_ENDINGS = '.,;:!?\'"]’'
+
+/** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
+const MAX_FENCE_LENGTH = 32
+
+/** What stands in a link leads where the link does: an address in there is a word like any other. */
+export function parseInline(text: string, depth = 0, inLink = false): MarkdownInline[] {
+  if (text === '') return []
+  if (depth >= MAX_MARKDOWN_NESTING_DEPTH || !HAS_MARKUP.test(text))
+    return [{ type: 'text', text: decodeEntities(text) }]
+  return new InlineReader(text, depth, inLink).read()
+}
+
+const link = (href: string, children: MarkdownInline[]): MarkdownInline => ({ type: 'link', href, children })
+
+class InlineReader {
+  private readonly text: string
+  private readonly depth: number
+  private readonly inLink: boolean
+  private at = 0
+  private pending = ''
+  private readonly nodes: MarkdownInline[] = []
+  private brackets: MarkdownLinkReader | null = null
+  private readonly closingMarkers = new Map<string, number>()
+  private readonly unclosedMathFences = new Set<string>()
+  private priceEnd = -1
+  private maxCodeFence = MAX_FENCE_LENGTH
+
+  constructor(text: string, depth: number, inLink: boolean) {
+    this.text = text
+    this.depth = depth
+    this.inLink = inLink
+  }
+
+  read(): MarkdownInline[] {
+    const { text } = this
+    for (;;) {
+      NEXT_MARKER.lastIndex = this.at
+      const marker = NEXT_MARKER.test(text) ? NEXT_MARKER.lastIndex - 1 : text.length
+      if (marker > this.at) this.pending += text.slice(this.at, marker)
+      this.at = marker
+      if (marker === text.length) break
+      if (!this.readMarker(marker)) this.addAsText(1)
+    }
+    this.flush()
+    return this.nodes
+  }
+
+  /** Reads what the marker at `at` begins and moves behind it, or answers false. */
+  private readMarker(at: number): boolean {
+    switch (this.text.charCodeAt(at)) {
+      case CHARACTER_CODES.backslash:
+        return this.escape(at)
+      case CHARACTER_CODES.less:
+        return this.lineBreak(at) || this.bracketedAddress(at)
+      case CHARACTER_CODES.dollar:
+        return this.math(at)
+      case CHARACTER_CODES.backtick:
+        return this.code(at)
+      case CHARACTER_CODES.bang:
+        return this.image(at)
+      case CHARACTER_CODES.bracket:
+        return this.link(at)
+      case CHARACTER_CODES.h:
+        return this.webAddress(at)
+      default:
+        return this.emphasis(at)
+    }
+  }
+
+  private addAsText(length: number): void {
+    this.pending += this.text.slice(this.at, this.at + length)
+    this.at += length
+  }
+
+  private flush(): void {
+    if (this.pending !== '') this.nodes.push({ type: 'text', text: decodeEntities(this.pending) })
+    this.pending = ''
+  }
+
+  private addNode(inline: MarkdownInline, end: number): true {
+    this.flush()
+    this.nodes.push(inline)
+    this.at = end
+    return true
+  }
+
+  private children(text: string): MarkdownInline[] {
+    return parseInline(text, this.depth + 1, this.inLink)
+  }
+
+  private addAddress(address: string, end: number): true {
+    if (!this.inLink) return this.addNode(link(address, [{ type: 'text', text: address }]), end)
+    this.pending += address
+    this.at = end
+    return true
+  }
+
+  private escape(at: number): boolean {
+    const next = this.text[at + 1]
+    if (next === undefined || !ESCAPABLE.includes(next)) return false
+    this.pending += next
+    this.at = at + 2
+    return true
+  }
+
+  private lineBreak(at: number): boolean {
+    LINE_BREAK.lastIndex = at
+    if (!LINE_BREAK.test(this.text)) return false
+    this.pending += '\n'
+    this.at = LINE_BREAK.lastIndex
+    return true
+  }
+
+  private bracketedAddress(at: number): boolean {
+    BRACKETED_ADDRESS.lastIndex = at
+    const address = BRACKETED_ADDRESS.exec(this.text)?.[1]
+    if (!address) return false
+    return this.addAddress(address, BRACKETED_ADDRESS.lastIndex)
+  }
+
+  private math(at: number): true {
+    const { text } = this
+    const start = endOfRepeatedCharacter(text, at)
+    const fence = text.slice(at, start)
+    const close = this.mathEnd(fence, start)
+    let tex = close < 0 ? '' : text.slice(start, close)
+    if (fence === MARKDOWN_MATH.inline) {
+      if (at === this.priceEnd) tex = ''
+      else if (isPriceOrShellVariable(tex, text[at - 1], text[close + 1])) {
+        // "5$ and 10$, $x$": what ended a price begins no formula.
+        if (/^\S\$(?:[\s.,;:!?)]|$)/.test(text.slice(close - 1, close + 2))) this.priceEnd = close
+        tex = ''
+      }
+    }
+    if (tex.startsWith(' ') && tex.endsWith(' ') && tex.trim() !== '') tex = tex.slice(1, -1)
+    if (tex.trim() !== '') return this.addNode({ type: 'math', tex }, close + fence.length)
+    this.addAsText(fence.length)
+    return true
+  }
+
+  private mathEnd(fence: string, from: number): number {
+    const { text } = this
+    if (fence.length > MAX_FENCE_LENGTH || this.unclosedMathFences.has(fence)) return -1
+    if (fence.length < 2 && !MARKDOWN_MATH.singleDollarText) return -1
+    let close = text.indexOf(fence, from)
+    for (;;) {
+      // "$\$10 \times 5$" is one formula: none ends in a backslash.
+      if (close >= 0 && this.isEscaped(close)) close = text.indexOf(fence, close + 1)
+      else if (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline)
+        close = text.indexOf(fence, close + fence.length + 1)
+      else break
+    }
+    if (close < 0) this.unclosedMathFences.add(fence)
+    return close
+  }
+
+  /** Backticks that nothing closes give way one by one, until as many are left as something closes. */
+  private code(at: number): boolean {
+    const { text } = this
+    const start = endOfRepeatedCharacter(text, at)
+    let ticks = Math.min(start - at, this.maxCodeFence)
+    let close = -1
+    while (ticks > 0) {
+      close = text.indexOf('`'.repeat(ticks), start)
+      if (close >= 0) break
+      ticks--
+      this.maxCodeFence = ticks
+    }
+    this.addAsText(start - at - ticks)
+    return ticks === 0 || this.addNode({ type: 'code', text: text.slice(start, close).trim() }, close + ticks)
+  }
+
+  private image(at: number): boolean {
+    if (this.text.charCodeAt(at + 1) !== CHARACTER_CODES.bracket) return false
+    this.brackets ??= new MarkdownLinkReader(this.text)
+    const image = this.brackets.imageAt(at + 1)
+    return (
+      image !== null &&
+      this.addNode(
+        { type: 'image', src: decodeEntities(image.target), alt: decodeEntities(image.label.trim()) },
+        image.end,
+      )
+    )
+  }
+
+  private link(at: number): boolean {
+    if (this.text[at + 1] === ']') return false
+    this.brackets ??= new MarkdownLinkReader(this.text)
+    const found = this.brackets.linkAt(at)
+    if (!found) return false
+    const label = parseInline(found.label, this.depth + 1, true)
+    return this.addNode(link(decodeEntities(found.target), label), found.end)
+  }
+
+  private webAddress(at: number): boolean {
+    if (at > 0 && isWordCharacter(this.text.charCodeAt(at - 1))) return false
+    WEB_ADDRESS.lastIndex = at
+    WEB_ADDRESS.test(this.text)
+    const found = this.text.slice(at, WEB_ADDRESS.lastIndex)
+    const bracketedHost = found.includes('://[') ? found.indexOf(']') + 1 : 0
+    let length = found.length
+    while (length !== bracketedHost && SENTENCE_ENDINGS.includes(found.charAt(length - 1))) length--
+    if (length <= 8) return false
+    // Editors escape their marks in there, too.
+    const address = decodeEntities(found.slice(0, length).replace(/\\(?=[\\`*_~[\]|])/g, ''))
+    return this.addAddress(address, at + length)
+  }
+
+  private emphasis(at: number): boolean {
+    const { text } = this
+    const code = text.charCodeAt(at)
+    const length = text.charCodeAt(at + 1) === code ? 2 : 1
+    const from = at + length
+    if (code === CHARACTER_CODES.tilde && length === 1) return false
+    if (from >= text.length || isWhitespace(text.charCodeAt(from))) return false
+    if (
+      code === CHARACTER_CODES.underscore &&
+      (isWordCharacter(text.charCodeAt(at - 1)) || isWithinWord(text, at))
+    )
+      return false
+    let close = this.emphasisEnd(text.slice(at, from), from)
+    if (close < 0) return false
+    // "***both***" and "**all and *some***": the first mark of the three closes what stands within.
+    if (
+      length === 2 &&
+      text.charCodeAt(close + 2) === code &&
+      hasUnclosedMark(text.slice(from, close), text[at])
+    )
+      close++
+    const type = code === CHARACTER_CODES.tilde ? 'strike' : length === 2 ? 'strong' : 'em'
+    return this.addNode({ type, children: this.children(text.slice(from, close)) }, close + length)
+  }
+
+  private emphasisEnd(marker: string, from: number): number {
+    const known = this.closingMarkers.get(marker)
+    if (known !== undefined && (known < 0 || known >= from)) return known
+    let close = this.text.indexOf(marker, from)
+    while (close >= 0 && !this.closes(marker, close)) {
+      close = this.text.indexOf(marker, close + (this.isEscaped(close) ? 1 : marker.length))
+    }
+    this.closingMarkers.set(marker, close)
+    return close
+  }
+
+  private closes(marker: string, at: number): boolean {
+    const { text } = this
+    const code = marker.charCodeAt(0)
+    const before = text.charCodeAt(at - 1)
+    const after = text.charCodeAt(at + marker.length)
+    if (isWhitespace(before) || this.isEscaped(at)) return false
+    if (code === CHARACTER_CODES.underscore && isWordCharacter(after)) return false
+    return marker.length === 2 || (before !== code && after !== code)
+  }
+
+  private isEscaped(at: number): boolean {
+    let from = at
+    while (this.text.charCodeAt(from - 1) === CHARACTER_CODES.backslash) from--
+    return (at - from) % 2 === 1
+  }
+}
+
+/** No emphasis begins within "值班_2027_新.csv". One may end so, as in "，_重点_是". */
+export const isWithinWord = (text: string, index: number): boolean =>
+  /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u.test(text.slice(index - 1, index + 2))
+
+/** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
+export function isPriceOrShellVariable(tex: string, before = '', after = ''): boolean {
+  if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
+  // "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH": the second sign begins a name.
+  if (/[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
+  return !TEX_START_PATTERN.test(tex) && (/\w/.test(before) || /\d/.test(after))
+}
+
+/** "H$_2$O" and "n$\ge$3": no price and no name begins like this, whatever stands around it. */
+export const TEX_START_PATTERN = /^[\\^_]/
+
+function hasUnclosedMark(text: string, mark = ''): boolean {
+  return text.replaceAll(mark + mark, '').split(mark).length % 2 === 0
+}

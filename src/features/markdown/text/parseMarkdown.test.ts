@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import { MAX_MARKDOWN_NESTING_DEPTH } from './markdownConstants'
+import type { MarkdownBlock, MarkdownInline } from './markdownTree'
+import { parseMarkdown } from './parseMarkdown'
+
+const text = (value: string): MarkdownInline[] => (value === '' ? [] : [{ type: 'text', text: value }])
+const p = (value: string): MarkdownBlock => ({ type: 'paragraph', inline: text(value) })
+const h = (level: number, value: string): MarkdownBlock => ({ type: 'heading', level, inline: text(value) })
+const code = (lang: string, value: string): MarkdownBlock => ({ type: 'code', lang, text: value })
+const inCode = (value: string): MarkdownBlock => ({
+  type: 'paragraph',
+  inline: [{ type: 'code', text: value }],
+})
+const bullets = (...items: MarkdownBlock[][]) => ({ type: 'list', ordered: false, start: 1, items }) as const
+const numbers = (start: number, ...items: MarkdownBlock[][]) =>
+  ({ type: 'list', ordered: true, start, items }) as const
+const quote = (...children: MarkdownBlock[]): MarkdownBlock => ({ type: 'quote', children })
+const table = (...rows: string[][]) => ({ type: 'table', rows: rows.map(row => row.map(text)) }) as const
+const rule = { type: 'rule' } as const
+
+const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
+  ['nothing', ' \n\t\n', []],
+  ['line ends of every kind', 'a\rb\r\n\r\nc', [p('a\nb'), p('c')]],
+  ['a break line between blocks', 'a\n\n<br />\n\nb', [p('a'), p('b')]],
+  ['a break line in a paragraph', 'a\n<br>\nb', [p('a\n\n\nb')]],
+
+  ['a fence keeps its indentation', '```Ts title=x\n  a\n\n b\n```', [code('Ts', '  a\n\n b')]],
+  ['an unclosed fence runs on', '```\na\n\n# b', [{ type: 'code', lang: '', text: 'a\n\n# b', open: true }]],
+  ['other fences inside a fence', '~~~\n```\n~~~\n````\n```\n````', [code('', '```'), code('', '```')]],
+  [
+    'a command between its fences on one line',
+    '```npm test```\n\n- ```a```\n# b',
+    [inCode('npm test'), bullets([inCode('a')]), h(1, 'b')],
+  ],
+  ['an indented closing fence, with a rest', '```\na\n    ``` js\nb', [code('', 'a'), p('b')]],
+
+  ['a formula block', '$$\na+b\nc\n$$\nd', [{ type: 'math', tex: 'a+b\nc' }, p('d')]],
+  ['a formula that begins behind its dollars', '$$ a\n+ b\n$$', [{ type: 'math', tex: 'a\n+ b' }]],
+  ['dollars behind a formula line do not close', '$$\nx $$\ny', [{ type: 'math', tex: 'x $$\ny' }]],
+  ['a formula on one line', '$$x$$', [{ type: 'paragraph', inline: [{ type: 'math', tex: 'x' }] }]],
+
+  ['headings', '# C#\n###### a # b ##\n#\tt', [h(1, 'C'), h(6, 'a # b'), h(1, 't')]],
+  ['no headings', '#x\n####### x', [p('#x\n####### x')]],
+  ['rules', '* * *\n- - -\n___', [rule, rule, rule]],
+  ['a rule under a paragraph', 'a\n---', [p('a'), rule]],
+
+  ['a quote takes the lines below it', '> a\nb\n# c\n\nd', [quote(p('a\nb'), h(1, 'c')), p('d')]],
+  ['quotes in quotes', '> a\n>\n> > b', [quote(p('a'), quote(p('b')))]],
+  ['an alert', '> [!Tip] \n> Use it.', [{ type: 'quote', children: [p('Use it.')], alert: 'tip' }]],
+  ['an alert without content', '> [!NOTE]', [{ type: 'quote', children: [], alert: 'note' }]],
+  ['a marker with a title is no alert', '> [!NOTE] Title', [quote(p('[!NOTE] Title'))]],
+
+  [
+    'a table with uneven rows',
+    'a | b\n:-:|--\n| 1 |\n|2|3|4|\nend',
+    [table(['a', 'b'], ['1'], ['2', '3', '4']), p('end')],
+  ],
+  ['one column is no table', '| a |\n| --- |', [p('| a |\n| --- |')]],
+  ['an escaped bar stands in its cell', 'a|b\n-|-\nc\\|d|e\\|', [table(['a', 'b'], ['c|d', 'e|'])]],
+  ['a table ends a paragraph', 'x\na|b\n-|-', [p('x'), table(['a', 'b'])]],
+
+  ['a list in a list', '- a\n  - b\n- c', [bullets([p('a'), bullets([p('b')])], [p('c')])]],
+  ['a list on its own line', '- - x', [bullets([bullets([p('x')])])]],
+  ['numbers from any start, with either mark', '3. a\n4) b', [numbers(3, [p('a')], [p('b')])]],
+  ['leading zeros', '007) a', [numbers(7, [p('a')])]],
+  ['another kind of list', '- a\n1. b', [bullets([p('a')]), numbers(1, [p('b')])]],
+  [
+    'a number under a paragraph',
+    'It was\n2024. What a year',
+    [p('It was'), numbers(2024, [p('What a year')])],
+  ],
+  ['one blank line stays in a list', '- a\n\n  b\n\n- c', [bullets([p('a'), p('b')], [p('c')])]],
+  ['two blank lines end it', '- a\n\n\n- b', [bullets([p('a')]), bullets([p('b')])]],
+  ['lazy lines join an item', '- a\nb\n---\n> c', [bullets([p('a\nb'), rule, quote(p('c'))])]],
+  ['a heading ends a list', '- a\n# b', [bullets([p('a')]), h(1, 'b')]],
+  ['code in an item', '10. a\n    ```\n      x\n    ```', [numbers(10, [p('a'), code('', '  x')])]],
+  [
+    'code in an item, with blank lines',
+    '1. ```py\n   a\n\n\n   b\n   ```\n\n\n2. c',
+    [numbers(1, [code('py', 'a\n\n\nb')]), numbers(2, [p('c')])],
+  ],
+  [
+    'code in an item, with a quoted fence and blank lines',
+    '1. ```md\n   > ```\n\n\n   b\n   ```\n2. c',
+    [numbers(1, [code('md', '> ```\n\n\nb')], [p('c')])],
+  ],
+  [
+    'code that is further in than its step',
+    '- a\n    ```\n    b\n      c\n    ```',
+    [bullets([p('a'), code('', 'b\n  c')])],
+  ],
+  [
+    'code in an item, indented with tabs',
+    '- a\n\t```\n\tb\n\t\tc\n\t```\n\t- d\n\t\t- e',
+    [bullets([p('a'), code('', 'b\n\tc'), bullets([p('d'), bullets([p('e')])])])],
+  ],
+  [
+    'text in an item, less indented than the first line',
+    '1. a\n  - b',
+    [numbers(1, [p('a'), bullets([p('b')])])],
+  ],
+  [
+    'tasks',
+    '- [x] a\n- [ ] b\n- c\n- [X]',
+    [{ ...bullets([p('a')], [p('b')], [p('c')], []), checked: [true, false, null, true] }],
+  ],
+  ['no tasks in numbered lists', '1. [x] a', [numbers(1, [p('[x] a')])]],
+]
+
+test.each(cases)('%s', (_name, markdown, blocks) => {
+  expect(parseMarkdown(markdown)).toEqual(blocks)
+})
+
+test.each(['>', '- ', '1. ', '> - '])('thousands of nested "%s" end as plain text', marker => {
+  const levels = depth(parseMarkdown(`${marker.repeat(20_000)}deep`))
+  expect(levels).toBe(MAX_MARKDOWN_NESTING_DEPTH + 1)
+})
+
+function depth(blocks: readonly MarkdownBlock[]): number {
+  const inner = blocks.flatMap(block =>
+    block.type === 'quote' ? block.children : block.type === 'list' ? block.items.flat() : [],
+  )
+  return blocks.length === 0 ? 0 : 1 + depth(inner)
+}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { limitRenderCost, StreamedRenderCostLimiter } from './renderCostLimit'
+import { parseMarkdownPages } from './streamedMarkdownParser'
+
+const ROOM = 400
+const drawn = (text: string, room = ROOM) => limitRenderCost(parseMarkdownPages(text).pages, room)
+/** How many pieces there are, whatever they are. */
+const countObjects = (value: unknown): number =>
+  typeof value !== 'object' || value === null
+    ? 0
+    : Object.values(value).reduce(
+        (sum: number, part) => sum + countObjects(part),
+        Array.isArray(value) ? 0 : 1,
+      )
+
+test.each([
+  '- a\n',
+  'a\n\n',
+  '> - a\n\n',
+  '> '.repeat(12).concat('a\n\n'),
+  '`a` ',
+  '**a** ',
+  '***a** b* ',
+  '$x$ ',
+  '![](a) ',
+  '[a](b) ',
+  '```\na\n```\n',
+  '# a\n',
+  '---\n',
+  '|a|b|\n|-|-|\n',
+  `|a|b|\n|-|-|\n${'|c|d|\n'.repeat(2000)}`,
+  `${'|a'.repeat(3000)}\n${'|-'.repeat(3000)}\n`,
+])('of %j over and over, only a beginning is drawn', text => {
+  const whole = text.repeat(Math.ceil(20_000 / text.length))
+  const { pages } = parseMarkdownPages(whole)
+  const part = limitRenderCost(pages, ROOM)
+  expect(countObjects(part)).toBeLessThan(ROOM * 1.5)
+  expect(countObjects(part)).toBeGreaterThan(10)
+  expect(countObjects(drawn(whole, 2 * ROOM))).toBeGreaterThan(countObjects(part))
+  expect(limitRenderCost(pages, 1e9)).toBe(pages)
+})
+
+test('a part is the beginning of the text, with its own words and ticks', () => {
+  const [page] = drawn(`one\n\n${'- [x] two **three**\n'.repeat(300)}`)
+  expect(page?.ranges).toHaveLength(2)
+  const [, list] = page?.blocks ?? []
+  expect(list).toMatchObject({ type: 'list', checked: { length: 300 } })
+  expect(list?.type === 'list' && list.items.length).toBeLessThan(100)
+})
+
+test('a long text of ordinary length is drawn whole', () => {
+  const text = 'The lamp was lit at dusk and the **water** stood still.\n\n- It rained.\n\n'.repeat(20)
+  const { pages } = parseMarkdownPages(text)
+  expect(limitRenderCost(pages, 8000)).toBe(pages)
+})
+
+test('a text that grows is cut at the same place as one that is complete', () => {
+  for (const piece of ['- a\n', '```openui\n```\n', '$$\n\n$$\n', '![](a) ', '$x$ ', '**a** b\n\n']) {
+    const portion = new StreamedRenderCostLimiter()
+    for (let text = piece; text.length < 1000; text += piece.repeat(3)) {
+      const { pages } = parseMarkdownPages(text)
+      expect(portion.limitPages(pages, text, ROOM)).toEqual(limitRenderCost(pages, ROOM))
+    }
+  }
+})

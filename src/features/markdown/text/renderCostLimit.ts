@@ -1,0 +1,141 @@
+// How much of a text is drawn at once: one that is made of many small pieces takes about as long as plain code of the
+// same length, and its rest comes when it is asked for.
+import { VUREZAD_FENCE_LANGUAGE } from './markdownConstants'
+import type { MarkdownBlock, MarkdownInline } from './markdownTree'
+import type { MarkdownPage } from './streamedMarkdownParser'
+
+/** Some screens of a list of single letters, and more than nearly every reply needs. */
+export const MAX_RENDER_COST = 8000
+
+/** What drawing takes, measured against a word in bold. */
+const COST = {
+  inline: 1,
+  /** Code too: it may name a file. */
+  link: 2,
+  cell: 2,
+  text: 3,
+  box: 4,
+  formula: 12,
+  picture: 20,
+  code: 20,
+  math: 40,
+  drawing: 150,
+} as const
+
+const VISUAL_LANGUAGES: ReadonlySet<string> = new Set([VUREZAD_FENCE_LANGUAGE, 'openui'])
+
+const costs = new WeakMap<MarkdownPage, number>()
+
+/** The pages as far as there is room, the last of them cut; the same ones when there is room for all. */
+export function limitRenderCost(pages: readonly MarkdownPage[], maxCost: number): readonly MarkdownPage[] {
+  return new RenderCostLimiter(maxCost).takePages(pages)
+}
+
+/** No text is dearer than this for each of its characters. */
+const MAX_COST_PER_CHARACTER = 11
+
+/** Counts a growing text again only when it may have outgrown its room, or each word would cost the whole of it. */
+export class StreamedRenderCostLimiter {
+  private measuredText = ''
+  private budget = 0
+  private fitsUpToLength = -1
+
+  limitPages(pages: readonly MarkdownPage[], text: string, budget: number): readonly MarkdownPage[] {
+    if (text.length <= this.fitsUpToLength && budget === this.budget && text.startsWith(this.measuredText))
+      return pages
+    const portion = new RenderCostLimiter(budget)
+    const part = portion.takePages(pages)
+    this.measuredText = text
+    this.budget = budget
+    this.fitsUpToLength = part === pages ? text.length + portion.budgetLeft / MAX_COST_PER_CHARACTER : -1
+    return part
+  }
+}
+
+class RenderCostLimiter {
+  budgetLeft: number
+
+  constructor(budget: number) {
+    this.budgetLeft = budget
+  }
+
+  takePages(pages: readonly MarkdownPage[]): readonly MarkdownPage[] {
+    return this.takeAffordable(pages, page => {
+      const known = costs.get(page) ?? Number.POSITIVE_INFINITY
+      if (known <= this.budgetLeft) return this.spend(known, page)
+      const before = this.budgetLeft
+      const blocks = this.blocks(page.blocks)
+      if (blocks !== page.blocks) return { blocks, ranges: page.ranges.slice(0, blocks.length) }
+      costs.set(page, before - this.budgetLeft)
+      return page
+    })
+  }
+
+  private blocks = (blocks: readonly MarkdownBlock[]) => this.takeAffordable(blocks, this.block)
+
+  private block = (block: MarkdownBlock): MarkdownBlock => {
+    switch (block.type) {
+      case 'paragraph':
+      case 'heading':
+        return replacePart(this.spend(COST.text, block), 'inline', this.inlines(block.inline))
+      case 'list':
+        return replacePart(
+          block,
+          'items',
+          this.takeAffordable(block.items, item => this.blocks(this.spend(COST.box, item))),
+        )
+      case 'quote':
+        return replacePart(this.spend(COST.box, block), 'children', this.blocks(block.children))
+      case 'table':
+        return replacePart(
+          block,
+          'rows',
+          this.takeAffordable(block.rows, row =>
+            this.takeAffordable(row, cell => this.inlines(this.spend(COST.cell, cell))),
+          ),
+        )
+      case 'code':
+        return this.spend(VISUAL_LANGUAGES.has(block.lang.toLowerCase()) ? COST.drawing : COST.code, block)
+      case 'math':
+        return this.spend(COST.math, block)
+      case 'rule':
+        return this.spend(COST.inline, block)
+    }
+  }
+
+  private inlines = (inlines: readonly MarkdownInline[]) => this.takeAffordable(inlines, this.inline)
+
+  private inline = (inline: MarkdownInline): MarkdownInline => {
+    switch (inline.type) {
+      case 'strong':
+      case 'em':
+      case 'strike':
+        return replacePart(this.spend(COST.inline, inline), 'children', this.inlines(inline.children))
+      case 'math':
+        return this.spend(COST.formula, inline)
+      case 'image':
+        return this.spend(COST.picture, inline)
+      default:
+        return this.spend(inline.type === 'text' ? COST.inline : COST.link, inline)
+    }
+  }
+
+  private spend<Piece>(cost: number, piece: Piece): Piece {
+    this.budgetLeft -= cost
+    return piece
+  }
+
+  /** The pieces that have room. Only the last one can be a part of what it was. */
+  private takeAffordable<Piece>(pieces: readonly Piece[], drawn: (piece: Piece) => Piece): Piece[] {
+    for (const [at, piece] of pieces.entries()) {
+      if (this.budgetLeft <= 0) return pieces.slice(0, at)
+      const part = drawn(piece)
+      if (part !== piece) return [...pieces.slice(0, at), part]
+    }
+    return pieces as Piece[]
+  }
+}
+
+function replacePart<Whole, Name extends keyof Whole>(whole: Whole, name: Name, part: Whole[Name]): Whole {
+  return part === whole[name] ? whole : { ...whole, [name]: part }
+}

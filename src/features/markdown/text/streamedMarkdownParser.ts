@@ -1,0 +1,235 @@
+// Reads a growing text again and again at the cost of its last block. Blocks that no further text can
+// change are settled: they stay the same objects from then on. So do the rows of a table and the items of a list
+// that still grows.
+import { closeOpenMarkers } from '../reveal/closeOpenMarkers'
+import {
+  appendToSettled,
+  countSettledParts,
+  nextWordIndex,
+  type SettledBlockPart,
+  withoutLastRowsOrItems,
+} from './growingBlock'
+import { markdownLineKind } from './markdownLines'
+import type { MarkdownBlock } from './markdownTree'
+import { numberWords } from './markdownWords'
+import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
+
+/**
+ * Blocks are handed to the view in pages. A page that is full and settled stays the same object, so that a
+ * word more costs a long reply no more than a short one.
+ */
+export interface MarkdownPage {
+  blocks: readonly MarkdownBlock[]
+  /** For each block its first word and the one after its last. */
+  ranges: readonly [number, number][]
+}
+
+export interface ParsedMarkdown {
+  pages: readonly MarkdownPage[]
+  /** How many words there are. */
+  count: number
+}
+
+const BLOCKS_PER_PAGE = 16
+
+/**
+ * A paragraph, quote or fence is read whole. One that is longer than this is read again only when it has grown by
+ * a fiftieth, or its cost would grow with the square of its length.
+ */
+const LONG_BLOCK_LENGTH = 8000
+const MIN_GROWTH = 1 / 50
+
+/** Reads a text that is complete. */
+export function parseMarkdownPages(text: string): ParsedMarkdown {
+  const blocks = parseMarkdown(text)
+  const { count, ranges } = numberWords(blocks)
+  return { pages: groupIntoPages(blocks, ranges), count }
+}
+
+export class StreamedMarkdownParser {
+  private last: { text: string; read: ParsedMarkdown } | null = null
+  private settled = ''
+  private settledWordCount = 0
+  private pages: readonly MarkdownPage[] = []
+  /** The settled blocks that don't fill a page yet. */
+  private partialPage: MarkdownPage = { blocks: [], ranges: [] }
+  /** What has settled of the block that grows. */
+  private growingBlock: SettledBlockPart | null = null
+
+  /** The same text gives the same answer, however often it is drawn. */
+  parse(text: string): ParsedMarkdown {
+    if (!this.last || !this.canKeepLastResult(this.last.text, text))
+      this.last = { text, read: this.parseUpdate(text) }
+    return this.last.read
+  }
+
+  private canKeepLastResult(known: string, text: string): boolean {
+    if (known === text) return true
+    const open = known.length - this.settled.length
+    return (
+      open > LONG_BLOCK_LENGTH && text.length - known.length < open * MIN_GROWTH && text.startsWith(known)
+    )
+  }
+
+  private parseUpdate(text: string): ParsedMarkdown {
+    if (!text.startsWith(this.settled)) this.reset()
+    const { head = '', headWords = 0 } = this.growingBlock ?? {}
+    const split = splitSettledMarkdown(head + text.slice(this.settled.length))
+    const { settledBlocks, blocks } = split
+    const { count, ranges } = numberWords(blocks, this.settledWordCount - headWords)
+    if (this.growingBlock) {
+      const whole = appendToSettled(this.growingBlock, blocks[0])
+      if (!whole) {
+        this.reset()
+        return this.parseUpdate(text)
+      }
+      blocks[0] = whole
+      ranges[0] = [this.growingBlock.firstWord, ranges[0]?.[1] ?? count]
+    }
+    const rest = groupIntoPages(
+      this.partialPage.blocks.concat(blocks),
+      this.partialPage.ranges.concat(ranges),
+    )
+    const pages = this.pages.concat(rest)
+    if (settledBlocks > 0) {
+      const begun = this.partialPage.blocks.length + settledBlocks
+      const full = Math.floor(begun / BLOCKS_PER_PAGE)
+      this.settled += split.settled.slice(head.length)
+      this.settledWordCount = ranges[settledBlocks - 1]?.[1] ?? 0
+      this.pages = this.pages.concat(rest.slice(0, full))
+      this.partialPage = truncatePage(rest[full], begun % BLOCKS_PER_PAGE)
+      this.growingBlock = null
+    }
+    if (split.begun) this.settleParts(split.begun, blocks.at(-1), ranges.at(-1)?.[0] ?? 0)
+    return { pages, count }
+  }
+
+  private settleParts(
+    { text, head, left }: SettledPartText,
+    block: MarkdownBlock | undefined,
+    firstWord: number,
+  ): void {
+    const begun = withoutLastRowsOrItems(block, left)
+    if (!begun) return
+    this.settled += text.slice(this.growingBlock?.head.length)
+    this.settledWordCount = nextWordIndex(begun, firstWord)
+    const headWords =
+      this.growingBlock?.headWords ??
+      (begun.type === 'table'
+        ? nextWordIndex({ ...begun, rows: begun.rows.slice(0, 1) }, firstWord) - firstWord
+        : 0)
+    this.growingBlock = { block: begun, head, headWords, firstWord }
+  }
+
+  private reset(): void {
+    this.settled = ''
+    this.settledWordCount = 0
+    this.growingBlock = null
+    this.pages = []
+    this.partialPage = truncatePage(undefined, 0)
+  }
+}
+
+function groupIntoPages(blocks: readonly MarkdownBlock[], ranges: MarkdownPage['ranges']): MarkdownPage[] {
+  const pages: MarkdownPage[] = []
+  for (let at = 0; at < blocks.length; at += BLOCKS_PER_PAGE) {
+    pages.push({
+      blocks: blocks.slice(at, at + BLOCKS_PER_PAGE),
+      ranges: ranges.slice(at, at + BLOCKS_PER_PAGE),
+    })
+  }
+  return pages
+}
+
+function truncatePage(page: MarkdownPage | undefined, length: number): MarkdownPage {
+  return { blocks: page?.blocks.slice(0, length) ?? [], ranges: page?.ranges.slice(0, length) ?? [] }
+}
+
+/** The done rows or items of a block that still grows. */
+interface SettledPartText {
+  text: string
+  /** See `SettledBlockPart`. */
+  head: string
+  /** How many rows or items are not done. */
+  left: number
+}
+
+interface SplitMarkdown {
+  /** The text of the settled blocks and the blank lines after them. */
+  settled: string
+  /** The rest. It begins with a block of its own. */
+  tail: string
+  /** What the whole text says, with the markers closed that its end leaves open. */
+  blocks: MarkdownBlock[]
+  settledBlocks: number
+  /** There when the first block of the tail is the last one and some of it is done. */
+  begun?: SettledPartText
+}
+
+export function splitSettledMarkdown(text: string): SplitMarkdown {
+  const lines = splitLines(text)
+  // Lines that ended in carriage returns have lost their place in the text, so none of them settles.
+  const growingLine = text.includes('\r') ? 0 : lines.length - 1
+  const completedLines = splitLines(closeOpenMarkers(text))
+  const reader = new MarkdownBlockReader(completedLines)
+  const blocks: MarkdownBlock[] = []
+  let settledBlocks = 0
+  let settledLines = 0
+  let partStarts: readonly number[] = []
+  for (let block = reader.readNextBlock(); block; block = reader.readNextBlock()) {
+    blocks.push(block)
+    partStarts = reader.partStarts
+    if (settledBlocks === blocks.length - 1 && isSettled(block, reader, completedLines, growingLine)) {
+      settledBlocks = blocks.length
+      settledLines = reader.lineIndex
+    }
+  }
+  while (settledLines > 0 && settledLines < growingLine && markdownLineKind(lines, settledLines) === 'blank')
+    settledLines++
+  const textOf = (from: number, to: number) =>
+    lines
+      .slice(from, to)
+      .map(line => `${line}\n`)
+      .join('')
+  const settled = textOf(0, settledLines)
+  const split = { settled, tail: text.slice(settled.length), blocks, settledBlocks }
+  const last = settledBlocks === blocks.length - 1 ? blocks.at(-1) : undefined
+  const done = countSettledParts(last, partStarts, lines, growingLine)
+  if (done === 0) return split
+  const [start = 0] = partStarts
+  const begun = {
+    text: textOf(settledLines, partStarts[done] ?? 0),
+    head: last?.type === 'table' ? textOf(start, start + 2) : '',
+    left: partStarts.length - done,
+  }
+  return { ...split, begun }
+}
+
+const CANNOT_CONTINUE_LIST = /^[^\s\d*+-]/
+
+/** Whether nothing that follows can change the block that was just read; line `growing` still may. */
+function isSettled(
+  block: MarkdownBlock,
+  { lineIndex: end, endsInCode }: MarkdownBlockReader,
+  lines: readonly string[],
+  growingLine: number,
+): boolean {
+  switch (block.type) {
+    case 'heading':
+    case 'rule':
+    case 'code':
+    case 'math':
+      return end <= growingLine
+    case 'paragraph':
+      return end + (markdownLineKind(lines, end) === 'table' ? 1 : 0) < growingLine
+    case 'list':
+      if (markdownLineKind(lines, end) !== 'blank') return end < growingLine
+      if (endsInCode) return lines.slice(end, growingLine).some(line => line.trim() !== '')
+      return (
+        end + 1 < growingLine ||
+        (end + 1 === growingLine && CANNOT_CONTINUE_LIST.test(lines[growingLine] ?? ''))
+      )
+    default:
+      return end < growingLine
+  }
+}

@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { useDeferredWork } from './useDeferredWork'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+const done: string[] = []
+
+/** `top` is where the display has it, which has no height here. */
+function Piece({ name, top }: { name: string; top: number }) {
+  const place = { current: { getBoundingClientRect: () => new DOMRect(0, top, 100, 20) } }
+  useDeferredWork(name, undefined, () => done.push(name), place)
+  return null
+}
+
+test('what the reader sees is worked on first, then what lies next to it', async () => {
+  vi.useFakeTimers()
+  const root = createRoot(document.createElement('div'))
+  await act(() =>
+    root.render(
+      <>
+        <Piece name="far above" top={-5000} />
+        <Piece name="above" top={-100} />
+        <Piece name="seen" top={-10} />
+        <Piece name="far below" top={9000} />
+      </>,
+    ),
+  )
+  await act(() => vi.advanceTimersByTimeAsync(200))
+  expect(done).toEqual(['seen', 'above', 'far above', 'far below'])
+  await act(() => root.unmount())
+  vi.useRealTimers()
+})

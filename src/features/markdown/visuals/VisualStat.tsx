@@ -1,0 +1,91 @@
+// One figure: what it is, how much, and how it changed.
+import { useState } from 'react'
+import { View } from 'react-native'
+import { Text } from '@/ui/text/Text'
+import { useFontScale } from '@/ui/text/useFontScale'
+import { MAX_FONT_SCALE, tabularNums, useColors, weights } from '@/ui/theme/theme'
+import { estimateLabelWidth } from '../charts/chartLabels'
+import { Trend } from '../charts/Trend'
+import { VisualText } from '../charts/VisualText'
+import { useVisualColor } from '../charts/visualColors'
+import type { VisualStatNode } from './visualNode'
+
+/** Roles that are shades of the ink; a line in them would look like text. */
+const TEXT_SHADES = new Set<string | undefined>([undefined, 'ink', 'muted', 'faint'])
+
+export function VisualStat({ node }: { node: VisualStatNode }) {
+  const { accent } = useColors()
+  const colorOf = useVisualColor()
+  const { label, value, color, trend = [], lower_is_better: lowerIsBetter = false } = node
+  const { change, detail } = splitChange(node)
+  const [width, setWidth] = useState(0)
+  const scale = useFontScale()
+  const formattedChange = change === null ? null : formatStatChange(change, lowerIsBetter)
+  return (
+    <View style={{ gap: 4 }} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
+      <VisualText size={13} opacity={0.6} numberOfLines={1}>
+        {label}
+      </VisualText>
+      <Text
+        maxFontSizeMultiplier={MAX_FONT_SCALE}
+        // Before its size is known, a long figure would take a second line and give it back.
+        numberOfLines={width > 0 || /\s/.test(value) ? undefined : 1}
+        style={{
+          ...tabularNums,
+          fontSize: statFontSize(value, width / scale),
+          lineHeight: 38,
+          fontWeight: weights.title,
+          color: colorOf(color ?? 'ink'),
+        }}
+      >
+        {value}
+      </Text>
+      {(change !== null || detail !== null) && (
+        <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 }}>
+          {formattedChange && (
+            <VisualText size={12} mono style={{ color: colorOf(formattedChange.color) }}>
+              {formattedChange.text}
+            </VisualText>
+          )}
+          {detail !== null && (
+            <VisualText size={12} opacity={0.55}>
+              {detail}
+            </VisualText>
+          )}
+        </View>
+      )}
+      {trend.length > 1 && (
+        <View style={{ marginTop: 4 }}>
+          <Trend values={trend} tint={TEXT_SHADES.has(color) ? accent : colorOf(color)} />
+        </View>
+      )}
+    </View>
+  )
+}
+
+const VALUE_FONT_SIZE = { min: 17, max: 30 }
+
+/** Small enough that no figure breaks in two: "¥12,345,67" above "8" is another sum. */
+export function statFontSize(value: string, width: number): number {
+  const longest = value.split(/\s+/).reduce((most, word) => Math.max(most, estimateLabelWidth(word, 1)), 0)
+  const fitting = width > 0 && longest > 0 ? Math.floor(width / longest) : VALUE_FONT_SIZE.max
+  return Math.min(Math.max(fitting, VALUE_FONT_SIZE.min), VALUE_FONT_SIZE.max)
+}
+
+/** Agents write arrows of their own, too. What hasn't changed is neither good nor bad. */
+export function formatStatChange(change: string, lowerIsBetter: boolean): { text: string; color: string } {
+  const text = change.replace(/^[↑↗▲△↓↘▼▽]\s*/, '')
+  if (!/[1-9]/.test(text)) return { text, color: 'muted' }
+  const fell = /^[-−–↓↘▼▽]/.test(change)
+  return { text: `${fell ? '▼' : '▲'} ${text}`, color: fell === lowerIsBetter ? 'positive' : 'negative' }
+}
+
+/** A detail such as "+4% vs last week" begins with the change. */
+function splitChange({ delta, detail }: Pick<VisualStatNode, 'delta' | 'detail'>): {
+  change: string | null
+  detail: string | null
+} {
+  if (delta) return { change: delta, detail: detail || null }
+  const [, change = null, rest = ''] = /^([+−-]\d\S*)(?:\s+(.*))?$/.exec(detail ?? '') ?? []
+  return change === null ? { change, detail: detail || null } : { change, detail: rest || null }
+}

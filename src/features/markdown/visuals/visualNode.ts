@@ -1,0 +1,74 @@
+// What an inline visual is made of. The names are those of the JSON that agents write.
+
+export type VisualTextSize = 'caption' | 'small' | 'body' | 'subtitle' | 'title' | 'hero'
+
+export const VISUAL_TEXT_SIZES: readonly VisualTextSize[] = [
+  'caption',
+  'small',
+  'body',
+  'subtitle',
+  'title',
+  'hero',
+]
+
+export type VisualNode =
+  | { kind: 'column' | 'row' | 'card'; gap: number; children: VisualNode[] }
+  | { kind: 'grid'; columns: number; gap: number; children: VisualNode[] }
+  | { kind: 'text'; text: string; size: VisualTextSize; color?: string }
+  | VisualStatNode
+  | { kind: 'table'; columns: string[]; rows: string[][] }
+  | { kind: 'chart'; chart_type: string; labels: string[]; series: VisualSeries[]; height: number }
+  | { kind: 'gauge'; label: string; value: number; min: number; max: number; color?: string; unit?: string }
+  | { kind: 'progress'; label: string; value: number; max: number; color?: string; detail?: string }
+  | {
+      kind: 'donut'
+      slices: { label: string; value: number; color?: string }[]
+      label?: string
+      value?: string
+    }
+  | { kind: 'heatmap'; values: number[][]; rows: string[]; columns: string[]; color?: string }
+  | { kind: 'button'; label: string; disabled: boolean }
+  | { kind: 'toggle'; label: string; value: boolean }
+  | { kind: 'input'; label: string; value: string; placeholder: string }
+  | { kind: 'select'; label: string; options: string[]; selected: number }
+  | { kind: 'slider'; label: string; value: number; min: number; max: number }
+  | { kind: 'tabs'; labels: string[]; selected: number }
+  | { kind: 'canvas'; width: number; height: number; shapes: VisualCanvasShape[] }
+  | { kind: 'scene'; width?: number; height?: number }
+  /** A kind that this version doesn't know. It keeps its cell in a row or grid. */
+  | { kind: 'unknown' }
+
+export interface VisualStatNode {
+  kind: 'stat'
+  label: string
+  value: string
+  detail: string | null
+  color?: string
+  delta?: string
+  lower_is_better?: boolean
+  trend?: number[]
+}
+
+interface VisualSeries {
+  label: string
+  values: number[]
+  color?: string
+}
+
+export type VisualCanvasShape = { color?: string } & (
+  | { kind: 'rect'; x: number; y: number; width: number; height: number }
+  | { kind: 'circle'; x: number; y: number; radius: number }
+  | { kind: 'line'; x1: number; y1: number; x2: number; y2: number; width: number }
+  | { kind: 'polyline'; points: [number, number][]; width: number }
+  | { kind: 'label'; x: number; y: number; text: string }
+)
+
+/** Null for an empty text. */
+export function createTextNode(text: string, size: VisualTextSize = 'body'): VisualNode | null {
+  return text === '' ? null : { kind: 'text', text, size, color: 'ink' }
+}
+
+/** A drawing is never more than four times as high as it is wide. */
+export function visualAspectRatio(width = 0, height = 0): number {
+  return width > 0 && height > 0 ? Math.max(width / height, 0.25) : 16 / 9
+}

@@ -1,0 +1,96 @@
+// One picture or video of the gallery.
+import { memo } from 'react'
+import { Pressable, StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
+import { promptForDisplay } from '@/tarn/media/edits/editPrompts'
+import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
+import { type MediaClient, mediaJobPreviewUrl, uriSourceForTrustedUri } from '@/tarn/media/mediaClient'
+import { useAccessibilityValue } from '@/ui/accessibilityValue'
+import { Icon } from '@/ui/icons/Icon'
+import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
+import { AppText } from '@/ui/text/AppText'
+import { CENTERED_TRUNCATED_TEXT } from '@/ui/text/centeredTextStyles'
+import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
+import { RemoteImage } from '../RemoteImage'
+
+interface GalleryTileProps {
+  client: MediaClient
+  job: MediaJob
+  size: number
+  /** How many there are of the picture, with itself. */
+  versionCount: number
+  onOpen: (job: MediaJob) => void
+}
+
+export const ImageGalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
+  const { client, job, size, versionCount, onOpen } = props
+  const t = useT()
+  const styles = useStyles()
+  const { muted } = useColors()
+  const isVideo = isVideoJob(job)
+  const uri = isVideo ? '' : mediaJobPreviewUrl(client, job)
+  const promptText = promptForDisplay(job.prompt)
+  const label = promptText || t(isVideo ? 'Video' : 'Image')
+  const badge = isVideo ? t('Video') : versionCount > 1 ? `${versionCount}` : ''
+  const spoken = useAccessibilityValue(badge === label ? undefined : badge)
+  return (
+    <Pressable
+      {...IMAGE_BUTTON_ROLE}
+      aria-label={label}
+      {...spoken.rowProps}
+      onPress={() => onOpen(job)}
+      style={({ pressed }) => [styles.tile, { width: size, height: size }, pressed && styles.pressed]}
+    >
+      {uri ? (
+        <RemoteImage
+          directSource={uriSourceForTrustedUri(client, uri)}
+          label={label}
+          style={StyleSheet.absoluteFill}
+        />
+      ) : (
+        <View style={styles.unseen}>
+          <Icon name={isVideo ? 'video' : 'image'} size={28} color={muted} />
+          <AppText variant="secondary" tone="inkSecondary" numberOfLines={2} style={CENTERED_TRUNCATED_TEXT}>
+            {promptText}
+          </AppText>
+        </View>
+      )}
+      {badge !== '' && (
+        <View {...spoken.valueProps} style={styles.badge}>
+          {isVideo && <Icon name="caretRight" size={12} color="#ffffff" />}
+          <AppText variant="captionMedium" tone="onColor" style={tabularNums}>
+            {badge}
+          </AppText>
+        </View>
+      )}
+    </Pressable>
+  )
+})
+
+const useStyles = themedStyles(colors => ({
+  tile: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: radii.card,
+    ...RADIUS_CURVE,
+    backgroundColor: colors.fillSecondary,
+  },
+  pressed: { opacity: 0.72 },
+  unseen: { alignItems: 'center', gap: space.md, padding: space.lg },
+  badge: {
+    position: 'absolute',
+    right: space.md,
+    bottom: space.md,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    minWidth: 24,
+    justifyContent: 'center',
+    paddingHorizontal: space.md,
+    paddingVertical: space.xs,
+    borderRadius: radii.pill,
+    backgroundColor: 'rgba(0, 0, 0, 0.6)',
+    pointerEvents: 'none',
+  },
+}))

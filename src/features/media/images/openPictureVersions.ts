@@ -1,0 +1,33 @@
+// Opens a picture of the gallery among its versions.
+import { jobToMediaFile } from '@/tarn/media/jobFiles'
+import type { MediaJob } from '@/tarn/media/jobs'
+import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
+import { buildVersionChain } from '@/tarn/media/versionChain'
+import { openImages } from '../openFile'
+import { setViewerMeta, type ViewerMeta } from '../viewerMeta'
+
+export function openPictureVersions(
+  client: MediaClient,
+  jobs: readonly MediaJob[],
+  { jobId }: MediaJob,
+): void {
+  const chain = buildVersionChain(jobs, jobId)
+  const metas = chain.map((job): ViewerMeta => {
+    const previewUri = mediaJobPreviewUrl(client, job)
+    const { parentJobId, conversationId, prompt, modelId } = job
+    return {
+      fileId: job.jobId,
+      jobId: job.jobId,
+      prompt,
+      modelId,
+      ...(parentJobId && { parentJobId }),
+      ...(conversationId && { conversationId }),
+      ...(previewUri && { previewUri }),
+    }
+  })
+  setViewerMeta(new Map(metas.map(meta => [meta.fileId, meta])), metas.length > 1 ? metas : [])
+  openImages(
+    chain.map(jobToMediaFile),
+    chain.findIndex(job => job.jobId === jobId),
+  )
+}

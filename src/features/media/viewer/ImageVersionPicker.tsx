@@ -1,0 +1,114 @@
+// The versions of a picture, side by side, to go back and forth among them.
+import { useEffect, useRef } from 'react'
+import { Pressable, type ScrollViewInstance, StyleSheet, View } from 'react-native'
+import { useT } from '@/i18n'
+import { promptForDisplay } from '@/tarn/media/edits/editPrompts'
+import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
+import { PRESSED_STYLE } from '@/ui/pressedStyle'
+import { AppText } from '@/ui/text/AppText'
+import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import { toggleProps } from '@/ui/toggleProps'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { RemoteImage } from '../RemoteImage'
+import { usePreviewSource } from './usePreviewSource'
+import type { ViewedPicture } from './versions'
+
+interface VersionStripProps {
+  versions: readonly ViewedPicture[]
+  selectedVersion: ViewedPicture
+  onSelect: (version: ViewedPicture) => void
+}
+
+export function ImageVersionPicker({ versions, selectedVersion, onSelect }: VersionStripProps) {
+  const t = useT()
+  const index = versions.indexOf(selectedVersion)
+  const scrollView = useRef<ScrollViewInstance>(null)
+  // A new version comes in at the end, which may lie beyond the edge.
+  const showSelected = useStableCallback(() => {
+    scrollView.current?.scrollTo({ x: Math.max(0, (index - 1) * THUMBNAIL_STEP), animated: true })
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that another one is shown
+  useEffect(showSelected, [index, showSelected])
+  return (
+    <View style={styles.strip}>
+      <View style={styles.words}>
+        <AppText variant="secondary" tone="muted">
+          {/* Several pictures of one message stand side by side here, too: none was made from another. */}
+          {selectedVersion.meta.parentJobId ? t('Edited from previous') : t('Original')}
+        </AppText>
+        <AppText variant="secondary" tone="muted" style={tabularNums}>
+          {t('{n} of {total}', { n: index + 1, total: versions.length })}
+        </AppText>
+      </View>
+      <ScrollView
+        ref={scrollView}
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        onContentSizeChange={showSelected}
+        contentContainerStyle={styles.pictures}
+      >
+        <Rows>
+          {versions.map((version, at) => (
+            <Thumbnail
+              key={version.meta.fileId}
+              version={version}
+              label={t('Version {n}', { n: at + 1 })}
+              selected={version === selectedVersion}
+              onPress={() => onSelect(version)}
+            />
+          ))}
+        </Rows>
+      </ScrollView>
+    </View>
+  )
+}
+
+interface ThumbnailProps {
+  version: ViewedPicture
+  label: string
+  selected: boolean
+  onPress: () => void
+}
+
+function Thumbnail({ version, label, selected, onPress }: ThumbnailProps) {
+  const frames = useFrameStyles()
+  const preview = usePreviewSource(version)
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      {...toggleProps(selected)}
+      onPress={onPress}
+      style={({ pressed }) => [frames.frame, selected && frames.selected, pressed && PRESSED_STYLE]}
+    >
+      <RemoteImage
+        {...(preview ? { directSource: preview } : { mediaRef: version.file.ref })}
+        label={promptForDisplay(version.meta.prompt ?? '') || version.file.name}
+        style={styles.picture}
+      />
+    </Pressable>
+  )
+}
+
+const THUMBNAIL_SIZE = 56
+const FRAME_WIDTH = 2
+/** From one picture to the next. */
+const THUMBNAIL_STEP = THUMBNAIL_SIZE + 4 * FRAME_WIDTH + space.xs
+
+const useFrameStyles = themedStyles(colors => ({
+  frame: {
+    padding: FRAME_WIDTH,
+    borderWidth: FRAME_WIDTH,
+    borderColor: 'transparent',
+    borderRadius: radii.card + 2 * FRAME_WIDTH,
+  },
+  selected: { borderColor: colors.accent },
+}))
+
+const styles = StyleSheet.create({
+  strip: { gap: space.sm },
+  words: { flexDirection: 'row', justifyContent: 'space-between', paddingHorizontal: space.xl },
+  pictures: { gap: space.xs, paddingHorizontal: space.xl - 2 * FRAME_WIDTH },
+  picture: { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE, borderRadius: radii.card },
+})

@@ -1,0 +1,112 @@
+// One picture, as large as the screen and what stands over it allow.
+import { type ReactNode, useState } from 'react'
+import { Pressable, View } from 'react-native'
+import { useT } from '@/i18n'
+import Animated, { useAnimatedStyle } from '@/platform/motion'
+import { PinchPage } from '@/ui/gestures/PinchPage'
+import { RemoteImage } from '../RemoteImage'
+import { fitInside, moveIntoVisibleArea, type Rect, type Size } from './imagePlacement'
+import { usePreviewSource } from './usePreviewSource'
+import type { AnimatedVisibleArea } from './useVisibleArea'
+import type { ViewedPicture } from './versions'
+
+interface ViewerPageProps {
+  picture: ViewedPicture
+  viewerSize: Size
+  /** Nothing stands over the picture there. */
+  visibleArea: AnimatedVisibleArea
+  /** The picture's own, once it is known. */
+  size: Size | undefined
+  onSize: (fileId: string, size: Size) => void
+  /** It is being painted over. */
+  disabled: boolean
+  onToggleChrome: () => void
+  onSwipeDownClose: () => void
+  /** What lies over the picture. */
+  children?: ReactNode
+}
+
+export function ImageViewerPage(props: ViewerPageProps) {
+  const {
+    picture,
+    viewerSize,
+    visibleArea,
+    size,
+    onSize,
+    disabled,
+    onToggleChrome,
+    onSwipeDownClose,
+    children,
+  } = props
+  const { file } = picture
+  const t = useT()
+  const preview = usePreviewSource(picture)
+  const pictureRect = size && fitInside(size, viewerSize)
+  const [hasLoaded, setHasLoaded] = useState(false)
+  const style = useAnimatedStyle(() => {
+    if (!pictureRect) return { transform: [{ translateX: 0 }, { translateY: 0 }, { scale: 1 }] }
+    const [top, bottom, left, right] = [
+      visibleArea.top.get(),
+      visibleArea.bottom.get(),
+      visibleArea.left.get(),
+      visibleArea.right.get(),
+    ]
+    const visibleRect = moveIntoVisibleArea(pictureRect, { top, bottom, left, right })
+    const offsetX = visibleRect.left + visibleRect.width / 2 - viewerSize.width / 2
+    const offsetY = visibleRect.top + visibleRect.height / 2 - viewerSize.height / 2
+    return {
+      transform: [
+        { translateX: offsetX },
+        { translateY: offsetY },
+        { scale: visibleRect.height / pictureRect.height },
+      ],
+    }
+  })
+  return (
+    <Animated.View style={[viewerSize, style]}>
+      <PinchPage
+        {...viewerSize}
+        content={pictureRect}
+        disabled={disabled}
+        onSwipeDownClose={onSwipeDownClose}
+      >
+        <Pressable
+          role="button"
+          // While there is no picture, VoiceOver has to get to "Retry" in it.
+          accessible={size !== undefined}
+          aria-label={t('Show or hide the controls')}
+          disabled={disabled}
+          style={viewerSize}
+          onPress={onToggleChrome}
+        >
+          {pictureRect && hasLoaded && <View style={backdropStyle(pictureRect)} />}
+          <RemoteImage
+            {...(preview ? { directSource: preview } : { mediaRef: file.ref })}
+            label={file.name}
+            style={viewerSize}
+            resizeMode="contain"
+            variant="viewer"
+            onSize={(width, height) => {
+              setHasLoaded(true)
+              onSize(file.id, { width, height })
+            }}
+          />
+          {pictureRect && children && (
+            <View style={{ position: 'absolute', pointerEvents: 'none', ...pictureRect }}>{children}</View>
+          )}
+        </Pressable>
+      </PinchPage>
+    </Animated.View>
+  )
+}
+
+/** Where a picture is clear, black ink and white ink are both seen on this. Behind others, no edge of it shows. */
+const backdropStyle = ({ left, top, width, height }: Rect) =>
+  ({
+    position: 'absolute',
+    left: left + 1,
+    top: top + 1,
+    width: width - 2,
+    height: height - 2,
+    backgroundColor: '#767676',
+  }) as const

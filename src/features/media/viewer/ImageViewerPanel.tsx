@@ -1,0 +1,56 @@
+// The dark panel of the viewer: at its foot, or on the right of a turned phone. It stands above the keyboard.
+import type { ReactNode } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useKeyboardAnimation } from '@/platform/keyboard'
+import Animated, { useAnimatedStyle } from '@/platform/motion'
+import { centeredColumnStyle, DarkBackgroundContext, radii, space, widths } from '@/ui/theme/theme'
+import { VIEWER_SIDE_PANEL_WIDTH } from './imagePlacement'
+
+/** Dark in every theme. */
+export const VIEWER_PANEL_COLOR = 'rgba(44, 44, 44, 0.92)'
+
+interface ViewerPanelProps {
+  isPanelAtSide: boolean
+  onHeight: (height: number) => void
+  children: ReactNode
+}
+
+export function ImageViewerPanel({ isPanelAtSide, onHeight, children }: ViewerPanelProps) {
+  const { bottom, right } = useSafeAreaInsets()
+  const { height } = useKeyboardAnimation()
+  const aboveKeyboard = useAnimatedStyle(() => ({
+    transform: [{ translateY: Math.min(0, height.get() + bottom) }],
+  }))
+  return (
+    <DarkBackgroundContext value={true}>
+      <Animated.View
+        style={[styles.place, isPanelAtSide && { width: VIEWER_SIDE_PANEL_WIDTH + right }, aboveKeyboard]}
+      >
+        <View
+          style={[
+            styles.panel,
+            { paddingBottom: Math.max(bottom, space.lg) },
+            isPanelAtSide && [styles.beside, { paddingRight: right }],
+          ]}
+          onLayout={({ nativeEvent: { layout } }) => onHeight(layout.height)}
+        >
+          {children}
+        </View>
+      </Animated.View>
+    </DarkBackgroundContext>
+  )
+}
+
+const styles = StyleSheet.create({
+  place: { position: 'absolute', width: '100%', right: 0, bottom: 0 },
+  panel: {
+    ...centeredColumnStyle(widths.page),
+    gap: space.lg,
+    paddingTop: space.xl,
+    borderTopLeftRadius: radii.sheet,
+    borderTopRightRadius: radii.sheet,
+    backgroundColor: VIEWER_PANEL_COLOR,
+  },
+  beside: { borderTopRightRadius: 0 },
+})

@@ -1,0 +1,79 @@
+// Changes the picture on the screen: through the computer's media service, or through the agent of an open chat.
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { computerStores } from '@/features/connection/phoneServices'
+import { useConnection } from '@/features/connection/useConnection'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { t } from '@/i18n'
+import { createImageEditTask } from '@/tarn/media/edits/createImageEditTask'
+import { IdempotencyKeys } from '@/tarn/media/edits/idempotencyKeys'
+import { ImageEditFailedError, type ImageEditTask } from '@/tarn/media/edits/imageEditRunner'
+import type { MediaModel } from '@/tarn/media/jobs'
+import { getMediaCatalog } from '@/tarn/media/mediaHistory'
+import { ResponseCache } from '@/tarn/media/responseCache'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { getChatEditHandler } from '../chatEditHandlers'
+import { imageEditRunner } from '../pictureEdits'
+import { useMediaClient } from '../useMediaClient'
+import { canMediaServiceEdit, prepareEdit, type RequestedImageEdit } from './prepareEdit'
+import { uniquePictureId } from './versions'
+
+/** `originalPictureId` is what all versions of the picture have in common. */
+export function usePictureEdits(originalPictureId: string) {
+  const key = `${useConnection().deviceKey}\n${originalPictureId}`
+  const read = () => imageEditRunner.editStateOf(key)
+  const state = useSyncExternalStore(imageEditRunner.subscribe, read, read)
+  const checkOutcome = useStableCallback(() => imageEditRunner.resumeEditWithUnknownOutcome(key))
+  useRetryOnReconnect(true, checkOutcome)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back to a picture wants to know, too
+  useEffect(() => checkOutcome(), [key, checkOutcome])
+  return {
+    ...state,
+    start: (edit: ImageEditTask) => imageEditRunner.startEdit(key, edit),
+    retry: () => imageEditRunner.retryEdit(key),
+    markResultSeen: () => imageEditRunner.markEditResultSeen(key),
+    clearProblem: () => imageEditRunner.clearEditError(key),
+  }
+}
+
+interface EditCallbacks {
+  /** The media service is at work on it. */
+  onStarted: () => void
+  /** A chat has it now. */
+  onSentToChat: () => void
+}
+
+/** Gives what has to be done for an order. */
+export function useCreateImageEdit(): (
+  requestedEdit: RequestedImageEdit,
+  callbacks: EditCallbacks,
+) => ImageEditTask {
+  const client = useMediaClient()
+  const { command, computer } = useConnection()
+  const [models] = useState(() => new ResponseCache<readonly MediaModel[]>(1))
+  return (requestedEdit, { onStarted, onSentToChat }) => {
+    const { picture } = requestedEdit
+    const { conversationId, threadId } = picture.meta
+    const chatHandler = getChatEditHandler(conversationId ?? threadId)
+    const { file } = picture
+    const description = JSON.stringify([uniquePictureId(file), requestedEdit.action, requestedEdit.strokes])
+    const usesService = client && computer && (canMediaServiceEdit(picture) || !chatHandler)
+    if (usesService) {
+      const loadModels = () => models.getOrLoad('', async () => (await getMediaCatalog(client)).models)
+      return createImageEditTask({
+        description,
+        client,
+        keys: new IdempotencyKeys(computerStores.of(computer.id), client.phone),
+        prepare: () => prepareEdit(requestedEdit, { client, command, models: loadModels }),
+        onStarted,
+      })
+    }
+    const run = async () => {
+      if (!chatHandler || !client)
+        throw new ImageEditFailedError(t('Connect to your computer to edit images.'))
+      await chatHandler(await prepareEdit(requestedEdit, { client, command }))
+      onSentToChat()
+      return null
+    }
+    return { description, run, hasStarted: () => false }
+  }
+}

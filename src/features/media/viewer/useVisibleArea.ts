@@ -1,0 +1,46 @@
+// How much of the screen the viewer's controls and the keyboard leave to the pictures.
+import { type RefObject, useEffect, useRef } from 'react'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useKeyboardAnimation } from '@/platform/keyboard'
+import { type SharedValue, useDerivedValue, useSharedValue, withTiming } from '@/platform/motion'
+import { motion } from '@/ui/theme/theme'
+import type { VisibleArea } from './imagePlacement'
+
+export type AnimatedVisibleArea = Readonly<Record<keyof VisibleArea, SharedValue<number>>>
+
+/** Pictures glide to their new place, but not under a finger that is about to paint. */
+export function useVisibleArea(
+  { top, bottom, left, right }: VisibleArea,
+  isAnimated: boolean,
+): AnimatedVisibleArea {
+  const inset = useSafeAreaInsets().bottom
+  const { height } = useKeyboardAnimation()
+  const hasOpened = useRef(false)
+  const bottomEdge = useAnimatedEdge(bottom, isAnimated, hasOpened)
+  const area = {
+    top: useAnimatedEdge(top, isAnimated, hasOpened),
+    bottom: useDerivedValue(() => bottomEdge.get() + Math.min(0, height.get() + inset)),
+    left: useAnimatedEdge(left, isAnimated, hasOpened),
+    right: useAnimatedEdge(right, isAnimated, hasOpened),
+  }
+  useEffect(() => {
+    // The controls are measured while the screen opens.
+    const timer = setTimeout(() => {
+      hasOpened.current = true
+    }, motion.content)
+    return () => clearTimeout(timer)
+  }, [])
+  return area
+}
+
+function useAnimatedEdge(
+  position: number,
+  isAnimated: boolean,
+  hasOpened: RefObject<boolean>,
+): SharedValue<number> {
+  const edge = useSharedValue(position)
+  useEffect(() => {
+    edge.set(isAnimated && hasOpened.current ? withTiming(position, { duration: motion.content }) : position)
+  }, [position, isAnimated, hasOpened, edge])
+  return edge
+}

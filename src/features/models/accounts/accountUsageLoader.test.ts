@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { AccountUsageResponse } from '@/tarn/usage/accountUsage'
+import { AccountUsageLoader, type AccountUsageState } from './accountUsageLoader'
+
+function createLoader() {
+  const asked: {
+    refresh: boolean
+    answer: (accounts: AccountUsageResponse['accounts']) => void
+    fail: (e: Error) => void
+  }[] = []
+  const told: AccountUsageState[] = []
+  const usage = new AccountUsageLoader(
+    refresh =>
+      new Promise((resolve, reject) => {
+        asked.push({ refresh, answer: accounts => resolve({ accounts }), fail: reject })
+      }),
+    state => told.push(state),
+  )
+  return { usage, asked, told, now: () => told.at(-1) }
+}
+
+const account = {
+  status: { tone: 'ready', label: '', detail: null },
+  updatedAt: 0,
+  stale: false,
+  meters: [],
+} as const
+const accounts = { codex: { ...account, meters: [] } }
+
+test('a refresh during the first answer is asked after it, once', async () => {
+  const { usage, asked, now } = createLoader()
+  const first = usage.fetchUsage(false)
+  const refreshes = [usage.fetchUsage(true), usage.fetchUsage(true)]
+  expect(asked.map(({ refresh }) => refresh)).toEqual([false])
+  asked[0]?.answer(accounts)
+  await first
+  await Promise.resolve()
+  expect(asked.map(({ refresh }) => refresh)).toEqual([false, true])
+  expect(now()).toEqual({ accounts, error: null, refreshing: true })
+  asked[1]?.fail(new Error('gone'))
+  await Promise.all(refreshes)
+  expect(now()).toEqual({ accounts, error: 'Could not refresh usage. Try again.', refreshing: false })
+})
+
+test('an answer for a place that was left changes nothing', async () => {
+  const { usage, asked, told } = createLoader()
+  const first = usage.fetchUsage(false)
+  usage.close()
+  asked[0]?.answer(accounts)
+  await first
+  await usage.fetchUsage(true)
+  expect([told.length, asked.length]).toEqual([1, 1])
+})
+
+test('an old computer is to be updated', async () => {
+  const { usage, asked, now } = createLoader()
+  const first = usage.fetchUsage(false)
+  asked[0]?.fail(new Error('Unsupported mobile operation'))
+  await first
+  expect(now()?.error).toBe('Update Tarn on your computer to show account usage.')
+})

@@ -1,0 +1,63 @@
+// How much the accounts of one agent have used, asked for while someone looks at them: one request at a time, and a
+// refresh is never lost behind the first, plain answer.
+import { t } from '@/i18n'
+import { isUnsupportedRequestError } from '@/tarn/link/failures'
+import type { AccountUsage, AccountUsageResponse } from '@/tarn/usage/accountUsage'
+
+export interface AccountUsageState {
+  /** By account id; what was known stays while a refresh runs or fails. */
+  accounts: Readonly<Record<string, AccountUsage>>
+  error: string | null
+  refreshing: boolean
+}
+
+export class AccountUsageLoader {
+  private state: AccountUsageState = { accounts: {}, error: null, refreshing: true }
+  private running: { isRefresh: boolean; done: Promise<void> } | null = null
+  private closed = false
+  private readonly request: (refresh: boolean) => Promise<AccountUsageResponse>
+  private readonly onChange: (state: AccountUsageState) => void
+
+  constructor(
+    request: (refresh: boolean) => Promise<AccountUsageResponse>,
+    onChange: (state: AccountUsageState) => void,
+  ) {
+    this.request = request
+    this.onChange = onChange
+  }
+
+  fetchUsage(refresh: boolean): Promise<void> {
+    if (this.closed) return Promise.resolve()
+    const { running } = this
+    if (running && refresh && !running.isRefresh) return running.done.then(() => this.fetchUsage(true))
+    if (running) return running.done
+    this.updateState({ error: null, refreshing: true })
+    const done = this.request(refresh)
+      .then(
+        ({ accounts }) => this.updateState({ accounts, refreshing: false }),
+        failure => this.updateState({ error: errorText(failure), refreshing: false }),
+      )
+      .finally(() => {
+        this.running = null
+      })
+    this.running = { isRefresh: refresh, done }
+    return done
+  }
+
+  /** Answers that are still on their way change nothing any more. */
+  close(): void {
+    this.closed = true
+  }
+
+  private updateState(change: Partial<AccountUsageState>): void {
+    if (this.closed) return
+    this.state = { ...this.state, ...change }
+    this.onChange(this.state)
+  }
+}
+
+function errorText(failure: unknown): string {
+  return isUnsupportedRequestError(failure)
+    ? t('Update Tarn on your computer to show account usage.')
+    : t('Could not refresh usage. Try again.')
+}

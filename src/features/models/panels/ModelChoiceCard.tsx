@@ -1,0 +1,37 @@
+// Models to choose from, in one card.
+import { tMaybe, useLanguage } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import type { ModelPick } from '../modelSettings'
+import { isSameCatalogModel, type ModelRow, modelDescription } from '../picker/modelRows'
+
+interface ModelCardProps {
+  rows: readonly ModelRow[]
+  choice?: ModelPick
+  onChoose: (row: ModelRow) => void
+  /** Says what each model is for. */
+  described?: boolean
+  disabled?: boolean
+  label: string
+  testID?: string
+}
+
+export function ModelChoiceCard(props: ModelCardProps) {
+  const { rows, choice, onChoose, described = false, disabled, label, testID } = props
+  const language = useLanguage()
+  return (
+    <ChoiceCard radio label={label} testID={testID}>
+      {rows.map(row => (
+        <RadioRow
+          key={`${row.harness}\n${row.id}`}
+          label={tMaybe(row.name)}
+          detail={described ? modelDescription(row, language) : null}
+          // The model that the default row stands for is in the list too, and carries the mark.
+          checked={!row.isDefaultRow && isSameCatalogModel(row, choice)}
+          disabled={disabled}
+          onPress={() => onChoose(row)}
+        />
+      ))}
+    </ChoiceCard>
+  )
+}

@@ -1,0 +1,127 @@
+// The first page of a model picker: its models, and one row for everything else there is to choose.
+import { accessMode } from '@/features/sessions/choice/accessModes'
+import { useLanguage, useT } from '@/i18n'
+import { PROVIDER_LABELS, providerOf } from '@/tarn/agentProviders'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { DrillRow } from '@/ui/choices/DrillRow'
+import { Section } from '@/ui/choices/Section'
+import { haptics } from '@/ui/haptics'
+import { AppText } from '@/ui/text/AppText'
+import { space } from '@/ui/theme/theme'
+import type { AgentRow } from '../agentRows'
+import { thinkingWords } from '../effort/effort'
+import type { ModelPick } from '../modelSettings'
+import type { ModelRow } from '../picker/modelRows'
+import type { ModelPickerState } from '../picker/useModelPicker'
+import { ModelChoiceCard } from './ModelChoiceCard'
+import {
+  effortOption,
+  type ModelPickerSubPanelId,
+  morePanelOptions,
+  PICKER_PANEL_TITLES,
+} from './modelPickerPanels'
+
+interface ModelPickerMainPanelProps {
+  picker: ModelPickerState
+  choice: ModelPick
+  agents: readonly AgentRow[]
+  /** While someone searches, nothing but what was found is shown. */
+  searching: boolean
+  primary: readonly ModelRow[]
+  other: readonly ModelRow[]
+  /** Nothing can be changed yet. */
+  disabled?: boolean
+  onChoose: (row: ModelRow) => void
+  onOpen: (panel: ModelPickerSubPanelId) => void
+  /** What the ids of its parts begin with. */
+  testIdPrefix: string
+}
+
+export function ModelPickerMainPanel(props: ModelPickerMainPanelProps) {
+  const { picker, choice, searching, primary, other, disabled, onChoose, testIdPrefix } = props
+  const t = useT()
+  const isAgentAvailable = picker.catalog?.harnesses.some(({ id }) => id === choice.harness) ?? true
+  return (
+    <>
+      {primary.length > 0 ? (
+        <ModelChoiceCard
+          described
+          label={t('Choose model')}
+          rows={primary}
+          choice={choice}
+          disabled={disabled}
+          onChoose={onChoose}
+          testID={`${testIdPrefix}-primary-card`}
+        />
+      ) : (
+        <AppText tone="inkSecondary" style={{ textAlign: 'center', paddingVertical: space.xl }}>
+          {searching
+            ? t('No matching models.')
+            : isAgentAvailable
+              ? t('No models from this agent yet.')
+              : t("{agent} isn't available on your computer. Choose another agent.", {
+                  agent: agentName(choice.harness),
+                })}
+        </AppText>
+      )}
+      {!searching && !disabled && <Controls {...props} />}
+      {other.length > 0 && (
+        <Section title={t('Other models')} testID={`${testIdPrefix}-other-section`}>
+          <ModelChoiceCard
+            label={t('Other models')}
+            rows={other}
+            choice={choice}
+            disabled={disabled}
+            onChoose={onChoose}
+          />
+        </Section>
+      )}
+    </>
+  )
+}
+
+/** Of one that the computer doesn't offer now. */
+const agentName = (harness: string) => PROVIDER_LABELS.get(providerOf(harness)) ?? harness
+
+function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerMainPanelProps) {
+  const t = useT()
+  const language = useLanguage()
+  const open = (panel: ModelPickerSubPanelId) => () => {
+    haptics.selection()
+    onOpen(panel)
+  }
+  const effort = effortOption(picker)
+  const level = effort?.choices.find(({ value }) => value === effort.value)
+  const agent = agents.find(({ harness }) => harness === choice.harness)
+  const account = picker.providerAccounts.find(({ id }) => id === picker.accountId)
+  const more = morePanelOptions(picker).length
+
+  const rows: { panel: ModelPickerSubPanelId; value: string }[] = []
+  if (agents.some(({ harness }) => harness !== choice.harness))
+    rows.push({ panel: 'agents', value: agent?.name ?? agentName(choice.harness) })
+  if (picker.access) rows.push({ panel: 'permissions', value: accessMode(picker.access, language).label })
+  if (picker.providerAccounts.length > 0) {
+    rows.push({ panel: 'accounts', value: account?.label ?? t('Default') })
+  }
+  if (more > 0) rows.push({ panel: 'more', value: String(more) })
+  return (
+    <>
+      {effort && (
+        <ChoiceCard testID={`${testIdPrefix}-effort-row`}>
+          <DrillRow
+            label={t(PICKER_PANEL_TITLES.effort)}
+            value={level && thinkingWords(level.value, level.label)}
+            onPress={open('effort')}
+          />
+        </ChoiceCard>
+      )}
+      {rows.length > 0 && (
+        <ChoiceCard testID={`${testIdPrefix}-controls-card`}>
+          {rows.map(({ panel, value }) => (
+            <DrillRow key={panel} label={t(PICKER_PANEL_TITLES[panel])} value={value} onPress={open(panel)} />
+          ))}
+        </ChoiceCard>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,145 @@
+// The pages behind the rows of a model picker. Each goes back to the main one once something is chosen, except the
+// one with several settings.
+import { View } from 'react-native'
+import { useT } from '@/i18n'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { Rows } from '@/ui/lists/Rows'
+import { sizes, space } from '@/ui/theme/theme'
+import { AccountPicker } from '../accounts/AccountPicker'
+import type { AccountUsageResult } from '../accounts/useAccountUsage'
+import type { AgentRow } from '../agentRows'
+import { EffortChoiceList } from '../effort/EffortChoiceList'
+import type { ModelPick } from '../modelSettings'
+import { PermissionList } from '../PermissionList'
+import type { ModelPickerState } from '../picker/useModelPicker'
+import type { ModelPickerActions } from '../picker/useModelPickerActions'
+import { ModelSettingCard } from './ModelSettingCard'
+import { effortOption, type ModelPickerSubPanelId, morePanelOptions } from './modelPickerPanels'
+
+interface ModelPickerSubPanelProps {
+  panel: ModelPickerSubPanelId
+  picker: ModelPickerState
+  actions: ModelPickerActions
+  agents: readonly AgentRow[]
+  choice: ModelPick
+  usage: AccountUsageResult
+  onDone: () => void
+  /** What the ids of its parts begin with. */
+  testIdPrefix: string
+}
+
+export function ModelPickerSubPanel(props: ModelPickerSubPanelProps) {
+  return (
+    <View style={{ gap: space.xl }} testID={`${props.testIdPrefix}-${props.panel}-panel`}>
+      {/* A list that belongs to another agent starts afresh. */}
+      <Content key={props.choice.harness} {...props} />
+    </View>
+  )
+}
+
+function Content({
+  panel,
+  picker,
+  actions,
+  agents,
+  choice,
+  usage,
+  onDone,
+  testIdPrefix,
+}: ModelPickerSubPanelProps) {
+  switch (panel) {
+    case 'effort': {
+      const effort = effortOption(picker)
+      if (!effort) return null
+      return (
+        <EffortChoiceList
+          options={effort.choices}
+          value={effort.value}
+          onChange={value => {
+            effort.onPick(value)
+            onDone()
+          }}
+          testID={`${testIdPrefix}-effort-list`}
+        />
+      )
+    }
+    case 'agents':
+      return (
+        <AgentList
+          agents={agents}
+          value={choice.harness}
+          onChoose={agent => {
+            actions.chooseAgent(agent)
+            onDone()
+          }}
+        />
+      )
+    case 'permissions':
+      return (
+        <PermissionList
+          value={picker.access}
+          onChoose={async mode => {
+            if (await actions.choosePermission(mode)) onDone()
+          }}
+          testID={`${testIdPrefix}-permissions-list`}
+        />
+      )
+    case 'accounts':
+      return (
+        <AccountPicker
+          accounts={picker.providerAccounts}
+          value={picker.accountId}
+          usage={usage}
+          onPick={account => {
+            picker.selectAccount(account)
+            onDone()
+          }}
+        />
+      )
+    case 'more':
+      return (
+        <Rows>
+          {morePanelOptions(picker).map(option => (
+            <ModelSettingCard key={option.id} option={option} onChange={option.onPick} />
+          ))}
+        </Rows>
+      )
+  }
+}
+
+interface AgentListProps {
+  agents: readonly AgentRow[]
+  value: string
+  onChoose: (harness: string) => void
+}
+
+function AgentList({ agents, value, onChoose }: AgentListProps) {
+  const t = useT()
+  return (
+    <ChoiceCard radio label={t('Agent')}>
+      {agents.map(({ harness, name, line, available }) => {
+        const reason = available ? '' : line
+        return (
+          <RadioRow
+            // Two accounts of one missing agent are two rows.
+            key={`${harness}\n${reason}`}
+            icon={
+              <View style={{ width: sizes.icon, alignItems: 'center' }}>
+                <ProviderLogo harness={harness} size={sizes.icon} />
+              </View>
+            }
+            label={name}
+            detail={reason}
+            accessibilityLabel={joinAccessibilityLabel(t, name, reason)}
+            checked={harness === value}
+            disabled={!available}
+            onPress={() => onChoose(harness)}
+          />
+        )
+      })}
+    </ChoiceCard>
+  )
+}

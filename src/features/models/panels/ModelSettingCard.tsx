@@ -1,0 +1,56 @@
+// The settings of a model beside its effort: a switch, or a list of values.
+import { tMaybe } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { Section } from '@/ui/choices/Section'
+import { SwitchRow } from '@/ui/choices/SwitchRow'
+import { thinkingWords } from '../effort/effort'
+import type { PickerOption } from '../picker/useModelPicker'
+
+interface SettingCardProps {
+  option: PickerOption
+  /** Called only with another value than the chosen one. */
+  onChange: (value: string) => void
+}
+
+export function ModelSettingCard(props: SettingCardProps) {
+  return props.option.control === 'switch' ? <SwitchCard {...props} /> : <ListCard {...props} />
+}
+
+function SwitchCard({ option, onChange }: SettingCardProps) {
+  const [off, on] = option.choices
+  return (
+    <ChoiceCard>
+      <SwitchRow
+        label={tMaybe(option.label)}
+        value={option.value === on?.value}
+        onChange={isOn => {
+          const choice = isOn ? on : off
+          if (choice) onChange(choice.value)
+        }}
+      />
+    </ChoiceCard>
+  )
+}
+
+function ListCard({ option, onChange }: SettingCardProps) {
+  const label = tMaybe(option.label)
+  return (
+    <Section title={label}>
+      <ChoiceCard radio label={label}>
+        {option.choices.map(({ value, label: words, warm }) => (
+          <RadioRow
+            key={value}
+            // Access has words of its own: its "auto" is no effort.
+            label={option.id === 'access' ? words : thinkingWords(value, words)}
+            warns={warm}
+            checked={value === option.value}
+            onPress={() => {
+              if (value !== option.value) onChange(value)
+            }}
+          />
+        ))}
+      </ChoiceCard>
+    </Section>
+  )
+}

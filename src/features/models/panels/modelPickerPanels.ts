@@ -1,0 +1,42 @@
+// The pages of a model picker: the main one, and those that its rows open.
+import type { TextKey } from '@/i18n'
+import type { ModelPickerState, PickerOption } from '../picker/useModelPicker'
+
+export type ModelPickerPanelId = 'main' | 'effort' | 'agents' | 'permissions' | 'accounts' | 'more'
+export type ModelPickerSubPanelId = Exclude<ModelPickerPanelId, 'main'>
+
+export const PICKER_PANEL_TITLES: Readonly<Record<ModelPickerPanelId, TextKey>> = {
+  main: 'Choose model',
+  effort: 'How hard to think',
+  agents: 'Agent',
+  permissions: 'Permissions',
+  accounts: 'Account',
+  more: 'More',
+}
+
+type Options = Pick<ModelPickerState, 'options'>
+
+export function effortOption({ options }: Options): PickerOption | undefined {
+  return options.find(({ control }) => control === 'slider')
+}
+
+/** What has no row of its own on the main page. */
+export function morePanelOptions({ options }: Options): PickerOption[] {
+  return options.filter(({ id, control }) => control !== 'slider' && id !== 'access')
+}
+
+/** A page that has lost its content gives way to the main one. */
+export function availablePanelOrMain(
+  openPanel: ModelPickerPanelId,
+  picker: ModelPickerState,
+): ModelPickerPanelId {
+  const isAvailable: Record<ModelPickerPanelId, boolean> = {
+    main: true,
+    effort: effortOption(picker) !== undefined,
+    agents: true,
+    permissions: picker.access !== undefined,
+    accounts: picker.providerAccounts.length > 0,
+    more: morePanelOptions(picker).length > 0,
+  }
+  return isAvailable[openPanel] ? openPanel : 'main'
+}

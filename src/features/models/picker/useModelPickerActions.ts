@@ -1,0 +1,61 @@
+// What a tap in a model picker does.
+import { useEffect } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import type { AccessMode } from '@/features/sessions/choice/accessModes'
+import { providerOf } from '@/tarn/agentProviders'
+import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { firstModelOf } from '../agentRows'
+import { modelCacheOf } from '../catalog/useModelCatalog'
+import { type ModelRow, modelsForAccount, selectedAccountId } from './modelRows'
+import type { ModelPickerState } from './useModelPicker'
+
+export interface ModelPickerActions {
+  /** A default row chooses the model that it stands for. */
+  chooseModel: (row: ModelRow) => void
+  /** Begins with the agent's first model. */
+  chooseAgent: (harness: string) => void
+  /** False when the user shrank back from full access. */
+  choosePermission: (mode: AccessMode) => Promise<boolean>
+}
+
+export function useModelPickerActions(picker: ModelPickerState): ModelPickerActions {
+  const { pairing } = useConnection()
+  const { catalog, choice } = picker
+  return {
+    chooseModel: row => picker.pick(row.targetModel ?? row),
+    chooseAgent(harness) {
+      if (!catalog || harness === choice?.harness) return
+      const account = picker.accountForHarness(harness)
+      const first = firstModelOf(
+        modelsForAccount(catalog, harness, account ?? selectedAccountId(catalog, harness)),
+        harness,
+      )
+      if (first) picker.pick(first)
+      const provider = providerOf(harness)
+      const models = modelCacheOf(pairing)
+      void models?.discoverProviderModels(provider, account)
+      models?.prewarmProviderRuntime(provider, account)
+    },
+    choosePermission: ({ id }) => picker.pickAccess(id),
+  }
+}
+
+interface ModelDiscoveryOptions {
+  catalog: ModelCatalog | null
+  harness?: string
+  accountId?: string
+}
+
+/** Asks the computer for the newest models of the chosen agent while someone looks at them. */
+export function useModelDiscovery(
+  { catalog, harness, accountId }: ModelDiscoveryOptions,
+  active = true,
+): void {
+  const { pairing } = useConnection()
+  useEffect(() => {
+    if (!active || !catalog || !harness) return
+    // The computer is asked only once in a while, however often this runs.
+    const instance = accountId === 'default' ? undefined : accountId
+    void modelCacheOf(pairing)?.discoverProviderModels(providerOf(harness), instance)
+  }, [active, catalog, harness, accountId, pairing])
+}

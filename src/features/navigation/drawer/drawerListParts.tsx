@@ -1,0 +1,141 @@
+// What stands between the rows of the drawer's list: the places on top, the headings, and what shows more.
+import { View } from 'react-native'
+import { activeTabForPath, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
+import { type ShellTextKey, useShellT } from '@/features/shell/places/shellTexts'
+import { useT } from '@/i18n'
+import { RowButton } from '@/ui/choices/RowButton'
+import { haptics } from '@/ui/haptics'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { space, themedStyles, useColors } from '@/ui/theme/theme'
+import { doesTabOpenNewChat, navigateToTab } from '../tabs/navigateToTab'
+import { useTabs } from '../tabs/pinnedTabs'
+import { useDrawerRowStyles } from './drawerRowParts'
+import type { DrawerRow, DrawerSectionKey } from './drawerRows'
+import type { DrawerNavigation } from './useDrawerNavigation'
+
+export function DrawerTabRows({ path, navigation }: { path: string; navigation: DrawerNavigation }) {
+  useShellT()
+  const rowStyles = useDrawerRowStyles()
+  const { ink, inkSecondary } = useColors()
+  const { tabs } = useTabs()
+  const current = activeTabForPath(path)
+  const places: readonly TabId[] = ['home', ...tabs]
+  return places.map(tab => {
+    const active = tab === current
+    const label = tabLabel(tab)
+    return (
+      <RowButton
+        key={tab}
+        accessibilityRole="button"
+        accessibilityLabel={label}
+        accessibilityState={{ selected: active }}
+        highlight={active ? 'fillActive' : 'fillHover'}
+        onPress={() => {
+          haptics.selection()
+          const leave = doesTabOpenNewChat(navigation.path(), tab) ? navigation.visit : navigation.leave
+          leave(() => navigateToTab(navigation.path(), tab))
+        }}
+        style={[rowStyles.row, active && rowStyles.active]}
+      >
+        <Icon name={tabIcon(tab)} color={active ? ink : inkSecondary} />
+        <AppText tone={active ? 'ink' : 'inkSecondary'} numberOfLines={1} style={rowStyles.name}>
+          {label}
+        </AppText>
+      </RowButton>
+    )
+  })
+}
+
+interface SectionHeadingProps {
+  section: DrawerSectionKey
+  /** Only the pinned things can be folded away. */
+  collapsed: boolean
+  onToggle: () => void
+}
+
+export function DrawerSectionHeading({ section, collapsed, onToggle }: SectionHeadingProps) {
+  const t = useT()
+  const shellT = useShellT()
+  const styles = useStyles()
+  const { inkHint } = useColors()
+  const labels = {
+    projects: t('Projects'),
+    pinned: shellT('drawer.pinned'),
+    recents: shellT('drawer.chats'),
+    results: t('Results'),
+  }
+  const text = (
+    <AppText variant="captionMedium" tone="inkHint">
+      {labels[section]}
+    </AppText>
+  )
+  if (section !== 'pinned') {
+    return (
+      <View accessibilityRole="header" style={styles.heading}>
+        {text}
+      </View>
+    )
+  }
+  return (
+    <RowButton
+      accessibilityRole="button"
+      accessibilityLabel={shellT(collapsed ? 'drawer.expandPinned' : 'drawer.collapsePinned')}
+      accessibilityState={{ expanded: !collapsed }}
+      onPress={() => {
+        haptics.selection()
+        onToggle()
+      }}
+      style={[styles.heading, styles.foldable]}
+    >
+      {text}
+      <Icon name={collapsed ? 'chevronRight' : 'chevronDown'} size={14} color={inkHint} />
+    </RowButton>
+  )
+}
+
+type MoreRow = Extract<DrawerRow, { entryKind: 'more' }>
+
+const MORE_LABELS: Readonly<Record<MoreRow['list'], ShellTextKey>> = {
+  project: 'drawer.showMore',
+  pinned: 'drawer.seeAll',
+  recents: 'drawer.showMore',
+}
+
+export function ShowMoreButton({
+  list,
+  expanded,
+  onPress,
+}: Pick<MoreRow, 'list' | 'expanded'> & { onPress: () => void }) {
+  const shellT = useShellT()
+  const rowStyles = useDrawerRowStyles()
+  const styles = useStyles()
+  const { inkSecondary } = useColors()
+  const label = shellT(expanded ? 'drawer.showLess' : MORE_LABELS[list])
+  return (
+    <RowButton
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={() => {
+        haptics.selection()
+        onPress()
+      }}
+      style={[rowStyles.row, list === 'project' && rowStyles.nested]}
+    >
+      {list === 'pinned' && (
+        <View style={expanded && styles.turned}>
+          <Icon name="chevronDown" size={14} color={inkSecondary} />
+        </View>
+      )}
+      <AppText variant="secondary" tone="inkSecondary">
+        {label}
+      </AppText>
+    </RowButton>
+  )
+}
+
+const useStyles = themedStyles(() => ({
+  heading: { marginTop: space.xl, paddingHorizontal: space.md, paddingVertical: space.sm },
+  foldable: { flexDirection: 'row', alignItems: 'center', gap: space.xs, minHeight: 32, borderRadius: 8 },
+  turned: { transform: [{ rotate: '180deg' }] },
+}))

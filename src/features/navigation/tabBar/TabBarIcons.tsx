@@ -1,0 +1,110 @@
+// The pictures in the bar and in its menu. The lens magnifies what it covers.
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { View } from 'react-native'
+import { type Place, tabIcon } from '@/features/shell/places/places'
+import { useT } from '@/i18n'
+import Animated, { useAnimatedStyle, useSharedValue, withSpring } from '@/platform/motion'
+import { type AccessibilityValueProps, useAccessibilityValue } from '@/ui/accessibilityValue'
+import { Icon, type IconName } from '@/ui/icons/Icon'
+import { useReduceMotion } from '@/ui/theme/animationTimings'
+import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
+import { LENS_GROW } from './barGeometry'
+import { MORE_ICON_SPRING, type TabBarAnimationValues } from './barMotion'
+
+const MAGNIFICATION = 0.15
+/** Around the lens's edge. */
+const MAGNIFICATION_FADE_WIDTH = 28
+
+interface LensMagnifierProps {
+  motion: TabBarAnimationValues
+  /** Of its slot. */
+  center: number
+  slot: number
+  children: ReactNode
+}
+
+export function TabIconMagnifier({ motion, center, slot, children }: LensMagnifierProps) {
+  const { lift, stretch, lensX } = motion
+  const scaleStyle = useAnimatedStyle(() => {
+    const up = lift.get()
+    if (up <= 0) return { transform: [{ scale: 1 }] }
+    const half = ((slot + LENS_GROW * up) * (1 + stretch.get())) / 2
+    const coverage =
+      (half + MAGNIFICATION_FADE_WIDTH / 2 - Math.abs(lensX.get() - center)) / MAGNIFICATION_FADE_WIDTH
+    return { transform: [{ scale: 1 + MAGNIFICATION * up * Math.min(1, Math.max(0, coverage)) }] }
+  })
+  return <Animated.View style={scaleStyle}>{children}</Animated.View>
+}
+
+/** What the button of a place says of its dot. */
+export function useAttentionDotAccessibility(hasDot: boolean): AccessibilityValueProps {
+  const t = useT()
+  return useAccessibilityValue(hasDot ? t('Needs you') : undefined)
+}
+
+interface IconWithAttentionDotProps {
+  dot: boolean
+  dotAccessibility: AccessibilityValueProps
+  children: ReactNode
+}
+
+/** With a dot where something needs the user. */
+export function IconWithAttentionDot({ children, dot, dotAccessibility }: IconWithAttentionDotProps) {
+  const t = useT()
+  const styles = useStyles()
+  if (!dot) return children
+  return (
+    <View>
+      {children}
+      <View {...dotAccessibility.valueProps} aria-label={t('Needs you')} style={styles.dot} />
+    </View>
+  )
+}
+
+/** The page on show, if the menu leads there, and that there are more. */
+export function MoreIcon({ page, color }: { page: Place | undefined; color: string }) {
+  const styles = useStyles()
+  const reduced = useReduceMotion()
+  const scale = useSharedValue(1)
+  const id = page?.id
+  const shown = useRef(id)
+  useLayoutEffect(() => {
+    if (shown.current === id) return
+    shown.current = id
+    if (reduced) return
+    scale.set(0)
+    scale.set(withSpring(1, MORE_ICON_SPRING))
+  }, [id, reduced, scale])
+  const scaleStyle = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
+  return (
+    <Animated.View style={[styles.more, scaleStyle]}>
+      {page && <Icon name={page.icon} size={sizes.iconLg} color={color} />}
+      <View style={page && styles.faint}>
+        <Icon name={MORE_ICON} size={page ? sizes.iconSm : sizes.icon} color={color} />
+      </View>
+    </Animated.View>
+  )
+}
+
+const MORE_ICON: IconName = 'chevronUpDown'
+
+export function TabIcon({ tab, color }: { tab: Parameters<typeof tabIcon>[0]; color?: string }) {
+  const { ink } = useColors()
+  return <Icon name={tabIcon(tab)} size={sizes.iconLg} color={color ?? ink} />
+}
+
+const useStyles = themedStyles(colors => ({
+  dot: {
+    position: 'absolute',
+    top: -2,
+    right: -4,
+    width: sizes.dot,
+    height: sizes.dot,
+    borderRadius: sizes.dot / 2,
+    borderWidth: 1.5,
+    borderColor: colors.popoverSolid,
+    backgroundColor: colors.accent,
+  },
+  more: { flexDirection: 'row', alignItems: 'center', gap: 3 },
+  faint: { opacity: 0.55 },
+}))

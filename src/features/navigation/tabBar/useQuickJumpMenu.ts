@@ -1,0 +1,77 @@
+// The quick-jump panel above a held tab: which one stands open, and what the finger chooses from it.
+import { useRef, useState } from 'react'
+import type { RouteOrPath } from '@/features/shell/navigate'
+import type { TabId } from '@/features/shell/places/places'
+import { haptics } from '@/ui/haptics'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { navigateQuickJumpHref } from '../quickJump/navigateQuickJumpHref'
+import type { QuickJumpData } from '../quickJump/quickJumpData'
+import {
+  computeQuickJumpHorizontalPosition,
+  estimateQuickJumpHeight,
+  QUICK_JUMP_GAP,
+} from '../quickJump/quickJumpGeometry'
+import type { BarGeometry } from './barGeometry'
+import type { TabBarSnapshot } from './tabGesture'
+
+const NO_ROW = -1
+
+export function useQuickJumpMenu(
+  getCurrentPath: () => string,
+  tabBarGeometry: BarGeometry,
+  contentWidth: number,
+) {
+  const [target, setTarget] = useState<{ tab: TabId; slot: number } | null>(null)
+  const [highlighted, setHighlighted] = useState(NO_ROW)
+  const [items, setItems] = useState<number | null>(null)
+  const [measuredHeight, setMeasuredHeight] = useState(0)
+  const data = useRef<QuickJumpData>(null)
+
+  const close = useStableCallback(() => {
+    data.current = null
+    setTarget(null)
+    setHighlighted(NO_ROW)
+    setItems(null)
+    setMeasuredHeight(0)
+  })
+  const navigate = useStableCallback((to: RouteOrPath) => navigateQuickJumpHref(getCurrentPath(), to))
+  const onModelChange = useStableCallback((shown: QuickJumpData) => {
+    data.current = shown
+    setItems(shown.items.length)
+  })
+  const center =
+    tabBarGeometry.left + (target ? (tabBarGeometry.centers[target.slot] ?? tabBarGeometry.width / 2) : 0)
+  const place = computeQuickJumpHorizontalPosition(center, contentWidth)
+  const height = measuredHeight || estimateQuickJumpHeight(items ?? 0)
+  const facts: TabBarSnapshot['quickJump'] = target && items !== null ? { ...place, height, items } : null
+
+  return {
+    target,
+    facts,
+    /** What stands above the bar. */
+    heightAboveBar: target ? QUICK_JUMP_GAP + height : 0,
+    close,
+    highlight: setHighlighted,
+    open(tab: TabId, slot: number) {
+      haptics.present()
+      setTarget({ tab, slot })
+    },
+    /** The finger was lifted over this row. */
+    choose(index: number) {
+      const shown = data.current
+      close()
+      const to = shown && (shown.items[index] ?? shown.createAction).href
+      if (!to) return
+      haptics.selection()
+      navigate(to)
+    },
+    panelProps: {
+      ...place,
+      highlightedIndex: highlighted,
+      onModelChange,
+      onHeightChange: setMeasuredHeight,
+      onClose: close,
+      onSelectHref: navigate,
+    },
+  }
+}

@@ -1,0 +1,44 @@
+// The marks on the way to whoever waits for the user: on the tabs, in their menu, and on the button of the drawer.
+import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
+import { useAnyRoomNeedsAttention } from '@/features/roster/roster'
+import { useAnyUnreadTarnbot } from '@/features/roster/unread'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import type { TabId } from '@/features/shell/places/places'
+import { chatActivity, tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
+
+/** Whether something behind that tab needs the user. */
+export type TabNeedsAttention = (tab: TabId) => boolean
+
+export function useTabNeedsAttention(): TabNeedsAttention {
+  const { mutedIds: muted } = useProjectNotificationPrefs()
+  const chats = useWorkspaceSelector(({ sessions, projects }) => {
+    const waiting = sessions.filter(chat => chatActivity(chat) === 'waiting' && !muted.has(chat.projectId))
+    if (waiting.length === 0) return 'none'
+    const hasProject = waiting.some(({ projectId }) => projects.some(({ id }) => id === projectId))
+    return hasProject ? 'in projects' : 'alone'
+  })
+  const hubs = useWorkspaceSelector(({ waitingHubChats }) =>
+    waitingHubChats.some(({ hubId }) => !muted.has(hubId)),
+  )
+  const tarnbots = useTarnbotsNeedYou()
+  return tab => {
+    if (tab === 'home') return chats !== 'none'
+    if (tab === 'computer') return chats === 'in projects'
+    return (tab === 'hubs' && hubs) || (tab === 'tarnbots' && tarnbots)
+  }
+}
+
+/** They may also have said something that the user has not seen. */
+function useTarnbotsNeedYou(): boolean {
+  const waits = useWorkspaceSelector(({ tarnbots }) =>
+    tarnbots.some(bot => tarnbotActivityStatus(bot) === 'waiting'),
+  )
+  const unread = useAnyUnreadTarnbot()
+  return useAnyRoomNeedsAttention() || waits || unread
+}
+
+/** Whether the drawer has a row that waits: coordinated projects have none there. */
+export function useDrawerNeedsAttention(): boolean {
+  const needsYou = useTabNeedsAttention()
+  return needsYou('home') || needsYou('tarnbots')
+}

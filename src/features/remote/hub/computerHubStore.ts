@@ -1,0 +1,155 @@
+// What only the computer knows of itself: whether its screen can be shown, what was done there lately, and what Tarn
+// would make of it. It is there at once from the last time; a question without an answer takes nothing away.
+import type { Stop } from '@/tarn/clock'
+import { Listeners } from '@/tarn/listeners'
+import type { RunCommand } from '@/tarn/methods/command'
+import {
+  type ComputerHistoryEntry,
+  type ComputerHistorySuggestion,
+  type ComputerStatus,
+  computerHistoryResponseShape,
+  computerHistorySuggestionsResponseShape,
+  computerStatusShape,
+  isComputerControlReady,
+} from '@/tarn/methods/computerShapes'
+import { oneOf, optional, or, record, type Shape } from '@/tarn/shapes/shapes'
+import { structuralEqual } from '@/tarn/structuralEqual'
+
+/** "idle": nobody has asked yet. "disabled": the computer keeps no history. */
+type HistoryState = 'idle' | 'ready' | 'disabled' | 'error'
+
+interface ComputerHubState {
+  status: ComputerStatus | null
+  history: readonly ComputerHistoryEntry[]
+  historyState: HistoryState
+  suggestions: readonly ComputerHistorySuggestion[]
+  /** Since the phone was paired, an answer came or the last one was found. */
+  loaded: boolean
+}
+
+interface FactsStorage {
+  read<Value>(name: string, shape: Shape<Value>): Value | null
+  write(name: string, value: unknown): void
+}
+
+const MAX_HISTORY_ENTRIES = 10
+const STORAGE_NAME = 'computer'
+const EMPTY_FACTS: ComputerHubState = {
+  status: null,
+  history: [],
+  historyState: 'idle',
+  suggestions: [],
+  loaded: false,
+}
+
+const storedFacts = record({
+  status: optional(computerStatusShape),
+  history: or(computerHistoryResponseShape, { entries: [] }),
+  historyState: or<HistoryState>(oneOf('ready', 'disabled', 'error'), 'idle'),
+  suggestions: or(computerHistorySuggestionsResponseShape, { suggestions: [] }),
+})
+
+export class ComputerHubStore {
+  private state: ComputerHubState
+  private readonly listeners = new Listeners()
+  private readonly command: RunCommand
+  private readonly storage: FactsStorage
+  private loadCount = 0
+
+  constructor(command: RunCommand, storage: FactsStorage) {
+    this.command = command
+    this.storage = storage
+    const stored = storage.read(STORAGE_NAME, storedFacts)
+    this.state = stored?.status
+      ? {
+          status: stored.status,
+          history: stored.history.entries,
+          historyState: stored.historyState,
+          suggestions: stored.suggestions.suggestions,
+          loaded: true,
+        }
+      : EMPTY_FACTS
+  }
+
+  readonly snapshot = (): ComputerHubState => this.state
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+
+  /** Never rejects. False when the computer did not say how its screen is: it is to be asked again. */
+  async load(): Promise<boolean> {
+    const loadNumber = ++this.loadCount
+    const [status, history, suggestions] = await Promise.allSettled([
+      this.command('computer.getStatus', {}),
+      this.command('computerHistory.listHistory', { limit: MAX_HISTORY_ENTRIES }),
+      this.command('computerHistory.listSuggestions', {}),
+    ])
+    const hasStatus = status.status === 'fulfilled'
+    if (loadNumber !== this.loadCount) return hasStatus
+    const before = this.state
+    const isHistoryDisabled = history.status === 'rejected' && isHistoryDisabledError(history.reason)
+    this.setState({
+      status: hasStatus ? status.value : before.status,
+      history:
+        history.status === 'fulfilled' ? history.value.entries : isHistoryDisabled ? [] : before.history,
+      historyState:
+        history.status === 'fulfilled'
+          ? 'ready'
+          : isHistoryDisabled
+            ? 'disabled'
+            : historyStateAfterError(before),
+      suggestions: suggestions.status === 'fulfilled' ? suggestions.value.suggestions : before.suggestions,
+      loaded: before.loaded || hasStatus,
+    })
+    if (hasStatus) this.saveState()
+    return hasStatus
+  }
+
+  /** Somebody may be turning on at the computer what its screen lacks. */
+  get canEnableScreenControl(): boolean {
+    const { status } = this.state
+    return !isComputerControlReady(status) && status?.availability.kind !== 'unsupported-platform'
+  }
+
+  /** Asks how the screen is, and nothing else. Never rejects. */
+  async refreshStatus(): Promise<void> {
+    const { loadCount } = this
+    const status = await this.command('computer.getStatus', {}).catch(() => null)
+    if (!status || loadCount !== this.loadCount) return
+    this.setState({ ...this.state, status })
+    this.saveState()
+  }
+
+  /** What says the same as before stays the same object, so that nothing is drawn again. */
+  private setState(next: ComputerHubState): void {
+    const reuseIfEqual = <Part>(previous: Part, current: Part) =>
+      structuralEqual(previous, current) ? previous : current
+    const { status, history, suggestions } = this.state
+    const merged = {
+      ...next,
+      status: reuseIfEqual(status, next.status),
+      history: reuseIfEqual(history, next.history),
+      suggestions: reuseIfEqual(suggestions, next.suggestions),
+    }
+    if (structuralEqual(merged, this.state)) return
+    this.state = merged
+    this.listeners.notify()
+  }
+
+  private saveState(): void {
+    const { status, history, historyState, suggestions } = this.state
+    this.storage.write(STORAGE_NAME, {
+      status,
+      history: { entries: history },
+      historyState,
+      suggestions: { suggestions },
+    })
+  }
+}
+
+const historyStateAfterError = ({ history, historyState }: ComputerHubState): HistoryState =>
+  history.length > 0 ? historyState : 'error'
+
+/** The computer says so in words only. */
+export function isHistoryDisabledError(failure: unknown): boolean {
+  const message = failure instanceof Error ? failure.message : String(failure ?? '')
+  return /disabled|off|not enabled|unsupported/i.test(message)
+}

@@ -1,0 +1,136 @@
+// A dialog that a page in the agent's browser has opened, and that waits there for an answer.
+import { useEffect, useRef } from 'react'
+import { View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { siteNameOfUrl } from '@/i18n/names'
+import { markInvisibleCharacters } from '@/i18n/visibleText'
+import { useCanAnswer } from '@/ui/consent/useCanAnswer'
+import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { ScrollView } from '@/ui/lists/ScrollView'
+import { AppText } from '@/ui/text/AppText'
+import type { TextInputHandle } from '@/ui/text/AppTextInput'
+import { RADIUS_CURVE, radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
+import { useIsShortWindow } from '@/ui/windowShape'
+import type { RemoteSessionControls } from '../session/useRemoteSession'
+import { RemoteScreenButton } from '../stage/RemoteScreenButton'
+import { RemoteScreenTextInput } from '../stage/RemoteScreenTextInput'
+
+export function RemoteJavaScriptDialog({
+  session,
+  dialog: { id, kind, message, tabId },
+  isPortrait,
+}: {
+  session: RemoteSessionControls
+  dialog: NonNullable<RemoteSessionControls['dialog']>
+  /** As of `RemoteControlBar`, which lies above it. */
+  isPortrait: boolean
+}) {
+  const t = useT()
+  const styles = useStyles()
+  const { popover } = useElevation()
+  // A page can open it right under a finger that was clicking there.
+  const isTooEarly = !useCanAnswer(`${id}\n${message}`)
+  // Whoever is asked for a password wants to know by whom: a page can ask from behind another one.
+  const { tabs } = session
+  const { top } = useSafeAreaInsets()
+  const isCompact = useIsShortWindow() || !isPortrait
+  const field = useRef<TextInputHandle>(null)
+  const { canSendInput } = session.leaseState
+  // Behind a phone's keyboard lies the way to take over again.
+  useEffect(() => {
+    if (!canSendInput) field.current?.blur()
+  }, [canSendInput])
+  const askingTab = tabId === undefined && tabs.length === 1 ? tabs[0] : tabs.find(tab => tab.tabId === tabId)
+  return (
+    <KeyboardAvoid behavior="padding" style={styles.layer}>
+      <View
+        style={[
+          styles.room,
+          isPortrait ? styles.aboveControls : styles.besideControls,
+          isCompact && { paddingTop: top + TOP_ROW_HEIGHT },
+        ]}
+      >
+        <View
+          role="dialog"
+          aria-label={t('Page dialog')}
+          style={[popover, styles.card, isCompact && styles.low]}
+        >
+          <View style={isCompact && styles.line}>
+            <AppText variant="heading">{t('Page dialog')}</AppText>
+            <AppText variant="secondary" tone="muted" style={styles.site}>
+              {siteNameOfUrl(askingTab?.url ?? '') ?? t('From one of the open pages')}
+            </AppText>
+          </View>
+          <ScrollView style={styles.message} bounces={false}>
+            <AppText tone="inkSecondary">{markInvisibleCharacters(message)}</AppText>
+          </ScrollView>
+          <View style={styles.actions}>
+            {kind === 'prompt' && (
+              <RemoteScreenTextInput
+                ref={field}
+                value={session.dialogPrompt}
+                onChangeText={session.setDialogPrompt}
+                placeholder={t('Type response…')}
+                returnKeyType="done"
+                style={isCompact ? styles.beside : styles.above}
+              />
+            )}
+            <RemoteScreenButton
+              label={t('Cancel')}
+              disabled={isTooEarly}
+              onPress={() => session.answerDialog(false)}
+            />
+            <RemoteScreenButton
+              variant="primary"
+              label={t('Confirm')}
+              disabled={isTooEarly}
+              onPress={() => session.answerDialog(true)}
+            />
+          </View>
+        </View>
+      </View>
+    </KeyboardAvoid>
+  )
+}
+
+/** What the top row and the controls take of the screen. */
+const TOP_ROW_HEIGHT = sizes.touch + 2 * space.md
+const CONTROLS_HEIGHT = 92
+const CONTROLS_WIDTH = 136
+
+const useStyles = themedStyles(colors => ({
+  layer: {
+    position: 'absolute',
+    inset: 0,
+    backgroundColor: colors.scrim,
+  },
+  room: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: space.xxl },
+  aboveControls: { paddingVertical: CONTROLS_HEIGHT },
+  besideControls: { paddingBottom: space.md, paddingHorizontal: CONTROLS_WIDTH },
+  card: {
+    width: '100%',
+    maxWidth: 400,
+    // A page may say more than fits: the answers stay in view.
+    maxHeight: '100%',
+    gap: space.lg,
+    padding: space.xxl,
+    borderRadius: radii.popover,
+    backgroundColor: colors.popoverSolid,
+    ...RADIUS_CURVE,
+  },
+  // Above the keyboard of a turned phone there is room for three lines.
+  low: { gap: space.sm, paddingVertical: space.md, paddingHorizontal: space.xl },
+  line: { flexDirection: 'row', alignItems: 'baseline', gap: space.md },
+  site: { flexShrink: 1 },
+  message: { flexGrow: 0, flexShrink: 1 },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    columnGap: space.md,
+    rowGap: space.lg,
+  },
+  above: { width: '100%' },
+  beside: { flex: 1 },
+}))

@@ -1,0 +1,55 @@
+// Why there is no picture.
+
+import { ActivityIndicator, StyleSheet, View } from 'react-native'
+import { useConnection } from '@/features/connection/useConnection'
+import { isComputerUnavailable, useConnectionLine } from '@/features/connection/useConnectionLine'
+import { useT } from '@/i18n'
+import { Icon } from '@/ui/icons/Icon'
+import { AppText } from '@/ui/text/AppText'
+import { space, VIEWER_COLORS } from '@/ui/theme/theme'
+import { describeConnectionStatus } from '../hub/computerHubTexts'
+import type { RemoteSessionControls } from '../session/useRemoteSession'
+import { RemoteScreenButton } from '../stage/RemoteScreenButton'
+
+export function RemoteScreenPlaceholder({
+  notice: { icon, spinner, text, retry },
+  onRetry,
+}: {
+  notice: RemoteSessionControls['emptyNotice']
+  onRetry: () => void
+}) {
+  const t = useT()
+  const { reconnect, openPairing } = useConnection()
+  const connectionState = useConnectionLine()
+  // In the words of every other page, as soon as they say it.
+  if (isComputerUnavailable(connectionState)) {
+    return (
+      <View style={styles.notice}>
+        <AppText style={styles.words}>{describeConnectionStatus(connectionState, false)}</AppText>
+        {connectionState === 'removed' ? (
+          <RemoteScreenButton variant="primary" label={t('Pair again')} onPress={openPairing} />
+        ) : (
+          <RemoteScreenButton variant="primary" label={t('Reconnect now')} onPress={() => void reconnect()} />
+        )}
+      </View>
+    )
+  }
+  return (
+    <View style={styles.notice}>
+      {icon && (
+        <View style={styles.icon}>
+          <Icon name={icon} size={28} color={VIEWER_COLORS.content} />
+        </View>
+      )}
+      {spinner && <ActivityIndicator aria-hidden color={VIEWER_COLORS.content} />}
+      <AppText style={styles.words}>{text}</AppText>
+      {retry && <RemoteScreenButton variant="primary" label={t('Retry')} onPress={onRetry} />}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  notice: { alignItems: 'center', gap: space.xl, maxWidth: 320, paddingHorizontal: space.xl },
+  icon: { opacity: 0.72 },
+  words: { color: VIEWER_COLORS.content, textAlign: 'center' },
+})

@@ -1,0 +1,55 @@
+// The tabs of the agent's browser, or the windows of the computer.
+import { useT } from '@/i18n'
+import { ChoiceCard } from '@/ui/choices/ChoiceCard'
+import { RadioRow } from '@/ui/choices/RadioRow'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import type { RemoteSessionControls } from '../session/useRemoteSession'
+import { EmergencyStopButton } from './EmergencyStopButton'
+
+interface TabOrWindowSheetProps {
+  open: boolean
+  onClose: () => void
+  title: string
+  options: RemoteSessionControls['pickerOptions']
+  /** Another one than before. */
+  onSelectionChange: () => void
+  /** Given while some agent works. */
+  onStop?: () => void
+}
+
+export function TabOrWindowPickerSheet({
+  open,
+  onClose,
+  title,
+  options,
+  onSelectionChange,
+  onStop,
+}: TabOrWindowSheetProps) {
+  const t = useT()
+  return (
+    <PageSheet
+      open={open}
+      onClose={onClose}
+      title={title}
+      headerRight={onStop && <EmergencyStopButton onPress={onStop} />}
+      maxHeight="65%"
+      backdropLabel={t('Close')}
+    >
+      <ChoiceCard radio label={title}>
+        {options.map(option => (
+          <RadioRow
+            key={option.key}
+            label={option.title}
+            detail={option.sub}
+            checked={option.selected}
+            onPress={() => {
+              if (!option.selected) onSelectionChange()
+              option.select()
+              onClose()
+            }}
+          />
+        ))}
+      </ChoiceCard>
+    </PageSheet>
+  )
+}

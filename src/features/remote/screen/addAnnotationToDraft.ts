@@ -1,0 +1,70 @@
+// Hands a marked picture of the remote screen to a chat: into its draft, so that more can be written to it.
+
+import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attaching/attachmentLimits'
+import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
+import { outgoingContent } from '@/features/sessions/outgoing'
+import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
+import { t } from '@/i18n'
+import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
+import { saveContent } from '@/tarn/outgoing/fileStore'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import type { AnnotatedScreenshot } from '../stage/AnnotateOverlay'
+
+interface TargetChat {
+  draftKey: string
+  /** None: the next new chat. */
+  chat?: { id: string; projectId: string }
+  /** What the picture shows. */
+  label: string
+}
+
+/** False when the draft can't take it, which the person is told. */
+export function addAnnotationToDraft(
+  { note, frameUri }: AnnotatedScreenshot,
+  targetChat: TargetChat,
+): boolean {
+  const picture = attachmentFromDataUri(frameUri)
+  const refusal = tooLarge(picture)
+  if (refusal) tell(t('Could not attach'), refusal)
+  else if (outgoingContent.drafts.readDraftFiles(targetChat.draftKey).length >= MAX_ATTACHMENTS)
+    showAttachmentLimitDialog()
+  else {
+    addToChatDraft(
+      picture,
+      note || t('Look at what I marked on the {label}', { label: targetChat.label }),
+      targetChat,
+    )
+    return true
+  }
+  return false
+}
+
+async function addToChatDraft(picture: Attachment, message: string, { draftKey, chat, label }: TargetChat) {
+  const { drafts, files } = outgoingContent
+  const ifStillHere = guardNavigation()
+  // Megabytes, which the record of a draft has no room for.
+  const savedPicture = await saveContent(files, picture)
+  drafts.writeDraftFiles(draftKey, [...drafts.readDraftFiles(draftKey), savedPicture])
+  if (chat) addMessageWithQuote(`[${label}]`, message, chat.id, draftKey)
+  else drafts.appendToDraft(draftKey, message)
+  ifStillHere(() => (chat ? openConversationFromPage(chatHref(chat.projectId, chat.id)) : openNewChat()))
+}
+
+const EXTENSION_BY_MIME_TYPE = new Map([
+  ['image/svg+xml', 'svg'],
+  ['image/jpeg', 'jpg'],
+])
+
+function attachmentFromDataUri(uri: string): Attachment {
+  const dataStart = uri.indexOf(',') + 1
+  const mimeType = /^data:([^;,]+)/.exec(uri)?.[1] ?? 'image/png'
+  return {
+    id: `annotated-${Date.now()}`,
+    name: `annotated-screen.${EXTENSION_BY_MIME_TYPE.get(mimeType) ?? 'png'}`,
+    mimeType,
+    size: Math.floor(((uri.length - dataStart) * 3) / 4),
+    uri,
+    data: '',
+  }
+}

@@ -1,0 +1,87 @@
+// What a remote screen is lent of the phone and of its connection to the computer.
+import { currentAppState, onAppStateChange } from '@/platform/appState'
+import { clipboard } from '@/platform/clipboard'
+import type { Computer } from '@/tarn/adapter/computer'
+import { EMERGENCY_STOP_KEY, pendingStopRequestsOf } from '@/tarn/adapter/pendingStops'
+import { query } from '@/tarn/link/checkedLink'
+import type { NetworkServices } from '@/tarn/link/network'
+import { TarnLink } from '@/tarn/link/TarnLink'
+import type { Pairing } from '@/tarn/pairing/records'
+import { RemoteBrowserScreen } from '@/tarn/remote/session/browserSurface'
+import { RemoteDesktopScreen } from '@/tarn/remote/session/desktopSurface'
+import {
+  type EmergencyStopControl,
+  RemoteSession,
+  type RemoteSessionDependencies,
+} from '@/tarn/remote/session/RemoteSession'
+import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import { stopEverything, threadsWithBusyAgents } from '@/tarn/stopping/stopEverything'
+import { phoneNetwork } from '../../connection/phoneNetwork'
+import { adapterFor } from '../../connection/phoneServices'
+import type { ConnectionStore } from '../../connection/useConnection'
+
+interface PhoneDependencies extends Pick<RemoteSessionDependencies, 'app' | 'clipboard'> {
+  network: NetworkServices
+  adapterFor: typeof adapterFor
+}
+
+const defaultDependencies: PhoneDependencies = {
+  network: phoneNetwork,
+  app: { state: currentAppState, onChange: onAppStateChange },
+  clipboard,
+  adapterFor,
+}
+
+/** `threadId` is the chat whose browser is shown, or to whose work the desktop belongs. */
+export function createRemoteSession(
+  { subscribe, value }: ConnectionStore,
+  pairing: Pairing | null,
+  mode: RemoteViewMode,
+  threadId?: string,
+  { network, app, clipboard, adapterFor }: PhoneDependencies = defaultDependencies,
+): RemoteSession {
+  const { command } = value()
+  const { clock } = network
+  return new RemoteSession(mode, {
+    clock,
+    app,
+    clipboard,
+    connection: {
+      isOpen: () => value().connected,
+      onChange: subscribe,
+      onNewConnection: listener => (pairing ? adapterFor(pairing).link.onNewConnection(listener) : () => {}),
+    },
+    stop: createEmergencyStop(pairing && adapterFor(pairing), threadId),
+    openSurface(host) {
+      if (!pairing) return null
+      const { identity } = pairing
+      if (mode === 'browser') {
+        return threadId ? new RemoteBrowserScreen(host, network, command, identity, threadId) : null
+      }
+      return new RemoteDesktopScreen(host, clock, command, () => {
+        const link = new TarnLink(network, identity)
+        return {
+          query: (...requestArgs) => query(link, ...requestArgs),
+          wake: () => link.wake(),
+          close: () => link.dispose(),
+        }
+      })
+    },
+  })
+}
+
+/** `computer` is null while the phone is paired with none. */
+function createEmergencyStop(computer: Computer | null, threadId?: string): EmergencyStopControl {
+  const stops = computer && pendingStopRequestsOf(computer)
+  return {
+    press: () => void (computer && stopEverything(computer, { conversationId: threadId })),
+    pendingStop: () => stops?.snapshot().get(EMERGENCY_STOP_KEY) ?? null,
+    isNeeded: () => computer !== null && threadsWithBusyAgents(computer).length > 0,
+    onChange(listener) {
+      const unsubscribers = [stops?.subscribe(listener), computer?.live.onShell(listener)]
+      return () => {
+        for (const unsubscribe of unsubscribers) unsubscribe?.()
+      }
+    },
+  }
+}

@@ -1,0 +1,276 @@
+import { expect, test } from 'vitest'
+import { mapPointToRemote, type Point } from '@/tarn/remote/control/geometry'
+import { ManualClock } from '@/tarn/testing/manualClock'
+import { type RemoteScreenGestureOptions, RemoteScreenGestures } from './remoteScreenGestures'
+
+const SCREEN = { width: 1280, height: 800 }
+const PHONE = { width: 390, height: 700 }
+/** In the middle of the picture. */
+const CENTER = { x: 195, y: 350 }
+
+function createStage(overrides: Partial<RemoteScreenGestureOptions> = {}) {
+  const clock = new ManualClock()
+  const events: string[] = []
+  const record = (what: string) => () => void events.push(what)
+  const options: RemoteScreenGestureOptions = {
+    isTapIntended: () => true,
+    remoteSize: SCREEN,
+    mode: 'touch',
+    interactive: true,
+    annotating: false,
+    onBlockedTap: record('blocked'),
+    onLongPress: record('hold'),
+    onPointerChange: () => {},
+    input: {
+      onClick: ({ point }) => events.push(`click ${point.x},${point.y}`),
+      onDoubleTap: record('double'),
+      onRightClick: ({ point }) => events.push(`right ${point.x},${point.y}`),
+      onDragEnd: ({ from, to, durationMs }) => events.push(`drag ${from.x}-${to.x} in ${durationMs}`),
+      onMove: ({ point }) => events.push(`move ${point.x}`),
+      onScroll: ({ deltaX, deltaY }) => events.push(`scroll ${deltaX},${deltaY}`),
+    },
+    ...overrides,
+  }
+  const time = {
+    now: () => clock.now(),
+    after: clock.after.bind(clock),
+    onNextFrame: (run: () => void) => clock.after(16, run),
+  }
+  const stage = new RemoteScreenGestures(options, time)
+  stage.setLayout(PHONE)
+  const { touchHandlers } = stage
+  return {
+    clock,
+    stage,
+    watch: touchHandlers,
+    events: () => events.splice(0),
+    updateOptions: (change: Partial<RemoteScreenGestureOptions>) =>
+      stage.setOptions({ ...options, ...change }),
+    async tap(at: Point = CENTER, ms = 40) {
+      touchHandlers.onDown([at])
+      await clock.advance(ms)
+      touchHandlers.onUp()
+    },
+    /** Two fingers, each with its way, in so many steps of 16 ms. */
+    async moveTwoFingers(from: [Point, Point], to: [Point, Point], steps = 10) {
+      touchHandlers.onDown([from[0]])
+      touchHandlers.onChange(from)
+      for (let step = 1; step <= steps; step++) {
+        await clock.advance(16)
+        touchHandlers.onChange([
+          interpolate(from[0], to[0], step / steps),
+          interpolate(from[1], to[1], step / steps),
+        ])
+      }
+    },
+  }
+}
+
+const interpolate = (a: Point, b: Point, part: number) => ({
+  x: a.x + (b.x - a.x) * part,
+  y: a.y + (b.y - a.y) * part,
+})
+const pointAt = (x: number, y: number) => ({ x, y })
+
+test('a tap clicks where it lands, two are a double click, and beside the picture it is nothing', async () => {
+  const { clock, tap, events, stage } = createStage()
+  await tap()
+  expect(stage.snapshot().ripple).toEqual(CENTER)
+  await clock.advance(239)
+  await tap()
+  await tap()
+  expect(events()).toEqual(['click 640,400', 'double', 'click 640,400'])
+  await clock.advance(241)
+  expect(stage.snapshot().ripple).toBeNull()
+  await tap(pointAt(200, 30))
+  await tap(pointAt(200, 30), 500)
+  expect(events()).toEqual([])
+})
+
+test('a hold is a right click, and a drag once it moves', async () => {
+  const { clock, watch, tap, events } = createStage()
+  await tap(CENTER, 400)
+  expect(events()).toEqual(['hold', 'right 640,400'])
+  watch.onDown([CENTER])
+  await clock.advance(400)
+  watch.onChange([pointAt(205, 350)])
+  watch.onChange([pointAt(260, 350)])
+  await clock.advance(100)
+  watch.onUp()
+  expect(events()).toEqual(['hold', 'drag 640-853 in 100'])
+})
+
+test('a drag that the system takes away ends where it was', async () => {
+  const { clock, watch, events } = createStage()
+  watch.onDown([CENTER])
+  await clock.advance(400)
+  watch.onChange([pointAt(260, 350)])
+  watch.onCancel()
+  watch.onDown([CENTER])
+  watch.onCancel()
+  await clock.advance(1000)
+  expect(events()).toEqual(['hold', 'drag 640-853 in 0'])
+  expect(clock.pendingTimers).toBe(0)
+})
+
+test('without control a touch only says so, and two fingers still move the zoomed picture', async () => {
+  const { tap, moveTwoFingers, events, stage, watch } = createStage({ interactive: false })
+  await tap()
+  await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [pointAt(50, 350), pointAt(350, 350)])
+  watch.onUp()
+  expect(stage.snapshot().zoom).toBeCloseTo(3)
+  const before = stage.snapshot().pan.x
+  await moveTwoFingers([pointAt(150, 300), pointAt(250, 300)], [pointAt(190, 300), pointAt(290, 300)])
+  // It takes some way to tell it from a pinch.
+  expect(stage.snapshot().pan.x - before).toBeCloseTo(28)
+  expect(events()).toEqual(['blocked'])
+})
+
+test('what is pinched stays under the fingers within a point, however they turn', async () => {
+  const { clock, stage, watch } = createStage()
+  const [one, other] = [pointAt(140, 330), pointAt(230, 380)]
+  const under = mapPointToRemote(185, 355, PHONE, SCREEN)
+  watch.onDown([one])
+  watch.onChange([one, other])
+  for (let step = 1; step <= 40; step++) {
+    await clock.advance(8)
+    const reach = 50 + step * 2
+    const turn = step / 20
+    const middle = pointAt(185 + step / 2, 355 - step / 4)
+    const [dx, dy] = [Math.cos(turn) * reach, Math.sin(turn) * reach]
+    watch.onChange([pointAt(middle.x - dx, middle.y - dy), pointAt(middle.x + dx, middle.y + dy)])
+    const { zoom, pan } = stage.snapshot()
+    if (zoom === 1) continue
+    const now = mapPointToRemote(middle.x, middle.y, PHONE, SCREEN, { zoom, panX: pan.x, panY: pan.y })
+    const pointsPerPixel = (PHONE.width / SCREEN.width) * zoom
+    expect(Math.hypot(now.x - under.x, now.y - under.y) * pointsPerPixel).toBeLessThan(1)
+  }
+  expect(stage.snapshot().zoom).toBeGreaterThan(2)
+})
+
+test('two fingers scroll the computer in whole steps', async () => {
+  const { clock, watch, moveTwoFingers, events } = createStage()
+  await moveTwoFingers([pointAt(150, 300), pointAt(250, 300)], [pointAt(150, 340), pointAt(250, 340)])
+  const steps = events().map(each => Number(each.split(',')[1]))
+  expect(steps.every(Number.isInteger)).toBe(true)
+  watch.onChange([pointAt(150, 340.3), pointAt(250, 340.3)])
+  watch.onChange([pointAt(150, 340.6), pointAt(250, 340.6)])
+  expect(events()).toEqual(['scroll 0,-1'])
+  watch.onUp()
+  await clock.advance(200)
+  expect(clock.pendingTimers).toBe(0)
+})
+
+test('a finger that rested before the other one came to pinch with it clicks nothing', async () => {
+  const { clock, watch, stage, events } = createStage()
+  const [one, other] = [pointAt(150, 350), pointAt(250, 350)]
+  watch.onDown([one])
+  await clock.advance(400)
+  watch.onChange([one, other])
+  await clock.advance(50)
+  watch.onChange([one, pointAt(350, 350)])
+  watch.onChange([one])
+  watch.onUp()
+  expect(stage.snapshot().zoom).toBeCloseTo(2)
+  expect(events()).toEqual(['hold'])
+})
+
+test('a slip of two fingers leaves no zoom behind', async () => {
+  const { clock, moveTwoFingers, stage, watch } = createStage()
+  await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [pointAt(140, 350), pointAt(260, 350)])
+  watch.onChange([pointAt(147, 350), pointAt(253, 350)])
+  watch.onUp()
+  expect(stage.snapshot().zoom).toBeGreaterThan(1)
+  await clock.advance(160)
+  expect(stage.snapshot()).toMatchObject({ zoom: 1, pan: { x: 0, y: 0 } })
+})
+
+test('the finger that stays after two doesn’t throw the picture or the cursor', async () => {
+  const { clock, moveTwoFingers, stage, watch, updateOptions } = createStage()
+  await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [pointAt(50, 350), pointAt(350, 350)])
+  const before = stage.snapshot().pan
+  watch.onChange([pointAt(350, 350)])
+  watch.onChange([pointAt(351, 350)])
+  expect(stage.snapshot().pan.x).toBeCloseTo(before.x + 1)
+  updateOptions({ mode: 'trackpad' })
+  watch.onChange([pointAt(300, 350)])
+  expect(stage.snapshot().cursor.x).toBe(0.5)
+  await clock.advance(200)
+  watch.onChange([pointAt(290, 350)])
+  expect(stage.snapshot().cursor.x).toBeLessThan(0.5)
+})
+
+test('a trackpad moves a cursor, clicks where it is, and keeps it in sight', async () => {
+  const { clock, stage, watch, moveTwoFingers, tap, events } = createStage({ mode: 'trackpad' })
+  watch.onDown([pointAt(20, 600)])
+  for (let x = 20; x <= 120; x += 2) {
+    await clock.advance(4)
+    watch.onChange([pointAt(x, 600)])
+  }
+  watch.onUp()
+  const moves = events()
+  expect(moves.length).toBeLessThanOrEqual(7)
+  await tap(pointAt(10, 10))
+  const reached = Math.round((0.5 + (90 * 1.35) / 390) * 1280)
+  expect(events()).toEqual([expect.stringMatching(/^click/)])
+  expect(Math.abs(stage.snapshot().cursor.x * 1280 - reached)).toBeLessThan(40)
+
+  await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [pointAt(50, 350), pointAt(350, 350)])
+  watch.onUp()
+  await clock.advance(400)
+  watch.onDown([pointAt(20, 600)])
+  for (let x = 20; x <= 380; x += 10) watch.onChange([pointAt(x, 600)])
+  const { cursor, pan, zoom } = stage.snapshot()
+  expect(cursor.x).toBe(1)
+  expect(pan.x).toBe((-390 * (zoom - 1)) / 2)
+})
+
+test('while annotating, fingers draw, and the computer hears nothing', async () => {
+  const { watch, stage, updateOptions, events, tap } = createStage()
+  updateOptions({ annotating: true })
+  watch.onDown([CENTER])
+  watch.onChange([pointAt(200, 350)])
+  watch.onUp()
+  await tap(pointAt(10, 10), 500)
+  expect(stage.snapshot().strokes.map(({ points }) => points.length)).toEqual([2, 1])
+  expect(events()).toEqual([])
+  updateOptions({ annotating: false })
+  expect(stage.snapshot().strokes).toEqual([])
+})
+
+test('a mark is sent as from the larger picture, whether it was drawn above a keyboard or before that came', () => {
+  const { stage, watch } = createStage({ annotating: true })
+  const above = { width: 390, height: 80 }
+  watch.onDown([CENTER])
+  stage.setLayout(above)
+  expect(stage.stateAtLargestSize().layout).toEqual(PHONE)
+  watch.onDown([pointAt(195, 40)])
+  stage.setLayout(PHONE)
+  const { layout, strokes } = stage.stateAtLargestSize()
+  expect(layout).toEqual(PHONE)
+  expect(strokes.map(({ points }) => points)).toEqual([[CENTER], [CENTER]])
+})
+
+test('on a turned phone a mark lies on what was marked', async () => {
+  const { stage, watch, updateOptions, moveTwoFingers } = createStage()
+  await moveTwoFingers([pointAt(180, 350), pointAt(210, 350)], [pointAt(120, 320), pointAt(330, 420)])
+  watch.onUp()
+  updateOptions({ annotating: true })
+  watch.onDown([pointAt(150, 330)])
+  watch.onChange([pointAt(250, 380)])
+  const marked = () => {
+    const { layout, zoom, pan, strokes } = stage.snapshot()
+    const view = { zoom, panX: pan.x, panY: pan.y }
+    return strokes[0]!.points.map(({ x, y }) => mapPointToRemote(x, y, layout, SCREEN, view))
+  }
+  const before = marked()
+  for (const turned of [{ width: 844, height: 390 }, PHONE, { width: 390, height: 400 }]) {
+    // A browser's keyboard may leave it no height meanwhile.
+    stage.setLayout({ width: 390, height: 0 })
+    stage.setLayout(turned)
+    for (const [place, point] of marked().entries()) {
+      expect(Math.abs(point.x - before[place]!.x)).toBeLessThanOrEqual(1)
+      expect(Math.abs(point.y - before[place]!.y)).toBeLessThanOrEqual(1)
+    }
+  }
+})

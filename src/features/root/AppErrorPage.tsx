@@ -1,0 +1,16 @@
+// Stands in the place of the whole app when even what lies around its screens can't be drawn. It leans on nothing
+// that the app brings.
+import { useT } from '@/i18n'
+import { restartApp } from '@/platform/restartApp'
+import { PillButton } from '@/ui/forms/PillButton'
+import { FullPageNotice } from '@/ui/navigation/FullPageNotice'
+
+export function AppErrorPage({ retry }: { retry: () => Promise<void> }) {
+  const t = useT()
+  return (
+    <FullPageNotice title={t('Something went wrong.')} detail={t('Work on your computer isn’t affected.')}>
+      <PillButton tall variant="strong" label={t('Try again')} onPress={() => void retry()} />
+      <PillButton tall label={t('Restart Tarn')} onPress={restartApp} />
+    </FullPageNotice>
+  )
+}

@@ -1,0 +1,121 @@
+// What the next new chat of a place runs with where that isn't what every new chat starts with: chosen on its home,
+// prepared by another chat, or back with the words of a chat that never began. It lies beside the words on the home.
+import { useMemo, useSyncExternalStore } from 'react'
+import type { Project } from '@/tarn/adapter/records'
+import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import {
+  applyNewChatSettingsChange,
+  type NewChatSettings,
+  newChatSettingsShape,
+} from '@/tarn/models/newChatSettings'
+import type { Drafts } from '@/tarn/outgoing/drafts'
+import { entries, readJson, type Shape, text } from '@/tarn/shapes/shapes'
+import { outgoingContent, useChatDraftKey } from '../outgoing'
+import { type DefaultModels, type ModelPickWithName, useDefaultModels } from './defaultModels'
+
+export interface NextChatSettings {
+  readonly model?: ModelPickWithName
+  readonly access?: RuntimeMode
+  /** Which one pays, by agent. */
+  readonly accounts: ReadonlyMap<string, string>
+}
+
+const choicesShape = entries(newChatSettingsShape)
+const accountsShape = entries(entries(text))
+
+/** Chats without a project share one place. */
+export const nextChatSettingsKey = (project?: Pick<Project, 'id' | 'container'>): string =>
+  project && !project.container ? project.id : ''
+
+const parseByProject = <Value>(shape: Shape<Readonly<Record<string, Value>>>, stored: string) =>
+  new Map(Object.entries(readJson(shape, stored, 'next chats') ?? {}))
+
+/** What new chats start with counts again once that was chosen anew. */
+export function nextChatSettings(
+  place: string,
+  stored: { next: string; accounts: string },
+  defaults: Pick<DefaultModels, 'modelAt' | 'accessAt'>,
+): NextChatSettings {
+  const choice = parseByProject(choicesShape, stored.next).get(place) ?? {}
+  const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
+  const { modelAt = 0, accessAt = 0 } = choice
+  const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
+  const own = Object.entries(parseByProject(accountsShape, stored.accounts).get(place) ?? {})
+  return {
+    ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
+    ...(runtimeMode &&
+      accessAt >= (defaults.accessAt ?? 0) && { access: runtimeModeOf(tarnRuntimeMode(runtimeMode)) }),
+    accounts: new Map(harness && providerAccountId ? [...own, [harness, providerAccountId]] : own),
+  }
+}
+
+export class NextChatSettingsStore {
+  private readonly drafts: Drafts
+  private readonly key: string
+
+  constructor(drafts: Drafts, key: string) {
+    this.drafts = drafts
+    this.key = key
+  }
+
+  readonly readChoices = () => this.drafts.readDraftOptions(this.key, '.next')
+  readonly readAccounts = () => this.drafts.readDraftOptions(this.key, '.accounts')
+
+  updateSettings(projectId: string, change: NewChatSettings, now = Date.now()): void {
+    this.update('.next', choicesShape, all =>
+      all.set(projectId, applyNewChatSettingsChange(all.get(projectId) ?? {}, change, now)),
+    )
+  }
+
+  /** For all new chats there. */
+  setAccount(projectId: string, harness: string, accountId: string): void {
+    this.update('.accounts', accountsShape, all =>
+      all.set(projectId, { ...all.get(projectId), [harness]: accountId }),
+    )
+  }
+
+  /** The first message of its next chat is on its way. */
+  clearSettings(projectId: string): void {
+    this.update('.next', choicesShape, all => all.delete(projectId))
+  }
+
+  /** The same chat will begin in another place: what was chosen for it holds there. Each place keeps its own accounts. */
+  moveSettings(fromProjectId: string, toProjectId: string): void {
+    if (fromProjectId === toProjectId) return
+    this.update('.next', choicesShape, all => {
+      const chosen = all.get(fromProjectId)
+      if (chosen !== undefined && all.delete(fromProjectId)) all.set(toProjectId, chosen)
+    })
+  }
+
+  private update<Value>(
+    kind: '.next' | '.accounts',
+    shape: Shape<Readonly<Record<string, Value>>>,
+    edit: (all: Map<string, Value>) => unknown,
+  ): void {
+    const all = parseByProject(shape, this.drafts.readDraftOptions(this.key, kind))
+    edit(all)
+    const kept = all.size > 0 ? JSON.stringify(Object.fromEntries(all)) : ''
+    this.drafts.writeDraftOptions(this.key, kept, kind)
+  }
+}
+
+export function useNextChatSettingsStore(): NextChatSettingsStore {
+  const key = useChatDraftKey()
+  return useMemo(() => new NextChatSettingsStore(outgoingContent.drafts, key), [key])
+}
+
+export function useNextChatSettings(projectId: string): NextChatSettings {
+  const chats = useNextChatSettingsStore()
+  const { defaults } = useDefaultModels()
+  const next = useSyncExternalStore(outgoingContent.drafts.subscribe, chats.readChoices, chats.readChoices)
+  const accounts = useSyncExternalStore(
+    outgoingContent.drafts.subscribe,
+    chats.readAccounts,
+    chats.readAccounts,
+  )
+  return useMemo(
+    () => nextChatSettings(projectId, { next, accounts }, defaults),
+    [projectId, next, accounts, defaults],
+  )
+}

@@ -1,0 +1,379 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { connectionLostError } from '@/tarn/link/failures'
+import type { Thread } from '@/tarn/live/records'
+import { stopEverything } from '@/tarn/stopping/stopEverything'
+import { settle } from '@/tarn/testing/manualClock'
+import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import { ScriptedPhone } from '../connection/testing/scriptedPhone'
+
+let phone: ScriptedPhone
+let end: () => void
+const workspace = () => phone.workspace
+const status = () => workspace().status('chat')
+const turnIds = () =>
+  workspace()
+    .turns('chat')
+    .turns.map(({ id }) => id)
+
+/** Each question with its answer is a turn. */
+function chat(turns: number, more: Partial<Thread> = {}): Thread {
+  const at = (turn: number) => new Date(Date.UTC(2020, 0, 1, 0, turn)).toISOString()
+  const messages = Array.from({ length: turns }, (_, turn) => [
+    sampleMessage({ id: `q${turn}`, role: 'user', text: 'Go', turnId: `t${turn}`, createdAt: at(turn) }),
+    sampleMessage({ id: `a${turn}`, turnId: `t${turn}`, createdAt: at(turn) }),
+  ])
+  return sampleThread({ id: 'chat', projectId: 'shop', messages: messages.flat(), activities: [], ...more })
+}
+
+const working = { session: { status: 'running', activeTurnId: 't9' } }
+function withQuestion(requestId: string, question = 'Which?'): Partial<Thread> {
+  const asked = { id: 'q', question, options: [{ label: 'This' }] }
+  const payload = { requestId, questions: [asked] }
+  return {
+    ...working,
+    hasPendingUserInput: true,
+    pendingInteractions: [{ requestId, status: 'pending' }],
+    activities: [sampleActivity({ id: requestId, kind: 'user-input.requested', payload, turnId: 't9' })],
+  }
+}
+
+/** The computer's record of the chat from now on. */
+async function reportThread(thread: Thread): Promise<void> {
+  phone.computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread }))
+  phone.computer.setThread(thread)
+  await phone.clock.advance(60)
+}
+
+const atOnce = async () => {}
+const say = (text: string, messageId: string, mayLeave = atOnce) =>
+  workspace().value().sendMessage('chat', text, [], { messageId }, mayLeave)
+
+beforeEach(async () => {
+  phone = new ScriptedPhone()
+  phone.computer.setLists([sampleProject({ id: 'shop' })], [chat(0)])
+  end = await phone.start()
+})
+
+async function open(thread: Thread): Promise<() => void> {
+  const leave = workspace().value().watch('chat')
+  await settle()
+  await reportThread(thread)
+  return leave
+}
+
+test('a chat opens with its last turns, and older ones come by the page', async () => {
+  await open(chat(30))
+  expect(turnIds()).toEqual(['q27', 'q28', 'q29'])
+  const { hasOlder, loadOlder } = workspace().turns('chat')
+  expect(hasOlder).toBe(true)
+  await Promise.all([loadOlder(), loadOlder()])
+  expect(turnIds()).toHaveLength(23)
+  await workspace().turns('chat').loadOlder()
+  expect(turnIds()[0]).toBe('q0')
+  expect(workspace().turns('chat').hasOlder).toBe(false)
+})
+
+test('a chat that begins elsewhere than its older pages ended has no gap', async () => {
+  await open(chat(10))
+  phone.setAppState('background')
+  const kept = phone.store
+  phone = new ScriptedPhone()
+  for (const key of kept.keys()) phone.store.set(key, kept.get(key) ?? '')
+  phone.computer.setLists([sampleProject({ id: 'shop' })], [chat(0)])
+  phone.computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread: chat(10) }))
+  await phone.start()
+  workspace().value().watch('chat')
+  await settle()
+  phone.setAppState('background')
+  const older = workspace().turns('chat').loadOlder()
+  await phone.clock.advance(10_000)
+  await older
+  expect(turnIds()).toHaveLength(10)
+  phone.setAppState('active')
+  await reportThread(chat(15))
+  expect(turnIds()).toEqual(['q12', 'q13', 'q14'])
+  expect(workspace().turns('chat').hasOlder).toBe(true)
+})
+
+test('of chats that were left long ago only the kept turns stay in memory', async () => {
+  const leave = await open(chat(10))
+  await workspace().turns('chat').loadOlder()
+  expect(turnIds()).toHaveLength(10)
+  leave()
+  for (let other = 0; other < 8; other++) {
+    workspace().value().watch(`other-${other}`)
+    await settle()
+  }
+  expect(turnIds()).toEqual(['q7', 'q8', 'q9'])
+})
+
+test('a link that broke under a read leaves no complaint in the chat; what the computer refuses does', async () => {
+  const readFails = async (failure: Error) => {
+    phone.computer.link.respond('orchestration.getThreadDetailSnapshot', () => Promise.reject(failure))
+    const stopped = workspace().value().stop('chat')
+    await phone.clock.advance(60_000)
+    await stopped
+    return status().error
+  }
+  expect(await readFails(connectionLostError())).toBeNull()
+  expect(await readFails(new Error('No'))).toBe('No')
+})
+
+describe('a message', () => {
+  test('shows at once, leaves when it is kept, and gives way to the one that the computer reports', async () => {
+    await open(chat(10))
+    let keep = () => {}
+    const kept = () => new Promise<void>(resolve => (keep = resolve))
+    const sending = say('More', 'q10', kept)
+    expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
+    await settle()
+    const { requests } = phone.computer.link
+    const left = () => requests.some(({ tag }) => tag === 'orchestration.dispatchCommand')
+    expect(left()).toBe(false)
+    keep()
+    await settle()
+    expect(left()).toBe(true)
+    await reportThread(chat(11))
+    await sending
+    expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
+  })
+
+  test('that is sent while only kept turns are on screen shows once', async () => {
+    await open(chat(10))
+    phone.setAppState('background')
+    const { store } = phone
+    phone = new ScriptedPhone()
+    for (const key of store.keys()) phone.store.set(key, store.get(key) ?? '')
+    phone.computer.setLists([sampleProject({ id: 'shop' })], [chat(0)])
+    await phone.start()
+    workspace().value().watch('chat')
+    await settle()
+    expect(turnIds()).toEqual(['q7', 'q8', 'q9'])
+    say('Go', 'q10')
+    await reportThread(chat(11))
+    expect(turnIds()).toEqual(['q8', 'q9', 'q10'])
+  })
+
+  test('shows also below older pages', async () => {
+    await open(chat(30))
+    await workspace().turns('chat').loadOlder()
+    say('More', 'm')
+    expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
+  })
+
+  test('that is refused leaves the chat as it was, and tried again it carries the same id', async () => {
+    await open(chat(10))
+    const { link } = phone.computer
+    link.respond('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
+    const send = () => say('More', 'm')
+    await expect(send()).rejects.toThrow('No')
+    await expect(send()).rejects.toThrow('No')
+    expect(turnIds()).toHaveLength(3)
+    const sent = link.requests.filter(({ tag }) => tag === 'orchestration.dispatchCommand')
+    expect(new Set(sent.map(({ payload }) => (payload as { commandId: string }).commandId)).size).toBe(1)
+  })
+})
+
+test('an agent that was quicker than the answer to the start of its chat does not look busy', async () => {
+  let answer = (_: unknown) => {}
+  phone.computer.link.respond(
+    'orchestration.dispatchCommand',
+    () => new Promise(resolve => (answer = resolve)),
+  )
+  const starting = workspace()
+    .value()
+    .startSession('shop', 'Go', { threadId: 'chat', messageId: 'q0', chosenNow: () => ({}) }, [], atOnce)
+  await settle()
+  answer('created')
+  await settle()
+  await open(chat(1))
+  answer('sent')
+  await starting
+  await settle()
+  expect([status().busy, turnIds()]).toEqual([false, ['q0']])
+})
+
+test('older turns that were paged in change with the computer’s', async () => {
+  await open(chat(10))
+  await workspace().turns('chat').loadOlder()
+  const before = workspace().turns('chat').turns
+  const changed = chat(10)
+  changed.messages = changed.messages?.map(each =>
+    each.id === 'a2' ? { ...each, text: 'Done at last' } : each,
+  )
+  await reportThread(changed)
+  const { turns } = workspace().turns('chat')
+  expect(turns[2]?.copyText).toBe('Done at last')
+  expect(turns.filter((turn, place) => turn !== before[place])).toHaveLength(1)
+})
+
+test('an answered question stays away, and the next one is a new card, also under the same request', async () => {
+  await open(chat(10, withQuestion('first')))
+  const shown = status().question
+  expect(shown).toMatchObject({ requestId: 'first', displayId: 1 })
+  await workspace().value().answerQuestion('chat', shown!, { kind: 'skipped' })
+  expect(status().question).toBeNull()
+  await reportThread(chat(10, { ...withQuestion('first'), title: 'still there' }))
+  expect(status().question).toBeNull()
+  await reportThread(chat(10, withQuestion('first', 'Delete it?')))
+  expect(status().question).toMatchObject({ requestId: 'first', displayId: 2 })
+  await reportThread(chat(10, withQuestion('second')))
+  expect(status().question).toMatchObject({ requestId: 'second', displayId: 3 })
+})
+
+test('while several questions wait, the answer to one takes none of the others away', async () => {
+  const both = (...asked: Partial<Thread>[]) =>
+    chat(10, {
+      ...working,
+      pendingInteractions: asked.flatMap(({ pendingInteractions }) => pendingInteractions ?? []),
+      activities: asked.flatMap(({ activities }) => activities ?? []),
+    })
+  await open(both(withQuestion('first'), withQuestion('second')))
+  const shown = status().question
+  await workspace().value().answerQuestion('chat', shown!, { kind: 'skipped' })
+  expect(status().question?.queue).toHaveLength(2)
+  await reportThread(chat(10, withQuestion('second')))
+  expect(status().question).toMatchObject({ requestId: 'second' })
+})
+
+test('a question that was answered elsewhere while the chat was closed is gone when it opens', async () => {
+  const leave = await open(chat(10, withQuestion('first')))
+  leave()
+  await settle()
+  await reportThread(chat(10))
+  await open(chat(10))
+  expect(status()).toMatchObject({ question: null, busy: false })
+})
+
+test('an agent that was told to stop does not look busy for long', async () => {
+  await open(chat(10, working))
+  const live = () =>
+    workspace()
+      .turns('chat')
+      .turns.at(-1)
+      ?.items.some(item => 'live' in item && item.live)
+  expect([status().busy, live()]).toEqual([true, true])
+  await workspace().value().stop('chat')
+  expect(status().busy).toBe(true)
+  await phone.clock.advance(450)
+  expect([status().busy, live()]).toEqual([false, false])
+  // One that does not listen can be told again.
+  const onward = chat(10, working)
+  onward.messages = onward.messages?.map(each => (each.id === 'a9' ? { ...each, text: 'And more' } : each))
+  await reportThread(onward)
+  expect([status().busy, live()]).toEqual([true, true])
+})
+
+test('a message that follows a stop at once is seen, and so is the work on it', async () => {
+  await open(chat(10, working))
+  await workspace().value().stop('chat')
+  say('Do this instead', 'instead')
+  await phone.clock.advance(450)
+  expect(status().busy).toBe(true)
+  expect(turnIds().at(-1)).toBe('pending:instead')
+})
+
+describe('the screen', () => {
+  const watched = () =>
+    phone.computer.link.openStreams('orchestration.subscribeThread').map(each => each.payload)
+
+  test('that came last is followed, and after it the one that is still there', async () => {
+    const leaveFirst = workspace().value().watch('one')
+    await settle()
+    const leaveSecond = workspace().value().watch('two')
+    await settle()
+    leaveSecond()
+    await settle()
+    // What nobody looks at any more is let go of a minute later.
+    await phone.clock.advance(60_000)
+    expect(watched()).toMatchObject([{ threadId: 'one' }])
+    leaveFirst()
+    await settle()
+    await phone.clock.advance(60_000)
+    expect(watched()).toEqual([])
+  })
+
+  test('opens with what was kept of the chat, before the computer has said anything', async () => {
+    await open(chat(10))
+    phone.setAppState('background')
+    const later = new ScriptedPhone()
+    for (const key of phone.store.keys()) later.store.set(key, phone.store.get(key) ?? '')
+    expect(later.workspace.turns('chat').turns.map(({ id }) => id)).toEqual(['q7', 'q8', 'q9'])
+  })
+
+  test('is kept again once it is opened after many others, though nothing new was said', async () => {
+    const openAndLeave = async (thread: Thread) => {
+      await reportThread(thread)
+      const leave = workspace().value().watch(thread.id)
+      await settle()
+      await reportThread(thread)
+      leave()
+      await phone.clock.advance(2000)
+    }
+    await openAndLeave(chat(10))
+    for (let other = 0; other < 12; other++) await openAndLeave(chat(10, { id: `other-${other}` }))
+    const isKept = () => phone.store.keys().some(key => key.endsWith('.turns.chat'))
+    expect(isKept()).toBe(false)
+    await openAndLeave(chat(10))
+    expect(isKept()).toBe(true)
+  })
+
+  test('rests behind the user and goes on where it was', async () => {
+    await open(chat(10))
+    const before = workspace().turns('chat')
+    phone.setAppState('background')
+    await phone.clock.advance(1000)
+    phone.computer.setThread(chat(11))
+    expect(workspace().turns('chat')).toBe(before)
+    phone.setAppState('active')
+    await settle()
+    expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
+    expect(workspace().turns('chat').turns[0]).toBe(before.turns[0])
+  })
+})
+
+test('an app that is closed leaves nothing waiting', async () => {
+  await open(chat(10, working))
+  await say('More', 'm')
+  await workspace().value().stop('chat')
+  expect(phone.clock.pendingTimers).toBeGreaterThan(0)
+  end()
+  await settle()
+  expect(phone.clock.pendingTimers).toBe(0)
+})
+
+test('what waits behind a turn waits for the user after an emergency stop', async () => {
+  const { computer, outgoing, clock } = phone
+  computer.link.respond('computer.setControlEnabled', () => null)
+  computer.link.respond('tarnbotRoom.list', () => [])
+  await open(chat(10, working))
+  outgoing.queue.enqueue('chat', 'And then?')
+  await clock.advance(1000)
+  void stopEverything(computer.adapter)
+  await reportThread(chat(10))
+  computer.setLists([sampleProject({ id: 'shop' })], [chat(0)])
+  await clock.advance(60_000)
+  const sent = () =>
+    computer.commands.filter(command => 'type' in command && command.type === 'thread.turn.start')
+  expect([sent().length, outgoing.queue.messages.ofChat('chat').length]).toEqual([0, 1])
+  outgoing.queue.enqueue('chat', 'Go on')
+  await clock.advance(1000)
+  // The computer was asked whether the chat is still there.
+  await settle()
+  expect(sent()).toHaveLength(1)
+})
+
+test('what took a while reaches a paused agent of which nobody knows since when it rests', async () => {
+  const { computer, outgoing, clock } = phone
+  const hub = { projectId: 'hub', agentKind: 'project', configured: true, coordinatorStatus: 'paused' }
+  const summaries = [{ ...hub, coordinatorThreadId: 'chat', memberThreadIds: ['chat'] }]
+  computer.link.respond('projectAgent.listSummaries', () => ({ summaries }))
+  void outgoing.outbox.submitMessage({
+    conversationId: 'chat',
+    text: 'A photo',
+    createdAt: clock.now() - 10_000,
+  })
+  await clock.advance(1000)
+  await settle()
+  expect(computer.commands).toMatchObject([{ type: 'thread.turn.start' }])
+})

@@ -1,0 +1,35 @@
+// A new chat that still waits to be sent, as a row among the others.
+import { t } from '@/i18n'
+import type { SessionSummary } from '@/tarn/adapter/records'
+import { runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { truncate } from '@/tarn/tools/payloadValues'
+import { NO_PROJECT_ID } from './chatPlace'
+
+const TITLE_LENGTH = 60
+
+/** A chat that the computer has not begun yet goes by its first words. */
+export function chatTitleFromMessage({ text: written }: Pick<OutgoingMessage, 'text'>): string {
+  const [line = ''] = written.trim().split('\n')
+  return truncate(line.trim(), TITLE_LENGTH) || t('New chat')
+}
+
+export function createNewChatSummary(firstMessage: OutgoingMessage): SessionSummary {
+  const { conversationId, createdAt, state, start } = firstMessage
+  const { title, harness, model, modelSettings, providerAccountId, runtimeMode, interactionMode } =
+    start?.choice ?? {}
+  return {
+    id: conversationId,
+    projectId: start?.projectId || NO_PROJECT_ID,
+    title: title ?? chatTitleFromMessage(firstMessage),
+    harness: harness ?? 'claude',
+    model: model ?? 'default',
+    modelSettings: modelSettings ?? {},
+    ...(providerAccountId && { providerAccountId }),
+    runtimeMode: runtimeModeOf(tarnRuntimeMode(String(runtimeMode))),
+    plansFirst: interactionMode === 'plan',
+    branch: '',
+    updatedAt: createdAt,
+    busy: state === 'sending',
+  }
+}

@@ -1,0 +1,137 @@
+// Messages that wait behind a turn, on a phone whose user looks elsewhere.
+import { expect, test } from 'vitest'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { startStorm } from './testing/storm'
+
+test('a queue goes on wherever the user is, also after a stop, and waits for him after a failure', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const [open = '', ...closed] = (await desktop.threads()).map(({ id }) => id)
+  const { queue } = phone.outgoing
+  const workspace = phone.workspace.value()
+  const said = async (id: string) => {
+    const messages = (await desktop.thread(id))?.messages ?? []
+    return messages.flatMap(({ role, text }) => (role === 'user' ? text : [])).slice(-3)
+  }
+  workspace.watch(open)
+  await clock.advance(2000)
+
+  for (const [chat, first, goesOn] of [
+    [open, 'usage limit', false],
+    [closed[0], 'Please fail', false],
+    [closed[1], 'slowly', true],
+  ] as const) {
+    const id = chat ?? ''
+    await phone.outgoing.outbox.submitMessage({ conversationId: id, text: first, attachments: [] })
+    queue.enqueue(id, 'next')
+    queue.enqueue(id, 'last')
+    await clock.advance(1000)
+    expect(await said(id)).toContain(first)
+    if (goesOn) void workspace.stop(id)
+    await clock.advance(120_000)
+    expect([first, await said(id)]).toEqual([
+      first,
+      goesOn ? [first, 'next', 'last'] : expect.not.arrayContaining(['next']),
+    ])
+  }
+  // Whoever writes on wants the chat to go on.
+  queue.enqueue(open, 'and this')
+  await clock.advance(120_000)
+  expect(await said(open)).toEqual(['next', 'last', 'and this'])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
+test('behind one message that waited, the next waits for its turn, also where no list tells of it', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm({ speed: 0.5 })
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const listed = new Set(phone.workspace.value().sessions.map(({ id }) => id))
+  const worker = (await desktop.threads()).find(({ id, archivedAt }) => !archivedAt && !listed.has(id))
+  const making = phone.now.command('tarnbot.room.create', { name: 'All', memberIds: ['tarnbot-ada'] })
+  await clock.advance(2000)
+  const { roomId } = await making
+  for (const [chat, place] of [
+    [worker?.id ?? '', worker?.id ?? ''],
+    [roomConversationId(roomId), roomQueueId(roomId)],
+  ] as const) {
+    await outbox.submitMessage({ conversationId: chat, text: 'slowly', attachments: [] })
+    await clock.advance(300)
+    queue.enqueue(place, 'slowly, too')
+    queue.enqueue(place, 'the last')
+    // A turn takes a minute.
+    await clock.advance(90_000)
+    expect([chat, queue.messages.ofChat(place).map(({ text }) => text)]).toEqual([chat, ['the last']])
+    await clock.advance(60_000)
+    expect([chat, queue.messages.ofChat(place)]).toEqual([chat, []])
+    await clock.advance(60_000)
+  }
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
+test('what waits in a chat that failed costs no reading, and goes on after whoever goes on there', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const threadId = await desktop.addLongChat(10)
+  await clock.advance(2000)
+  await outbox.submitMessage({ conversationId: threadId, text: 'Please fail' })
+  queue.enqueue(threadId, 'next')
+  await clock.advance(600_000)
+  expect(queue.messages.ofChat(threadId)).toHaveLength(1)
+  expect((await desktop.receivedRequests('orchestration.subscribeThread')).length).toBeLessThan(3)
+  const message = { messageId: 'at the computer', role: 'user', text: 'Go on', attachments: [] }
+  void desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.turn.start',
+    commandId: 'go on',
+    threadId,
+    message,
+  })
+  await clock.advance(60_000)
+  expect(queue.messages.ofChat(threadId)).toEqual([])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
+test('whoever stops an agent that had met an error, and leaves its chat, gets done what waits there', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const workspace = phone.workspace.value()
+  const id = workspace.sessions.find(({ busy }) => !busy)?.id ?? ''
+  const leave = workspace.watch(id)
+  await clock.advance(2000)
+  void outbox.submitMessage({ conversationId: id, text: 'stumble' })
+  await clock.advance(1000)
+  queue.enqueue(id, 'next')
+  void workspace.stop(id)
+  leave()
+  await clock.advance(60_000)
+  expect(queue.messages.ofChat(id)).toEqual([])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
+test('what was written to a Tarnbot stays with it in the archive, and comes back when it is deleted', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { drafts } = phone.outgoing
+  const keyOf = (chat?: string) => draftKey(computerFingerprintOfScope(currentPairingScope())!, chat)
+  const written = () => [keyOf('tarnbot:tarnbot-moth'), keyOf()].map(key => drafts.readDraft(key))
+  const moth = { projectId: 'tarnbot-moth', confirmName: 'Moth' }
+  drafts.writeDraft(keyOf('tarnbot:tarnbot-moth'), 'Count the ships')
+  await desktop.request('projectAgent.archive', { ...moth, requestId: 'archived' })
+  await clock.advance(60_000)
+  expect(phone.now.catalog.tarnbots.map(({ id }) => id)).not.toContain('tarnbot-moth')
+  expect(written()).toEqual(['Count the ships', ''])
+  await desktop.request('projectAgent.unarchive', { ...moth, requestId: 'back' })
+  await clock.advance(60_000)
+  await desktop.request('projectAgent.delete', { ...moth, requestId: 'deleted' })
+  await clock.advance(60_000)
+  expect(written()).toEqual(['', 'Count the ships'])
+  phone.close()
+  await desktop.close()
+}, 60_000)

@@ -1,0 +1,19 @@
+// A choice that redraws the whole app is made once its mark is seen to move.
+import { useState } from 'react'
+import { afterPaint } from '@/ui/activity/afterPaint'
+import { haptics } from '@/ui/haptics'
+
+export function useOptimisticSetting<Value>(savedValue: Value, saveValue: (value: Value) => void) {
+  const [pending, setPending] = useState<{ value: Value } | null>(null)
+  const shown = pending ? pending.value : savedValue
+  const choose = (value: Value) => {
+    if (value === shown) return
+    haptics.selection()
+    setPending({ value })
+    afterPaint(() => {
+      saveValue(value)
+      setPending(null)
+    })
+  }
+  return [shown, choose] as const
+}

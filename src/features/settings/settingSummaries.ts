@@ -1,0 +1,34 @@
+// What settings with pages of their own are set to, in a word or two.
+import { NOTIFICATION_CATEGORIES, useNotificationPreferences } from '@/features/notifications/preferences'
+import {
+  useNotificationsAvailable,
+  useNotificationsBlocked,
+} from '@/features/notifications/SessionNotifications'
+import { useT } from '@/i18n'
+import { useAppearancePreference } from '@/ui/theme/appearance'
+
+export function useAppearancePreferenceLabel(): string {
+  const t = useT()
+  const [preference] = useAppearancePreference()
+  return { system: t('System'), dark: t('Dark'), light: t('Light') }[preference]
+}
+
+interface NotificationSummary {
+  text: string
+  /** No notification will come. */
+  isSilent: boolean
+}
+
+/** `allOnText` is said when every kind is on. */
+export function useNotificationSummary(allOnText: string): NotificationSummary {
+  const t = useT()
+  const { enabled } = useNotificationPreferences()
+  const available = useNotificationsAvailable()
+  const blocked = useNotificationsBlocked()
+  if (!available) return { text: t('Not available'), isSilent: true }
+  if (blocked) return { text: t('Off in system settings'), isSilent: true }
+  const total = NOTIFICATION_CATEGORIES.length
+  const n = NOTIFICATION_CATEGORIES.filter(({ id }) => enabled(id)).length
+  if (n === 0) return { text: t('Off'), isSilent: true }
+  return { text: n === total ? allOnText : t('{n} of {total} on', { n, total }), isSilent: false }
+}

@@ -1,0 +1,139 @@
+// Moves the workspace aside and back: by what screens ask for, by a finger, and at once when its width changes.
+// Following the finger and the springs never wait for the app's event loop; only the change between open and
+// closed crosses over.
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import {
+  cancelAnimation,
+  ReduceMotion,
+  type SharedValue,
+  scheduleOnRN,
+  useSharedValue,
+  withSpring,
+} from '@/platform/motion'
+import type { PanGestureOptions } from '@/platform/pan'
+import { useIsVisible } from '@/ui/consent/coveringWindows'
+import { haptics } from '@/ui/haptics'
+import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
+import { DRAWER_SPRING } from '@/ui/theme/animationTimings'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { type DrawerActions, tabBarZone } from './drawerActions'
+import { isDrawerOpenAfterSwipe, shouldMoveDrawer } from './swipeRules'
+
+/** The drawer moves even with reduced motion: without it nobody could tell where the screen went. */
+const SPRING = { ...DRAWER_SPRING, reduceMotion: ReduceMotion.Never }
+
+export function useDrawerAnimation(contentWidth: number, hasDrawer: boolean) {
+  /** As screens know it: a moment behind `isOpen`, which names where the drawer is heading. */
+  const [open, setOpen] = useState(false)
+  const isOpen = useSharedValue(false)
+  const shift = useSharedValue(0)
+  const swipes = useSharedValue(0)
+
+  if (!hasDrawer && open) setOpen(false)
+  const jumpTo = useEffectEvent((at: number) => {
+    cancelAnimation(shift)
+    isOpen.set(open)
+    shift.set(open ? at : 0)
+  })
+  useEffect(() => jumpTo(hasDrawer ? contentWidth : 0), [contentWidth, hasDrawer])
+
+  const onToggle = (next: boolean) => {
+    haptics.present()
+    if (next) dismissSearchKeyboard()
+    setOpen(next)
+  }
+  const animateTo = useStableCallback((next: boolean) => {
+    if (!hasDrawer) return
+    if (next !== open) onToggle(next)
+    isOpen.set(next)
+    shift.set(withSpring(next ? contentWidth : 0, SPRING))
+  })
+  // A finger that has opened a menu by resting on something drags nothing below that.
+  const enabled = useIsVisible() && hasDrawer && contentWidth > 0
+  const swipe = useSwipeGesture({ enabled, width: contentWidth, shift, isOpen, swipes, onToggle })
+  return { open, shift, swipe, actions: useStableActions(animateTo, swipes) }
+}
+
+interface SwipeOptions {
+  enabled: boolean
+  width: number
+  shift: SharedValue<number>
+  isOpen: SharedValue<boolean>
+  swipes: SharedValue<number>
+  onToggle: (open: boolean) => void
+}
+
+function useSwipeGesture({
+  enabled,
+  width,
+  shift,
+  isOpen,
+  swipes,
+  onToggle,
+}: SwipeOptions): PanGestureOptions {
+  const dragStart = useSharedValue(0)
+  const settle = (open: boolean, velocity: number) => {
+    'worklet'
+    shift.set(withSpring(open ? width : 0, { ...SPRING, velocity }))
+  }
+  return {
+    enabled,
+    axis: 'x',
+    activation: {
+      mayBegin: ({ y, byMouse }) => {
+        'worklet'
+        const zone = tabBarZone.get()
+        // A mouse that is dragged over a page selects its text.
+        return (isOpen.get() || (swipes.get() > 0 && !byMouse)) && !(zone > 0 && y > zone)
+      },
+      isDrag: (dx, dy) => {
+        'worklet'
+        return shouldMoveDrawer(dx, dy, { canOpen: !isOpen.get(), canClose: isOpen.get() || shift.get() > 1 })
+      },
+    },
+    onStart: () => {
+      'worklet'
+      dragStart.set(shift.get())
+    },
+    onMove: travel => {
+      'worklet'
+      shift.set(Math.min(width, Math.max(0, dragStart.get() + travel)))
+    },
+    onEnd: (travel, velocity) => {
+      'worklet'
+      const was = isOpen.get()
+      const next = isDrawerOpenAfterSwipe(was, travel, velocity)
+      isOpen.set(next)
+      if (next !== was) scheduleOnRN(onToggle, next)
+      settle(next, velocity)
+    },
+    onCancel: () => {
+      'worklet'
+      settle(isOpen.get(), 0)
+    },
+  }
+}
+
+function useStableActions(animateTo: (open: boolean) => void, swipes: SharedValue<number>): DrawerActions {
+  // Screens keep these for their whole life; the effects that depend on them must not run again.
+  return useMemo(() => {
+    const close = () => animateTo(false)
+    let allowanceCount = 0
+    const count = (change: number) => {
+      allowanceCount += change
+      swipes.set(allowanceCount)
+    }
+    return {
+      open: () => animateTo(true),
+      close,
+      closeThen(navigate) {
+        navigate()
+        requestAnimationFrame(close)
+      },
+      allowSwipe() {
+        count(1)
+        return () => count(-1)
+      },
+    }
+  }, [animateTo, swipes])
+}

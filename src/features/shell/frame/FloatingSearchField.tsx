@@ -1,0 +1,49 @@
+// The search field that floats over the end of a page.
+import { StyleSheet } from 'react-native'
+import { SearchField } from '@/ui/search/SearchField'
+import { sizes, space, themedStyles } from '@/ui/theme/theme'
+import { PageBottomDock } from './PageBottomDock'
+import { useSessionInsets } from './sessionLayout'
+
+/** What it covers of the page: the last row must be able to scroll clear of it. */
+export const FLOATING_SEARCH_FIELD_HEIGHT = sizes.touch + 2 * space.md
+const FADE_HEIGHT = 12
+
+interface FloatingSearchFieldProps {
+  value: string
+  onChangeText: (text: string) => void
+  /** What can be looked for; it is also what screen readers call the field. */
+  placeholder: string
+  /** The page's ground. Default "paper". */
+  background?: 'paper' | 'sheet'
+}
+
+export function FloatingSearchField({
+  value,
+  onChangeText,
+  placeholder,
+  background = 'paper',
+}: FloatingSearchFieldProps) {
+  const styles = useStyles()
+  const { dockBottom } = useSessionInsets()
+  const solid = dockBottom + FLOATING_SEARCH_FIELD_HEIGHT
+  return (
+    <PageBottomDock
+      height={solid + FADE_HEIGHT}
+      solid={solid}
+      bottomPadding={dockBottom + space.md}
+      background={background}
+    >
+      <SearchField value={value} onChangeText={onChangeText} placeholder={placeholder} style={styles.field} />
+    </PageBottomDock>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  field: {
+    minHeight: sizes.touch,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.hairline,
+    backgroundColor: colors.surface,
+  },
+}))

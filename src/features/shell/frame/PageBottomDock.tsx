@@ -1,0 +1,53 @@
+// What floats over the end of a page, and above the keyboard.
+import type { ReactNode } from 'react'
+import { View, type ViewStyle } from 'react-native'
+import Animated from '@/platform/motion'
+import { GradualFade } from '@/ui/navigation/GradualFade'
+import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
+import { themedStyles, useColors } from '@/ui/theme/theme'
+import { useKeyboardLift, useSessionInsets } from './sessionLayout'
+
+interface PageBottomDockProps {
+  height: number
+  /** How much of it hides the page: above that, the page fades. */
+  solid: number
+  /** What it keeps free below its controls. */
+  bottomPadding: number
+  /** The page's. */
+  background: 'paper' | 'sheet'
+  style?: ViewStyle
+  children: ReactNode
+}
+
+export function PageBottomDock({
+  height,
+  solid,
+  bottomPadding,
+  background,
+  style,
+  children,
+}: PageBottomDockProps) {
+  const styles = useStyles()
+  const colors = useColors()
+  const lift = useKeyboardLift(useSessionInsets().keyboardOffset)
+  return (
+    <Animated.View style={[styles.dock, { height }, lift]}>
+      <GradualFade edge="bottom" height={height} solid={solid} color={colors[background]} />
+      <View style={[SETTINGS_PAGE_COLUMN_STYLE, styles.controls, { paddingBottom: bottomPadding }, style]}>
+        {children}
+      </View>
+    </Animated.View>
+  )
+}
+
+const useStyles = themedStyles(() => ({
+  dock: {
+    position: 'absolute',
+    right: 0,
+    bottom: 0,
+    left: 0,
+    justifyContent: 'flex-end',
+    pointerEvents: 'box-none',
+  },
+  controls: { pointerEvents: 'box-none' },
+}))

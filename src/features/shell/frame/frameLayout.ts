@@ -1,0 +1,114 @@
+// Where content starts and ends between the header, the composer and the tab bar. All lengths are points.
+import { sizes } from '@/ui/theme/theme'
+
+export const HEADER_HEIGHT = 44
+export const HEADER_GAP = 0
+/** The clearance above a resting composer; what sits on its top edge places itself at `bottom` less this. */
+export const COMPOSER_FADE = 16
+/** The native identifier of the chat composer's text input. */
+export const COMPOSER_INPUT_ID = 'composer-input'
+
+/** The floating bar, and the room below it. */
+export const TAB_BAR_HEIGHT = sizes.floatingTabBar + 4
+
+export const DEFAULT_HEADER_NOTICE_HEIGHT = 22
+const MIN_BOTTOM_INSET = 12
+
+/** What of a screen's chrome decides how much room is left. */
+export interface ScreenChromeLayoutInput {
+  hasComposer: boolean
+  hidesTabBar?: boolean
+  belowHeight: number | null
+  belowPasses?: boolean
+}
+
+export interface ScreenFrameMeasurements {
+  safeTop: number
+  safeBottom: number
+  /** Null while no screen has handed over its chrome. */
+  chrome: ScreenChromeLayoutInput | null
+  footerShown: boolean
+  /** 0 until the tab bar was measured. */
+  measuredFooter: number
+  /** 0 until any composer was measured. */
+  restingComposer: number
+}
+
+/** The numbers of a `SessionLayout`, and those that only the frame itself needs. */
+export interface ScreenFrameLayout {
+  bottomInset: number
+  footerHeight: number
+  /** How far above the screen's bottom edge the composer rests. */
+  composerBase: number
+  endsAboveFooter: boolean
+  stripTop: number
+  stripHeight: number
+  headerLine: number
+  /** Down to here nothing that is scrolled shows through. */
+  coveredTo: number
+  top: number
+  pageTop: number
+  bottom: number
+  bareBottom: number
+  dockBottom: number
+  keyboardOffset: number
+  settled: boolean
+}
+
+export function atLeastMinBottomInset(safeAreaBottom: number): number {
+  return Math.max(safeAreaBottom, MIN_BOTTOM_INSET)
+}
+
+export function computeScreenFrameLayout(input: ScreenFrameMeasurements): ScreenFrameLayout {
+  const { chrome, footerShown, restingComposer } = input
+  const bottomInset = atLeastMinBottomInset(input.safeBottom)
+  const footerHeight = footerShown ? input.measuredFooter || TAB_BAR_HEIGHT + bottomInset : 0
+  const composerBase = footerShown ? footerHeight + 8 : bottomInset
+  /** A page without chrome ends above the tab bar: what it measures from its own end doesn't count the bar again. */
+  const endsAboveFooter = footerShown && chrome === null
+  const dockBottom = endsAboveFooter ? 0 : footerShown ? footerHeight : bottomInset
+
+  const rowBottom = input.safeTop + HEADER_GAP + HEADER_HEIGHT
+  const passes = chrome?.belowPasses === true
+  const stripTop = passes ? rowBottom + 6 : rowBottom + 10
+  const stripHeight = chrome?.belowHeight ?? DEFAULT_HEADER_NOTICE_HEIGHT
+  const hasStrip = chrome !== null && chrome.belowHeight !== null && !passes
+  const headerLine = hasStrip ? stripTop + stripHeight : rowBottom + 8
+
+  const hasComposer = chrome?.hasComposer === true
+  return {
+    bottomInset,
+    footerHeight,
+    composerBase,
+    endsAboveFooter,
+    stripTop,
+    stripHeight,
+    headerLine,
+    coveredTo: passes ? stripTop + stripHeight : headerLine,
+    top: headerLine + 36,
+    pageTop: headerLine + 8,
+    bottom: hasComposer
+      ? restingComposer + composerBase + COMPOSER_FADE
+      : footerShown
+        ? dockBottom + 16
+        : bottomInset,
+    bareBottom: dockBottom + 40,
+    dockBottom,
+    keyboardOffset: footerShown ? footerHeight : Math.max(0, bottomInset - 8),
+    settled: chrome !== null && (!hasComposer || restingComposer > 0),
+  }
+}
+
+interface ComposerHeight {
+  resting: number
+  growth: number
+  /** The measured height is the new resting height. */
+  rebased: boolean
+}
+
+export function reconcileComposerHeight(resting: number | null, measuredHeight: number): ComposerHeight {
+  const height = Math.round(measuredHeight)
+  if (height <= 0) return { resting: resting ?? 0, growth: 0, rebased: false }
+  if (resting === null || height < resting) return { resting: height, growth: 0, rebased: true }
+  return { resting, growth: height - resting, rebased: false }
+}

@@ -1,0 +1,12 @@
+// Lends the system's back button to what lies over the current screen.
+import { useEffect, useEffectEvent } from 'react'
+import { onBackButton } from '@/platform/backButton'
+import { useRegisterOpenOverlay } from '@/ui/navigation/guardNavigation'
+
+export function useBackButtonHandler(isActive: boolean, onBack: () => void): void {
+  useRegisterOpenOverlay(isActive)
+  const back = useEffectEvent(onBack)
+  useEffect(() => {
+    if (isActive) return onBackButton(() => back())
+  }, [isActive])
+}

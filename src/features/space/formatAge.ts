@@ -1,0 +1,12 @@
+// How old something of the space is: short for a week, then its day.
+import { relativeTime } from '@/ui/time/timeLabels'
+
+const WEEK_MS = 7 * 86_400_000
+
+export function formatRelativeDate(updatedAt: string, now: number): string {
+  const at = Date.parse(updatedAt)
+  if (Number.isNaN(at)) return relativeTime(now, now)
+  if (now - at < WEEK_MS) return relativeTime(at, now)
+  const day = new Date(at)
+  return `${day.getMonth() + 1}/${day.getDate()}`
+}

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { RunCommand } from '@/tarn/methods/command'
+import { INVALID, type Shape } from '@/tarn/shapes/shapes'
+import { SpaceStore } from './spaceStore'
+
+const createPage = (id: string, overrides: object = {}) => ({
+  id,
+  title: id,
+  kind: 'page',
+  pinned: false,
+  revision: 1,
+  spaceId: null,
+  parentPageId: null,
+  sourceThreadId: null,
+  trashedAt: null,
+  createdAt: '',
+  updatedAt: '2026-01-01T00:00:00Z',
+  ...overrides,
+})
+
+/** A computer whose answers are given by name; what has none fails. */
+function createFakeComputer(answers: Record<string, unknown>) {
+  const kept = new Map<string, string>()
+  const storage = {
+    read<Value>(name: string, shape: Shape<Value>) {
+      const value = shape(JSON.parse(kept.get(name) ?? 'null'))
+      return value === INVALID ? null : value
+    },
+    write: (name: string, value: unknown) => void kept.set(name, JSON.stringify(value)),
+  }
+  const command = (async (name: string) => {
+    const answer = answers[name]
+    if (answer === undefined) throw new Error(`${name} failed`)
+    return answer
+  }) as RunCommand
+  return { answers, kept, open: () => new SpaceStore(command, storage) }
+}
+
+const allResponses = () => ({
+  'pages.list': { pages: [createPage('tides')] },
+  'pageApps.list': { apps: [{ ...createPage('ships'), favorite: false }] },
+  'library.list': { items: [], folders: [] },
+  'pages.spaces': { spaces: [] },
+})
+const idsOf = (shelf: SpaceStore) => shelf.snapshot().items?.map(({ id }) => id)
+
+test('a source that fails keeps what was known of it, and says so', async () => {
+  const { answers, open } = createFakeComputer(allResponses())
+  const shelf = open()
+  expect(shelf.snapshot().items).toBeNull()
+  await shelf.load()
+  answers['pages.list'] = undefined
+  answers['pageApps.list'] = { apps: [] }
+  await shelf.load()
+  expect(idsOf(shelf)).toEqual(['tides'])
+  expect(shelf.snapshot().error).toEqual(new Error('pages.list failed'))
+
+  answers['library.list'] = answers['pageApps.list'] = undefined
+  await shelf.load()
+  expect(idsOf(shelf)).toEqual(['tides'])
+})
+
+test('the next start opens with the list, and an unchanged answer changes no object', async () => {
+  const { open } = createFakeComputer({
+    ...allResponses(),
+    'library.list': { items: [], folders: [{ id: 'maps', title: 'Maps' }] },
+    'pages.spaces': { spaces: [{ id: 'harbour', title: 'Harbour', trashedAt: null }] },
+  })
+  await open().load()
+  const shelf = open()
+  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
+  // Folders are made of all of it together.
+  const before = shelf.snapshot()
+  expect([...before.spaces, ...before.libraryFolders].map(({ title }) => title)).toEqual(['Harbour', 'Maps'])
+  await shelf.load()
+  expect(shelf.snapshot()).toBe(before)
+})
+
+test('of a list too long to keep, the newest stay', async () => {
+  const pages = Array.from({ length: 400 }, (_, at) =>
+    createPage(`page-${at}`, { updatedAt: new Date(at * 86_400_000).toISOString() }),
+  )
+  const { kept, open } = createFakeComputer({ ...allResponses(), 'pages.list': { pages } })
+  await open().load()
+  const ids = idsOf(open())
+  expect(kept.get('space')?.length).toBeLessThanOrEqual(65_536)
+  expect(ids?.length).toBeGreaterThan(100)
+  expect(ids).toContain('page-399')
+  expect(ids).not.toContain('page-0')
+})
+
+test('warming reads a space once, and leaves one that is known alone', async () => {
+  const { answers, open } = createFakeComputer(allResponses())
+  const shelf = open()
+  await Promise.all([shelf.load(), shelf.loadIfNeeded()])
+  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
+  answers['pages.list'] = { pages: [] }
+  await shelf.loadIfNeeded()
+  expect(idsOf(shelf)).toEqual(['ships', 'tides'])
+
+  const another = createFakeComputer(allResponses()).open()
+  await another.loadIfNeeded()
+  expect(idsOf(another)).toEqual(['ships', 'tides'])
+})

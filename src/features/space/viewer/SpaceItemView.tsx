@@ -1,0 +1,280 @@
+// The viewer of one item. Whoever shows another item makes another one of these, so that no late answer, no sheet and
+// no half-written note ever reaches an item that it doesn't belong to.
+import { useMemo, useState } from 'react'
+import { View } from 'react-native'
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { ShowNewerVersionButton } from '@/features/connection/ShowNewerVersionButton'
+import { useIsComputerConnected } from '@/features/connection/useConnection'
+import { MarkdownFileScopeProvider } from '@/features/files/FileScopeProvider'
+import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
+import { relativePathScopeOf } from '@/features/files/relativePathScope'
+import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
+import { useT } from '@/i18n'
+import { type DesignBoard, parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
+import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
+import { firstFilledSheet } from '@/tarn/space/sheets/workbook'
+import { kindDisplayLabel } from '@/tarn/space/spaceItems'
+import { valueOr } from '@/tarn/unavailableParts'
+import { haptics } from '@/ui/haptics'
+import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
+import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import type { ChoiceItem } from '@/ui/menus/menuChoices'
+import { SettingsNote } from '@/ui/settings/SettingsKit'
+import { space } from '@/ui/theme/theme'
+import type { SpaceItemContent } from '../itemContent'
+import { CommentsAndAnnotationsSheet } from '../review/CommentsAndAnnotationsSheet'
+import { DraftsReviewSheet } from '../review/DraftsReviewSheet'
+import { VersionHistorySheet } from '../review/VersionHistorySheet'
+import { SandboxedHtmlPreview } from '../SandboxedHtmlPreview'
+import { SheetTableView } from '../views/SheetTableView'
+import { SlidesDeckView } from '../views/SlidesDeckView'
+import { DocumentPage, DocumentPagePlaceholder } from './DocumentPage'
+import { EditRequestBar } from './EditRequestBar'
+import {
+  AppItemContent,
+  BoardItemContent,
+  DesignItemContent,
+  FileItemContent,
+  ImageItemContent,
+} from './itemBodies'
+import {
+  EmbeddedItemHeader,
+  type EmbeddedViewerProps,
+  ItemScreenHeader,
+  useItemHeaderHeight,
+} from './itemHeaders'
+import {
+  designHtmlOf,
+  displayedItemKind,
+  displayedItemMarkdown,
+  findSpacePage,
+  mediaOf,
+  parseItemAppPreview,
+  parseItemSlides,
+  parseItemWorkbook,
+  readItemSourceData,
+  resolveMediaPath,
+} from './parsedContent'
+import { useSpaceItemActions } from './useSpaceItemActions'
+import { useSpaceItemContent } from './useSpaceItemContent'
+import type { ViewedSpaceItem } from './viewedItem'
+
+type OpenSheet = 'menu' | 'versions' | 'comments' | 'drafts' | null
+
+const EMPTY_CONTENT: SpaceItemContent = { drafts: [] }
+
+export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embedded?: EmbeddedViewerProps }) {
+  const t = useT()
+  const connected = useIsComputerConnected()
+  const contentResult = useSpaceItemContent(item)
+  const { data: content, newest, error, loading, refresh, pull, adopt, refused } = contentResult
+  const [sheet, setSheet] = useState<OpenSheet>(null)
+  const [isPreviewing, setIsPreviewing] = useState(false)
+  const [board, setBoard] = useState<DesignBoard | null>(null)
+
+  const kind = displayedItemKind(item, content)
+  const page = findSpacePage(content)
+  const output = content?.output
+  const title = page?.title || output?.title || item.title || t(kindDisplayLabel(kind))
+  const contentOrEmpty = content ?? EMPTY_CONTENT
+  const unresolvedMedia = useMemo(
+    () => mediaOf(item, contentOrEmpty, kind, title),
+    [item, contentOrEmpty, kind, title],
+  )
+  const markdown = useMemo(
+    () => displayedItemMarkdown(contentOrEmpty, unresolvedMedia),
+    [contentOrEmpty, unresolvedMedia],
+  )
+  const html = useMemo(() => {
+    const app = kind === 'app' || kind === 'site' ? parseItemAppPreview(contentOrEmpty) : null
+    const source =
+      app?.mode === 'html' ? app.html : kind === 'design' ? designHtmlOf(contentOrEmpty, board) : null
+    return source ? buildSandboxedAppHtml(source) : null
+  }, [kind, contentOrEmpty, board])
+  const slides = useMemo(
+    () => (kind === 'slides' ? parseItemSlides(contentOrEmpty) : []),
+    [kind, contentOrEmpty],
+  )
+  const workbook = useMemo(
+    () => (kind === 'sheet' ? parseItemWorkbook(contentOrEmpty) : { sheets: [] }),
+    [kind, contentOrEmpty],
+  )
+
+  const actions = useSpaceItemActions({
+    id: item.id,
+    title,
+    kind,
+    path: item.file && unresolvedMedia.path,
+    content,
+    newest,
+    adopt,
+    refused,
+  })
+  const { fileScope } = actions
+  const media = useMemo(() => resolveMediaPath(fileScope, unresolvedMedia), [fileScope, unresolvedMedia])
+  const systemViewer = useOpenInSystem(media.file ?? { id: item.id, name: title, ref: { path: '' } })
+  const openActions = {
+    onOpenSystem: media.file && connected ? systemViewer.open : undefined,
+    onOpenSourceChat: actions.openSource,
+  }
+  const drafts = valueOr(contentOrEmpty.drafts, []).filter(({ status }) => status === 'open')
+  const close = () => setSheet(null)
+  const showPreview = (shown: boolean) => {
+    haptics.selection()
+    setIsPreviewing(shown)
+  }
+
+  const isPage = page !== undefined && item.source !== 'output'
+  const sections: ChoiceItem[][] = [
+    isPage
+      ? [
+          { label: t('Rename'), icon: 'edit', onPress: () => void actions.rename() },
+          {
+            label: page.pinned ? t('Unpin') : t('Pin'),
+            icon: page.pinned ? 'unpin' : 'pin',
+            onPress: () => void actions.togglePin(),
+          },
+        ]
+      : [],
+    isPage
+      ? [
+          { label: t('Version history'), icon: 'clock', onPress: () => setSheet('versions') },
+          { label: t('Comments'), icon: 'chat', onPress: () => setSheet('comments') },
+        ]
+      : [],
+    output && item.source === 'output'
+      ? [
+          ...(actions.openSource
+            ? [{ label: t('Open in source chat'), icon: 'chat' as const, onPress: actions.openSource }]
+            : []),
+          ...(openActions.onOpenSystem
+            ? [{ label: t('Open in…'), icon: 'share' as const, onPress: openActions.onOpenSystem }]
+            : []),
+          {
+            label: t('Move to trash'),
+            icon: 'trash',
+            destructive: true,
+            onPress: () => void actions.trashOutput(),
+          },
+        ]
+      : [],
+    html
+      ? [
+          {
+            label: isPreviewing ? t('Show summary') : t('Open HTML preview'),
+            icon: 'preview',
+            onPress: () => setIsPreviewing(!isPreviewing),
+          },
+        ]
+      : [],
+  ]
+
+  function renderBody() {
+    if (isPreviewing && html)
+      return <SandboxedHtmlPreview html={html} onBack={() => setIsPreviewing(false)} />
+    if (!content)
+      return loading ? (
+        <DocumentPagePlaceholder />
+      ) : (
+        <View style={{ paddingHorizontal: space.xxl }}>
+          <MissingContentNotice reason={error ?? ''} onRetry={refresh} />
+        </View>
+      )
+    if (kind === 'slides') return <SlidesDeckView slides={slides} {...pull} />
+    if (kind === 'sheet')
+      return <SheetTableView sheet={firstFilledSheet(workbook)} workbook={workbook} {...pull} />
+    const isText = kind === 'page' || contentOrEmpty.text !== undefined
+    return (
+      <DocumentPage
+        item={{
+          kind,
+          title,
+          updatedAt: page?.updatedAt || output?.updatedAt,
+          threadTitle: output?.threadTitle,
+        }}
+        source={item.source}
+        embedded={embedded}
+        content={content}
+        draftCount={drafts.length}
+        onOpenDrafts={() => setSheet('drafts')}
+        text={isText ? markdown : undefined}
+        {...pull}
+      >
+        {isText ? null : kind === 'image' ? (
+          <ImageItemContent title={title} media={media} markdown={markdown} {...openActions} />
+        ) : kind === 'file' ? (
+          <FileItemContent
+            title={title}
+            media={media}
+            markdown={markdown}
+            threadTitle={output?.threadTitle}
+            {...openActions}
+          />
+        ) : kind === 'design' ? (
+          <DesignItemContent
+            design={parseDesignSummary(readItemSourceData(content))}
+            markdown={markdown}
+            onPreview={opened => {
+              setBoard(opened)
+              showPreview(true)
+            }}
+          />
+        ) : kind === 'board' ? (
+          <BoardItemContent board={parseBoardSummary(readItemSourceData(content))} markdown={markdown} />
+        ) : (
+          <AppItemContent
+            parsed={parseItemAppPreview(content)}
+            html={html}
+            markdown={markdown}
+            onExpandPreview={() => showPreview(true)}
+          />
+        )}
+      </DocumentPage>
+    )
+  }
+
+  const headerHeight = useItemHeaderHeight(embedded !== undefined)
+  return (
+    <View style={{ flex: 1, paddingTop: headerHeight }}>
+      {embedded ? (
+        <EmbeddedItemHeader title={title} {...embedded} />
+      ) : (
+        <ItemScreenHeader title={title} onMenu={() => setSheet('menu')} />
+      )}
+      {/* A sheet makes room by itself. */}
+      <KeyboardAvoid behavior="padding" enabled={!embedded} style={{ flex: 1 }}>
+        <View style={{ flex: 1 }}>
+          {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
+          <MarkdownFileScopeProvider
+            scope={item.file && media.path ? relativePathScopeOf({ path: media.path }) : fileScope}
+          >
+            <ReloadMediaOnMount>{renderBody()}</ReloadMediaOnMount>
+          </MarkdownFileScopeProvider>
+          {/* It would lie over what somebody uses. He is told when he comes back from there. */}
+          {!isPreviewing && <ShowNewerVersionButton query={contentResult} />}
+        </View>
+        <EditRequestBar itemId={item.id} onSend={actions.requestEdit} />
+      </KeyboardAvoid>
+      <ChoiceSheet open={sheet === 'menu'} onClose={close} title={title} sections={sections} />
+      {page && (
+        <>
+          <VersionHistorySheet pageId={page.id} open={sheet === 'versions'} onClose={close} />
+          <CommentsAndAnnotationsSheet pageId={page.id} open={sheet === 'comments'} onClose={close} />
+          <DraftsReviewSheet
+            pageId={page.id}
+            revision={page.revision}
+            richContent={contentOrEmpty.page?.richContent}
+            drafts={drafts}
+            open={sheet === 'drafts'}
+            onClose={close}
+            onResolved={left => {
+              adopt({ drafts: left })
+              return refresh()
+            }}
+            onRefused={refused}
+          />
+        </>
+      )}
+    </View>
+  )
+}

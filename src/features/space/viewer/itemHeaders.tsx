@@ -1,0 +1,104 @@
+// What stands above an item: the screen's own header, or the row of a sheet that pages through several.
+import { Stack } from 'expo-router'
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { use } from 'react'
+import { View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { useT } from '@/i18n'
+import { CircleButton } from '@/ui/glass/CircleButton'
+import { haptics } from '@/ui/haptics'
+import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
+import { HeaderButton } from '@/ui/navigation/headerPieces'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { AppText } from '@/ui/text/AppText'
+import { clipAndMarkInvisibleCharacters } from '@/ui/text/Text'
+import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
+import type { SpaceItemContent } from '../itemContent'
+
+/** The sheet of a hub around the viewer. */
+export interface EmbeddedViewerProps {
+  onClose: () => void
+  index: number
+  count: number
+  onIndexChange: (index: number) => void
+  /** A page is being made of the shown library file. */
+  saving: boolean
+  onSave: (content: SpaceItemContent) => void
+}
+
+/** Where the content begins. */
+export function useItemHeaderHeight(isEmbedded: boolean): number {
+  const header = use(HeaderHeightContext)
+  const { top } = useSafeAreaInsets()
+  return isEmbedded ? 0 : header || top
+}
+
+export function ItemScreenHeader({ title, onMenu }: { title: string; onMenu: () => void }) {
+  const t = useT()
+  return (
+    <Stack.Screen
+      options={{
+        title: clipAndMarkInvisibleCharacters(title),
+        headerTitleAlign: 'center',
+        headerLeft: () => <BackOrCloseButton back onPress={leaveScreen} />,
+        headerRight: () => <HeaderButton icon="more" label={t('More options')} onPress={onMenu} />,
+      }}
+    />
+  )
+}
+
+export function EmbeddedItemHeader({
+  title,
+  onClose,
+  index,
+  count,
+  onIndexChange,
+}: EmbeddedViewerProps & { title: string }) {
+  const t = useT()
+  const styles = useStyles()
+  const goTo = (next: number) => () => {
+    haptics.selection()
+    onIndexChange(next)
+  }
+  return (
+    <View style={styles.row}>
+      <BackOrCloseButton onPress={onClose} />
+      <AppText variant="heading" tone="ink" numberOfLines={1} style={styles.title}>
+        {title}
+      </AppText>
+      <CircleButton
+        icon="back"
+        label={t('Previous artifact')}
+        disabled={index === 0}
+        style={index === 0 && DISABLED_STYLE}
+        onPress={goTo(index - 1)}
+      />
+      <AppText variant="secondary" tone="inkSecondary" style={tabularNums}>
+        {`${index + 1}/${count}`}
+      </AppText>
+      <CircleButton
+        icon="chevronRight"
+        label={t('Next artifact')}
+        disabled={index === count - 1}
+        style={index === count - 1 && DISABLED_STYLE}
+        onPress={goTo(index + 1)}
+      />
+    </View>
+  )
+}
+
+/** At the end of the list. */
+const DISABLED_STYLE = { opacity: 0.35 }
+
+const useStyles = themedStyles(colors => ({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.md,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.hairline,
+  },
+  title: { flex: 1, minWidth: 0 },
+}))

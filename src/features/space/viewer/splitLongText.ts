@@ -1,0 +1,46 @@
+// A long text in parts that are drawn when they come into sight. It is cut only where a paragraph begins. The first
+// screen waits for this, so that most of the text is only leapt over.
+import { unclosedFenceAfter } from '@/features/markdown/text/markdownLines'
+
+const MIN_PART_LENGTH = 6000
+const CODE_FENCE = /`{3}|~{3}/g
+/** Followed by a line that doesn't belong to what stands above it, as items of lists do even after a blank one. */
+const PARAGRAPH_BREAK = /\n[^\S\n]*\n(?=\S)(?![-*+>|]|\d+[.)])/g
+
+export function splitMarkdownIntoParts(markdown: string): string[] {
+  if (markdown.length < 2 * MIN_PART_LENGTH) return [markdown]
+  const parts: string[] = []
+  const isInCode = trackCodeBlocks(markdown)
+  let partStart = 0
+  PARAGRAPH_BREAK.lastIndex = MIN_PART_LENGTH
+  for (
+    let paragraphBreak = PARAGRAPH_BREAK.exec(markdown);
+    paragraphBreak;
+    paragraphBreak = PARAGRAPH_BREAK.exec(markdown)
+  ) {
+    const position = PARAGRAPH_BREAK.lastIndex
+    if (isInCode(position)) continue
+    parts.push(markdown.slice(partStart, position))
+    partStart = position
+    PARAGRAPH_BREAK.lastIndex = partStart + MIN_PART_LENGTH
+  }
+  return [...parts, markdown.slice(partStart)]
+}
+
+/** Whether a place lies in a block of code. Must be asked from the front to the back. */
+function trackCodeBlocks(text: string): (at: number) => boolean {
+  CODE_FENCE.lastIndex = 0
+  let fence = CODE_FENCE.exec(text)
+  let openFence = ''
+  return position => {
+    for (; fence && fence.index < position; fence = CODE_FENCE.exec(text)) {
+      const end = text.indexOf('\n', fence.index)
+      CODE_FENCE.lastIndex = end < 0 ? text.length : end
+      openFence = unclosedFenceAfter(
+        openFence,
+        text.slice(text.lastIndexOf('\n', fence.index) + 1, CODE_FENCE.lastIndex),
+      )
+    }
+    return openFence !== ''
+  }
+}

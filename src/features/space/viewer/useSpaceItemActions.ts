@@ -1,0 +1,109 @@
+// What can be done to the item that the viewer shows. The computer does it, and its answer shows at once.
+
+import { useConnection } from '@/features/connection/useConnection'
+import { useRemote } from '@/features/connection/useRemote'
+import { fieldDraft } from '@/features/sessions/fieldDrafts'
+import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
+import { type TextKey, t } from '@/i18n'
+import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/spaceItems'
+import { promptText } from '@/ui/dialogs/TextPrompt'
+import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { useStableCallback } from '@/ui/useStableCallback'
+import { createExpectedRevisionParams } from '../expectedRevisionParams'
+import type { SpaceItemContent } from '../itemContent'
+import { openChatWithDraft, openNewChatWithDraft } from '../openChatWithDraft'
+import { findSpacePage } from './parsedContent'
+
+interface ItemActionsOptions {
+  id: string
+  title: string
+  kind: SpaceItemKind
+  /** Of a file of a hub's library. */
+  path?: string
+  content: SpaceItemContent | null
+  /** As the phone knows it by now. */
+  newest: SpaceItemContent | null
+  adopt: (change: Partial<SpaceItemContent>) => void
+  /** Tells what the computer refused, and reads the item again. */
+  refused: (title: string, failure: unknown) => Promise<void>
+}
+
+export function useSpaceItemActions({
+  id,
+  title,
+  kind,
+  path,
+  content,
+  newest,
+  adopt,
+  refused,
+}: ItemActionsOptions) {
+  const { command, computer } = useConnection()
+  const page = findSpacePage(content)
+  const getLatestPage = useStableCallback(() => findSpacePage(newest))
+  const output = content?.output
+  const sourceThreadId = output?.threadId || page?.sourceThreadId
+  const folderResult = useRemote('project.placeOfChat', sourceThreadId ? { threadId: sourceThreadId } : null)
+  const sourceChat = useWorkspaceSelector(({ sessions }) =>
+    sessions.find(session => session.id === sourceThreadId),
+  )
+
+  const runAction = async (errorTitle: TextKey, action: () => Promise<unknown>) => {
+    try {
+      await action()
+    } catch (reason) {
+      await refused(t(errorTitle), reason)
+    }
+  }
+  const openSource =
+    sourceChat && (() => openConversationFromPage(chatHref(sourceChat.projectId, sourceChat.id)))
+
+  return {
+    openSource,
+    /** What a page of a chat names lies where that chat works. */
+    fileScope: folderResult.data?.place ?? null,
+
+    async rename(): Promise<void> {
+      if (!page) return
+      const draft = fieldDraft(`item name:${page.id}`)
+      const promptOptions = {
+        title: t('Rename item'),
+        initial: page.title,
+        confirm: t('Rename'),
+        draft,
+      }
+      const answer = await promptText(promptOptions)
+      const newTitle = answer?.trim()
+      if (!newTitle || newTitle === page.title) return
+      await runAction("Couldn't update item", async () => {
+        const revisionParams = createExpectedRevisionParams(page, getLatestPage())
+        adopt({ page: await command('pages.mutate', { op: 'rename', ...revisionParams, title: newTitle }) })
+        draft.removeAnswer(newTitle)
+      })
+    },
+
+    togglePin: () =>
+      runAction("Couldn't update item", async () => {
+        if (!page) return
+        const revisionParams = createExpectedRevisionParams(page, getLatestPage())
+        adopt({ page: await command('pages.mutate', { op: 'pin', ...revisionParams, pinned: !page.pinned }) })
+      }),
+
+    trashOutput() {
+      const ifStillHere = guardNavigation()
+      return runAction("Couldn't move to trash", async () => {
+        if (!output) return
+        await command('pages.outputState', { outputId: output.id, action: 'trash' })
+        ifStillHere(leaveScreen)
+      })
+    },
+
+    requestEdit(instruction: string): void {
+      const { reference, fullPrompt } = buildSpaceEditPrompt({ id, title, kind, path }, instruction)
+      if (sourceChat) openChatWithDraft(computer?.id, sourceChat, reference, instruction)
+      else openNewChatWithDraft(computer?.id, fullPrompt)
+    },
+  }
+}

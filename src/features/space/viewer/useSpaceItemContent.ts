@@ -1,0 +1,54 @@
+// The content of the one item that a viewer shows, at once when it was read before.
+import { useMemo } from 'react'
+import { CachedQuery, queryCacheOf } from '@/features/connection/cachedQuery'
+import { usePairingCache } from '@/features/connection/pairingCache'
+import { reportRefusal } from '@/features/connection/reportRefusal'
+import { useConnection } from '@/features/connection/useConnection'
+import { usePolling } from '@/features/connection/usePolledQuery'
+import { useStableQuery } from '@/features/connection/useStableQuery'
+import { structuralEqual } from '@/tarn/structuralEqual'
+import { usePullToRefresh } from '@/ui/usePullToRefresh'
+import {
+  fetchSpaceItemContent,
+  isItemUnchanged,
+  type SpaceItemContent,
+  type SpaceItemReference,
+} from '../itemContent'
+
+export function useSpaceItemContent(item: SpaceItemReference) {
+  const { command } = useConnection()
+  const { id, kind, source, output, file } = item
+  const queryKey = JSON.stringify(['item', source, id, kind, file])
+  const cachedQuery = usePairingCache(queryCacheOf).getOrCreate(queryKey, () => {
+    const query: CachedQuery<SpaceItemContent> = new CachedQuery(
+      async ({ forceReload = false }: { forceReload?: boolean }) => {
+        const { data } = query.snapshot()
+        const isKnown =
+          data && !forceReload && (await isItemUnchanged(command, item, data).catch(() => false))
+        return isKnown ? data : fetchSpaceItemContent(command, item)
+      },
+      output ? { output, drafts: [] } : null,
+    )
+    return query
+  })
+  const result = useStableQuery(cachedQuery)
+  const { data, newest, showNewest } = result
+  // What agents suggest for it stands beside the text.
+  const displayed = useMemo(() => data && newest && { ...data, drafts: newest.drafts }, [data, newest])
+  const isOutdated = useMemo(() => !structuralEqual(displayed, newest), [displayed, newest])
+  // Of others, looking for news takes as long as reading them.
+  usePolling(() => (data?.page ? cachedQuery.load() : undefined))
+  const refresh = () => {
+    void cachedQuery.refresh({ forceReload: true })
+    return showNewest()
+  }
+  const pull = usePullToRefresh(refresh)
+  /** Takes over what a change answered. */
+  const adopt = (change: Partial<SpaceItemContent>) => {
+    cachedQuery.set({ drafts: [], ...cachedQuery.snapshot().data, ...change })
+    void showNewest()
+  }
+  const refused = (title: string, failure: unknown) =>
+    reportRefusal(title, failure, { before: data, current: () => cachedQuery.snapshot().data, refresh })
+  return { ...result, data: displayed, isOutdated, refresh, pull, adopt, refused }
+}

@@ -1,0 +1,80 @@
+// Tells on every screen of a stop that the computer hasn't confirmed. Only the computer's word takes it away.
+import { usePathname } from 'expo-router'
+import { useWindowDimensions, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+import { connectionBannerHeight } from '@/features/connection/ConnectionBanner'
+import { useConnection } from '@/features/connection/useConnection'
+import { useConnectionLine } from '@/features/connection/useConnectionLine'
+import { useT } from '@/i18n'
+import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendingStops'
+import { remainingWorkText } from '@/tarn/stopping/remainingWorkText'
+import { PulsingDot } from '@/ui/activity/PulsingDot'
+import { AppText } from '@/ui/text/AppText'
+import { radii, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { usePendingStopRequestStatuses } from './pendingStopStatus'
+import { usePersistPendingStopRequests } from './usePersistPendingStops'
+
+export function UnconfirmedStopRequestsBanner() {
+  const stops = usePendingStopRequestStatuses()
+  usePersistPendingStopRequests(stops)
+  const unconfirmed = [...stops].filter(([, { state }]) => state === 'unconfirmed')
+  return unconfirmed.length > 0 && <UnconfirmedStopNotice stops={new Map(unconfirmed)} />
+}
+
+function UnconfirmedStopNotice({ stops }: { stops: ReadonlyMap<string, StopRequestStatus> }) {
+  const t = useT()
+  const styles = useStyles()
+  const { onColor } = useColors()
+  const { top } = useSafeAreaInsets()
+  const { removed } = useConnection()
+  const { fontScale } = useWindowDimensions()
+  // There stands "Reconnect now", after which the stop is sent.
+  const bannerOffset = useConnectionLine() === 'none' ? 0 : connectionBannerHeight(fontScale)
+  const everything = stops.get(EMERGENCY_STOP_KEY)
+  // That screen tells it itself.
+  if (usePathname() === '/remote-screen') return null
+  const remainingText = everything
+    ? remainingWorkText(everything.left)
+    : t('Agents may still be working in {n} chat.|Agents may still be working in {n} chats.', {
+        n: stops.size,
+      })
+  return (
+    <View role="alert" style={[styles.place, { top: top + sizes.touch + space.lg + bannerOffset }]}>
+      <View style={styles.notice}>
+        <View style={styles.title}>
+          <PulsingDot color={onColor} />
+          <AppText variant="uiMedium" tone="onColor">
+            {t('Stop not confirmed')}
+          </AppText>
+        </View>
+        <AppText variant="secondary" tone="onColor">
+          {removed
+            ? remainingText
+            : t('{left} This phone will keep trying until your computer confirms the stop.', {
+                left: remainingText,
+              })}
+        </AppText>
+      </View>
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  // Nothing below it is out of reach.
+  place: {
+    position: 'absolute',
+    left: space.xl,
+    right: space.xl,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  notice: {
+    gap: space.xs,
+    maxWidth: widths.page,
+    paddingVertical: space.md,
+    paddingHorizontal: space.xl,
+    borderRadius: radii.card,
+    backgroundColor: colors.danger,
+  },
+  title: { flexDirection: 'row', alignItems: 'center', gap: space.md },
+}))

@@ -1,0 +1,46 @@
+// How the stops fare that were pressed on this phone, for whatever shows the work that they end.
+import { use, useSyncExternalStore } from 'react'
+import { t } from '@/i18n'
+import {
+  type PendingStopRequests,
+  pendingStopRequestsOf,
+  type StopRequestStatus,
+} from '@/tarn/adapter/pendingStops'
+import type { Pairing } from '@/tarn/pairing/records'
+import { adapterFor } from '../connection/phoneServices'
+import { ConnectionContext } from '../connection/useConnection'
+
+const NO_STOPS: ReadonlyMap<string, StopRequestStatus> = new Map()
+const subscribeToNothing = () => () => {}
+
+function usePendingStopsStore(): PendingStopRequests | null {
+  const source = use(ConnectionContext)
+  const read = () => source?.value().pairing ?? null
+  return findPendingStops(useSyncExternalStore(source?.subscribe ?? subscribeToNothing, read, read))
+}
+
+/** Null while unpaired, and when the phone has just left this computer. */
+function findPendingStops(pairing: Pairing | null): PendingStopRequests | null {
+  try {
+    return pairing && pendingStopRequestsOf(adapterFor(pairing))
+  } catch {
+    return null
+  }
+}
+
+export function usePendingStopRequestStatuses(): ReadonlyMap<string, StopRequestStatus> {
+  const stops = usePendingStopsStore()
+  const read = stops?.snapshot ?? (() => NO_STOPS)
+  return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, read, read)
+}
+
+/** By its `stopKey`. Null when none is pressed, or the computer has confirmed it. */
+export function usePendingStopRequestState(key: string | undefined): StopRequestStatus['state'] | null {
+  const stops = usePendingStopsStore()
+  const read = () => (key === undefined ? null : (stops?.snapshot().get(key)?.state ?? null))
+  return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, read, read)
+}
+
+/** In place of "Stop". */
+export const stopButtonLabel = (state: StopRequestStatus['state']): string =>
+  state === 'stopping' ? t('Stopping…') : t('Stop not confirmed')

@@ -1,0 +1,81 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendingStops'
+
+vi.mock('@/tarn/stopping/stopEverything', { spy: true })
+vi.mock('../connection/phoneServices', { spy: true })
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+beforeEach(() => localStorage.clear())
+
+type Pressed = ReadonlyMap<string, StopRequestStatus>
+
+function HookHost({ useStops, stops }: { useStops: (stops: Pressed) => void; stops: Pressed }) {
+  useStops(stops)
+  return null
+}
+
+/** Nothing but what was stored is left of the app that was open before. */
+async function openApp() {
+  vi.resetModules()
+  const { act } = await import('react')
+  const { createRoot } = await import('react-dom/client')
+  const { ConnectionContext } = await import('../connection/useConnection')
+  const { usePersistPendingStopRequests } = await import('./usePersistPendingStops')
+  const { stopEverything } = await import('@/tarn/stopping/stopEverything')
+  const lastStop = await import('@/tarn/stopping/lastEmergencyStopAt')
+  const { adapterFor } = await import('../connection/phoneServices')
+  vi.mocked(adapterFor).mockReturnValue({} as never)
+  const pressedAgain = vi.mocked(stopEverything).mockResolvedValue({})
+  const { syncEmergencyStopTime } = await import('../connection/storedEmergencyStopTime')
+  syncEmergencyStopTime('desk')
+  const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
+  const source = { value: () => connection, subscribe: () => () => {} }
+  const root = createRoot(document.createElement('div'))
+  const show = (stops: Pressed) =>
+    act(async () =>
+      root.render(
+        <ConnectionContext value={source as never}>
+          <HookHost useStops={usePersistPendingStopRequests} stops={stops} />
+        </ConnectionContext>,
+      ),
+    )
+  await show(new Map())
+  return { ...lastStop, pressedAgain, show }
+}
+
+test('what was written before an emergency stop is known by it also in another window, and when the app is opened again', async () => {
+  const beside = await openApp()
+  const app = await openApp()
+  app.setLastEmergencyStopAt(5000)
+  await app.show(new Map([[EMERGENCY_STOP_KEY, { state: 'stopping', left: null, pressedAt: 5000 }]]))
+  await app.show(new Map())
+  window.dispatchEvent(new Event('storage'))
+  expect([beside, await openApp()].map(each => each.lastEmergencyStopAt())).toEqual([5000, 5000])
+})
+
+test('a stop that an agent never obeyed is known to have got there when the app is opened again', async () => {
+  const pressedAt = Date.now()
+  for (const control of [true, false]) {
+    const app = await openApp()
+    await app.show(
+      new Map([[EMERGENCY_STOP_KEY, { state: 'unconfirmed', left: { control, chats: 1 }, pressedAt }]]),
+    )
+    const { pressedAgain } = await openApp()
+    expect(pressedAgain.mock.lastCall?.[1]).toEqual({ pressedAt, isAnswered: !control })
+  }
+})
+
+test('a stop that waits in one window outlives what is stopped in another one', async () => {
+  const pressedAt = Date.now()
+  const stop: StopRequestStatus = { state: 'unconfirmed', left: null, pressedAt }
+  const [app, beside] = [await openApp(), await openApp()]
+  await app.show(new Map([[EMERGENCY_STOP_KEY, stop]]))
+  await beside.show(new Map([['chat:a', stop]]))
+  await beside.show(new Map())
+  const { pressedAgain } = await openApp()
+  expect(pressedAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
+  await app.show(new Map())
+  pressedAgain.mockClear()
+  expect((await openApp()).pressedAgain).not.toHaveBeenCalled()
+})

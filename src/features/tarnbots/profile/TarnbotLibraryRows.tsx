@@ -1,0 +1,64 @@
+// Files and notes that a Tarnbot keeps, as rows that open them.
+
+import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
+import { useT } from '@/i18n'
+import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
+import { isUnavailable, type OrUnavailable } from '@/tarn/unavailableParts'
+import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
+import { SettingsRow } from '@/ui/settings/SettingsPage'
+import { relativeTime } from '@/ui/time/timeLabels'
+import { useComputerTime } from '@/ui/time/useComputerTime'
+import { openLibraryItem } from './openLibraryItem'
+
+interface TarnbotLibraryRowsProps {
+  tarnbotId: string
+  items: readonly LibraryItem[]
+  /** The library's folder on the computer. Notes lie in none. */
+  root?: string
+  /** Its own notes: their names need no ending. */
+  areNotes?: boolean
+}
+
+export function TarnbotLibraryRows({
+  tarnbotId,
+  items,
+  root = '',
+  areNotes = false,
+}: TarnbotLibraryRowsProps) {
+  const now = useComputerTime()
+  return (
+    <SettingsCard>
+      {items.map(item => (
+        <SettingsRow
+          key={item.id}
+          icon={areNotes ? 'note' : item.isDir ? 'folder' : 'file'}
+          label={areNotes ? item.name.replace(/\.md$/, '') : item.name}
+          value={item.isDir || !item.updatedAt ? undefined : relativeTime(item.updatedAt, now)}
+          onPress={() => openLibraryItem(item, { tarnbotId, root, items })}
+        />
+      ))}
+    </SettingsCard>
+  )
+}
+
+interface TarnbotNotesProps {
+  tarnbotId: string
+  notes: OrUnavailable<readonly LibraryItem[]>
+  onRetry: () => unknown
+}
+
+/** Nothing at all when it keeps none. */
+export function TarnbotNotes({ tarnbotId, notes, onRetry }: TarnbotNotesProps) {
+  const t = useT()
+  if (!isUnavailable(notes) && notes.length === 0) return null
+  return (
+    <>
+      <SettingsHeading>{t('Its notes')}</SettingsHeading>
+      {isUnavailable(notes) ? (
+        <MissingContentNotice reason={notes.unreadBecause} onRetry={onRetry} />
+      ) : (
+        <TarnbotLibraryRows areNotes tarnbotId={tarnbotId} items={notes} />
+      )}
+    </>
+  )
+}

@@ -1,3 +1,0 @@
-/** For what the computer must be there for: it shows, and takes no touches. */
-export const offlineLook = (offline: boolean) =>
-  offline ? ({ 'aria-disabled': true, style: { opacity: 0.4, pointerEvents: 'none' } } as const) : {}

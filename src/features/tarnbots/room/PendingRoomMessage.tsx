@@ -1,0 +1,32 @@
+// What the user said in a room and the computer doesn't have yet. It can still be taken back.
+import { View } from 'react-native'
+import { OutboxCancel, outgoingContent, useOutgoingFiles } from '@/features/sessions/outgoing'
+import { UserAttachmentGrid } from '@/features/transcript/cards/UserAttachmentGrid'
+import { PendingLine } from '@/features/transcript/rows/PendingLine'
+import type { RoomMember } from '@/tarn/adapter/records'
+import type { PendingMessageState } from '@/tarn/conversation/types'
+import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import { OwnMessageBubble } from './RoomBubble'
+
+const cancelMessage = (id: string) => outgoingContent.outbox.cancelOutgoing(id)
+
+interface PendingRoomMessageProps {
+  message: OutgoingMessage
+  pending: PendingMessageState
+  members: readonly RoomMember[]
+}
+
+export function PendingRoomMessage({ message, pending, members }: PendingRoomMessageProps) {
+  const { id, conversationId, text } = message
+  const local = useOutgoingFiles(conversationId).get(outboxTurnId(id)) ?? message.attachments
+  return (
+    <OutboxCancel value={cancelMessage}>
+      <View style={{ marginTop: 16 }}>
+        {local.length > 0 && <UserAttachmentGrid local={local} />}
+        <OwnMessageBubble entry={{ text, files: [] }} members={members} />
+        <PendingLine id={outboxTurnId(id)} state={pending} files={local} />
+      </View>
+    </OutboxCancel>
+  )
+}

@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { systemClock } from '@/tarn/clock'
+import type { RoomView } from '@/tarn/tarnbots/tarnbotRooms'
+import { RoomViewStore } from './roomViewStore'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const room = (name: string, working = false) => ({ name, working }) as RoomView
+
+test('a working room is read every second, a quiet one every five, and none that nobody looks at', async () => {
+  let working = true
+  const read = vi.fn(async () => room('crew', working))
+  const stop = new RoomViewStore(systemClock, read).startPolling()
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(read).toHaveBeenCalledTimes(4)
+  working = false
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(read).toHaveBeenCalledTimes(6)
+  stop()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(read).toHaveBeenCalledTimes(6)
+})
+
+test('a late answer changes nothing, and a failed reading keeps what is known', async () => {
+  const responses: PromiseWithResolvers<RoomView>[] = []
+  const reader = new RoomViewStore(systemClock, () => {
+    const answer = Promise.withResolvers<RoomView>()
+    responses.push(answer)
+    return answer.promise
+  })
+  const readings = [reader.refresh(), reader.refresh()]
+  responses[1]?.resolve(room('new'))
+  responses[0]?.resolve(room('old'))
+  await Promise.all(readings)
+  expect(reader.snapshot().view?.name).toBe('new')
+
+  const failing = reader.refresh()
+  responses[2]?.reject(new Error('away'))
+  await failing
+  expect(reader.snapshot()).toMatchObject({ view: { name: 'new' }, error: { message: 'away' } })
+})

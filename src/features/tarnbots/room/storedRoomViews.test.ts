@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest'
+import { systemClock } from '@/tarn/clock'
+import { ComputerStores } from '@/tarn/computerStore'
+import type { RoomView } from '@/tarn/tarnbots/tarnbotRooms'
+import { RoomViewStore } from './roomViewStore'
+import { createIdleRoomView, readStoredRoomView, storeRoomViewOnPhone } from './storedRoomViews'
+
+const ada = { id: 'ada', name: 'Ada', icon: 'tarnbot-pebble', color: 'violet' }
+
+function roomWith(id: string, lines: readonly string[]): RoomView {
+  const entries = lines.map((text, place) => ({
+    id: `${id} ${place}`,
+    text,
+    at: place,
+    member: place % 2 ? ada : null,
+    own: place % 2 === 0,
+    streaming: false,
+    files: [{ id: 'a', name: 'plan.md', ref: { path: 'docs/plan.md' } }],
+  }))
+  const said = { lastMessage: '', lastCarries: null, lastActiveAt: 7 }
+  const room = {
+    id,
+    name: id,
+    section: '',
+    responder: 'lead',
+    members: [ada],
+    working: true,
+    waiting: false,
+    ...said,
+  }
+  return { ...createIdleRoomView(room), working: true, held: [ada], entries }
+}
+
+test('the rooms that were looked into last open with their last lines, at rest', () => {
+  const texts = new Map<string, string>()
+  const store = {
+    get: (key: string) => texts.get(key) ?? null,
+    set: (key: string, text: string) => void texts.set(key, text),
+    remove: (key: string) => void texts.delete(key),
+    keys: () => [...texts.keys()],
+  }
+  const computerStore = new ComputerStores(store).of('computer')
+  const watch = roomWith('watch', ['Who has the night?', 'I do.'])
+  storeRoomViewOnPhone(computerStore, watch)
+  expect(readStoredRoomView(computerStore, 'watch')).toEqual({ ...watch, working: false, held: [] })
+  // Told that nobody asks, the room would put half an answer away.
+  expect(readStoredRoomView(computerStore, 'watch')?.question).toBeUndefined()
+  storeRoomViewOnPhone(computerStore, roomWith('long', Array(200).fill('x'.repeat(9000))))
+  expect(readStoredRoomView(computerStore, 'long')?.entries.map(({ id }) => id)).toEqual([
+    'long 196',
+    'long 197',
+    'long 198',
+    'long 199',
+  ])
+  for (const id of ['a', 'b', 'c']) storeRoomViewOnPhone(computerStore, roomWith(id, ['hello']))
+  expect(readStoredRoomView(computerStore, 'watch')).toBeNull()
+})
+
+test('a room that is gone when it is read for the first time shows no old lines', async () => {
+  const gone = Object.assign(new Error('gone'), { code: 'room_not_found' })
+  const read = vi.fn().mockRejectedValueOnce(new Error('no link')).mockRejectedValueOnce(gone)
+  const reader = new RoomViewStore(systemClock, read, roomWith('watch', ['hello']))
+  await reader.refresh()
+  expect(reader.snapshot().view?.entries).toHaveLength(1)
+  await reader.refresh()
+  expect(reader.snapshot()).toEqual({ view: null, error: gone })
+})

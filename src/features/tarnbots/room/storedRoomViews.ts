@@ -1,0 +1,69 @@
+// The rooms that were looked into last, so that they open at once, and without the computer too.
+
+import { storedRoomFieldShapes, storedRoomMemberShape } from '@/features/roster/roomsStore'
+import type { RoomMember, TarnbotRoom } from '@/tarn/adapter/records'
+import type { ComputerStore } from '@/tarn/computerStore'
+import { fileEntryShape } from '@/tarn/files/shapes'
+import { flag, id, list, number, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import type { RoomEntry, RoomView } from '@/tarn/tarnbots/tarnbotRooms'
+
+const STORE_NAME = 'tarnbot room views'
+const MAX_ROOMS = 4
+const MAX_MESSAGES = 30
+/** Of all lines of a room: the phone's store has to take them in one piece. */
+const MAX_CHARS = 40_000
+
+type StoredRoomView = TarnbotRoom & Pick<RoomView, 'projectId' | 'entries'>
+
+const entryShape: Shape<RoomEntry> = record({
+  id,
+  text: or(text, ''),
+  at: or(number, 0),
+  member: or<RoomMember | null>(storedRoomMemberShape, null),
+  own: or(flag, false),
+  streaming: or(flag, false),
+  files: or(list(fileEntryShape), []),
+})
+const storedViewsShape: Shape<StoredRoomView[]> = list(
+  record({ ...storedRoomFieldShapes, projectId: or(text, ''), entries: or(list(entryShape), []) }),
+)
+
+/** What can be said of a room while nobody tells what its members do. */
+export const createIdleRoomView = (room: TarnbotRoom & Partial<StoredRoomView>): RoomView => ({
+  projectId: '',
+  entries: [],
+  ...room,
+  working: false,
+  waiting: false,
+  deliveries: [],
+  held: [],
+})
+
+export function readStoredRoomView(
+  computerStore: Pick<ComputerStore, 'read'>,
+  roomId: string,
+): RoomView | null {
+  const room = computerStore.read(STORE_NAME, storedViewsShape)?.find(each => each.id === roomId)
+  return room ? createIdleRoomView(room) : null
+}
+
+export function storeRoomViewOnPhone(
+  computerStore: Pick<ComputerStore, 'read' | 'write'>,
+  view: RoomView,
+): void {
+  const { deliveries: _, held: __, question: ___, ...room } = view
+  const others =
+    computerStore.read(STORE_NAME, storedViewsShape)?.filter(({ id: other }) => other !== view.id) ?? []
+  const entries = entriesToStore(view.entries)
+  computerStore.write(STORE_NAME, [{ ...room, entries }, ...others].slice(0, MAX_ROOMS))
+}
+
+function entriesToStore(entries: readonly RoomEntry[]): RoomEntry[] {
+  const last = entries.filter(({ streaming }) => !streaming).slice(-MAX_MESSAGES)
+  let charsLeft = MAX_CHARS
+  const from = last.findLastIndex(({ text: said }) => {
+    charsLeft -= said.length
+    return charsLeft < 0
+  })
+  return last.slice(from + 1)
+}

@@ -1,0 +1,66 @@
+// Makes the Tarnbot on the computer, once.
+
+import { useState } from 'react'
+import { useConnection } from '@/features/connection/useConnection'
+import { createChatTitleFormatter } from '@/features/sessions/trackChatTitle'
+import { t } from '@/i18n'
+import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { trackStillHere } from '@/ui/navigation/guardNavigation'
+import {
+  areInstructionsValid,
+  instructionsOrTemplateDefault,
+  isTarnbotNameValid,
+  type TarnbotDraft,
+} from './tarnbotDraft'
+
+export interface TarnbotCreationState {
+  busy: boolean
+  /** Of the Tarnbot that was made. */
+  tarnbotId: string | null
+  failure: string | null
+  run: () => void
+}
+
+/** `onFailedAfterClose` is for wishes that failed when their page had been closed. */
+export function useTarnbotCreation(
+  draft: TarnbotDraft,
+  onCreated: () => void,
+  onFailedAfterClose: () => void,
+): TarnbotCreationState {
+  const { command, refresh } = useConnection()
+  const [busy, setBusy] = useState(false)
+  const [createdId, setCreatedId] = useState<string | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+
+  const run = async () => {
+    if (busy || !isTarnbotNameValid(draft) || !areInstructionsValid(draft)) return
+    const isStillHere = trackStillHere()
+    setBusy(true)
+    setFailure(null)
+    const { name, face, color, model } = draft
+    try {
+      const params = {
+        name: name.trim(),
+        face,
+        color,
+        instructions: instructionsOrTemplateDefault(draft),
+        ...(model && { harness: model.harness, model: model.id }),
+      }
+      const { tarnbotId } = await command('tarnbot.create', params)
+      await refresh()
+      haptics.success()
+      setCreatedId(tarnbotId)
+      onCreated()
+    } catch (reason) {
+      setFailure(detailedFailure(reason))
+      if (!isStillHere()) {
+        onFailedAfterClose()
+        tell(t('Setup didn’t finish'), reason, createChatTitleFormatter(name.trim()))
+      }
+    }
+    setBusy(false)
+  }
+  return { busy, tarnbotId: createdId, failure, run: () => void run() }
+}

@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { Text } from '@/ui/text/Text'
+import { advanceTime, renderRows, unmount } from '../testing/renderRows'
+import { blockPressesBriefly, PRESS_BLOCK_MS, PressBlocker } from './PressBlocker'
+
+vi.useFakeTimers()
+afterEach(unmount)
+
+test('while rows give way to others after a press, a second tap meets none of them', async () => {
+  await renderRows(
+    <PressBlocker>
+      <Text testID="row">Another row</Text>
+    </PressBlocker>,
+  )
+  const acceptsPresses = () => {
+    const rows = document.querySelector('[data-testid="row"]')?.parentElement
+    return rows && getComputedStyle(rows).pointerEvents !== 'none'
+  }
+  expect(acceptsPresses()).toBe(true)
+  await act(async () => blockPressesBriefly())
+  await advanceTime(PRESS_BLOCK_MS - 1)
+  expect(acceptsPresses()).toBe(false)
+  await advanceTime(1)
+  expect(acceptsPresses()).toBe(true)
+})

@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import type { ReactNode } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Turn } from '@/tarn/conversation/types'
+import { deleteLocalMessage } from '../menus/deletedMessages'
+import { renderRows, unmount } from '../testing/renderRows'
+import { Transcript } from './Transcript'
+
+vi.mock('expo-router', () => ({ useIsFocused: () => true, useRouter: () => ({}) }))
+const list = vi.hoisted(() => ({ standsAtBottom: false }))
+vi.mock('@/platform/chatScroll', () => ({
+  chatScrollKeepsPosition: false,
+  whenLayoutVisible: () => () => {},
+  ChatRow: ({ children }: { children: ReactNode }) => children,
+  ChatScrollView(props: typeof list & { children: ReactNode }) {
+    list.standsAtBottom = props.standsAtBottom
+    return props.children
+  },
+}))
+afterEach(unmount)
+
+const turn: Turn = { id: 'q1', items: [{ type: 'user', id: 'q1', text: 'Go', at: 1 }], copyText: '' }
+
+test('kept turns stand at the bottom from the start, unless they are a whole chat', async () => {
+  await renderRows(<Transcript turns={[turn]} />)
+  expect(list.standsAtBottom).toBe(true)
+  await renderRows(<Transcript turns={[{ ...turn, stampAt: 1 }]} />)
+  expect(list.standsAtBottom).toBe(false)
+})
+
+test('what stands before a turn that is hidden is not offered to be tried again', async () => {
+  const failed: Turn = { ...turn, items: [{ type: 'notice', id: 'n', text: 'No luck', error: true }] }
+  const show = (...turns: Turn[]) =>
+    renderRows(<Transcript sessionId="chat" turns={turns} onRetry={async () => {}} />)
+  const isRetryOffered = () => document.body.textContent?.includes('Retry')
+  deleteLocalMessage('chat', 'q2')
+  await show(failed)
+  expect(isRetryOffered()).toBe(true)
+  await show(failed, { ...turn, id: 'q2', items: [{ type: 'user', id: 'q2', text: 'Again', at: 2 }] })
+  expect(isRetryOffered()).toBe(false)
+})

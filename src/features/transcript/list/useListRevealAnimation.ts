@@ -1,0 +1,47 @@
+// The list fades in once it stands where it should; what can wait until then waits.
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Platform } from 'react-native'
+import { createTransitionGate } from '@/features/markdown/transitionGate'
+import type { FadeInViewHandle } from '@/platform/fadeInView'
+import { markOpen, renderDone, renderStart } from '@/ui/perf/chatOpenTimeProbe'
+import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/animationTimings'
+
+/** From the first sight to slow work in the rows. */
+const GATE_SETTLE_MS = 48
+const REVEAL_MS = 280
+const REVEAL_RISE = 10
+/** Steep at first: the words can be read two frames after the fade began. */
+const REVEAL_CURVE = [0.16, 1, 0.3, 1] as const
+
+/** `isInstant` when there is nothing to wait for. */
+export function useListRevealAnimation(isInstant: boolean) {
+  const reduceMotion = useReduceMotion()
+  const [gate] = useState(createTransitionGate)
+  const [opened] = useState(() => ({ current: false }))
+  const view = useRef<FadeInViewHandle>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const [renderStartedAt] = useState(renderStart)
+  useLayoutEffect(() => {
+    markOpen('tx-layout')
+    renderDone(renderStartedAt, 'first')
+  }, [renderStartedAt])
+  const reveal = () => {
+    opened.current = true
+    view.current?.show()
+    markOpen('settled')
+    timer.current = setTimeout(gate.markSettled, GATE_SETTLE_MS)
+  }
+  return {
+    gate,
+    opened,
+    reveal,
+    hide: () => view.current?.hide(),
+    view: {
+      ref: view,
+      duration: isInstant || Platform.OS === 'android' ? 0 : resolveMotionDuration(REVEAL_MS, reduceMotion),
+      curve: REVEAL_CURVE,
+      rise: reduceMotion ? 0 : REVEAL_RISE,
+    },
+  }
+}

@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { findButton, pressButton, renderRows, unmount } from '../testing/renderRows'
+import { OlderMessagesIndicator } from './OlderMessagesIndicator'
+import { useLoadOlderMessages } from './useLoadOlderMessages'
+
+afterEach(unmount)
+
+let pages: ReturnType<typeof useLoadOlderMessages>
+
+function ListStart({ load }: { load: () => Promise<void> }) {
+  pages = useLoadOlderMessages(true, load)
+  return <OlderMessagesIndicator state={pages.state} top={0} onRetry={pages.load} />
+}
+
+test('older turns are asked for once at a time; after a failure by a press or another pull, not by standing there', async () => {
+  const load = vi.fn(async (): Promise<void> => {
+    throw new Error('The computer is away.')
+  })
+  await renderRows(<ListStart load={load} />)
+  const reachStart = () =>
+    act(async () => {
+      pages.onNearStart()
+      pages.onNearStart()
+    })
+  await reachStart()
+  await reachStart()
+  expect(load).toHaveBeenCalledTimes(1)
+  await pressButton('Retry')
+  expect(load).toHaveBeenCalledTimes(2)
+  pages.onDragStart()
+  await reachStart()
+  expect(load).toHaveBeenCalledTimes(3)
+  load.mockResolvedValueOnce(undefined)
+  await pressButton('Retry')
+  expect(findButton('Retry')).toBeUndefined()
+})

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Turn } from '@/tarn/conversation/types'
+import { renderRows, unmount } from '../testing/renderRows'
+import { initialTurnRange } from './initialScroll'
+import { useRenderedTurns } from './useRenderedTurns'
+
+afterEach(unmount)
+
+const turnsOf = (...ids: string[]): Turn[] => ids.map(id => ({ id, items: [], copyText: '' }))
+const manyTurns = turnsOf(...Array.from({ length: 40 }, (_, i) => `turn-${i}`))
+let list: ReturnType<typeof useRenderedTurns>
+
+function List({ turns = manyTurns }: { turns?: Turn[] }) {
+  list = useRenderedTurns(turns, 'end', to => initialTurnRange(turns, to, { busy: false, agent: false }))
+  return null
+}
+
+test('rows that are due around one place are not cut from another that the reader was led to meanwhile', async () => {
+  vi.useFakeTimers()
+  await renderRows(<List />)
+  await act(async () => list.shiftRange(undefined, { from: 'turn-4', to: 'turn-12' }, 1, 0))
+  await act(async () => list.renderAround({ turnId: 'turn-3', offset: 0 }))
+  await act(async () => list.renderMore('newer'))
+  await act(async () => vi.advanceTimersByTime(1000))
+  expect(list.range.start).toBe(3)
+  vi.useRealTimers()
+})
+
+test('the first message of a new chat stays when the next one is written, though it has another id by then', async () => {
+  for (const ids of [['waiting'], ['sent'], ['sent', 'next']]) {
+    await renderRows(<List turns={turnsOf(...ids)} />)
+    expect(list.range).toEqual({ start: 0, end: ids.length })
+  }
+})

@@ -1,0 +1,109 @@
+// What can be done with a message of the user's.
+
+import { use } from 'react'
+import { useConnectionStore } from '@/features/connection/useConnection'
+import { fieldDraft } from '@/features/sessions/fieldDrafts'
+import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
+import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
+import { useT } from '@/i18n'
+import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { clipboard } from '@/platform/clipboard'
+import { takeCapturedSelection } from '@/platform/selectableTextPressProps'
+import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
+import type { UserMessageItem } from '@/tarn/conversation/types'
+import { ChatGoneError } from '@/tarn/link/failures'
+import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
+import { promptText } from '@/ui/dialogs/textPromptState'
+import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
+import type { ChoiceItem } from '@/ui/menus/menuChoices'
+import { TranscriptConversationId, TurnRecencyContext } from '../contexts'
+import { useTranscriptActions } from '../transcriptActions'
+import { deleteLocalMessage } from './deletedMessages'
+import { isOnComputer } from './messageRules'
+import { runAfterMenuCloses } from './runAfterMenuCloses'
+
+interface UserMessageMenuProps {
+  item: UserMessageItem
+  /** Its turn still works or writes. */
+  isTurnRunning: boolean
+  open: boolean
+  onClose: () => void
+}
+
+export function UserMessageMenu({
+  item: { id, text, pending },
+  isTurnRunning,
+  open,
+  onClose,
+}: UserMessageMenuProps) {
+  const t = useT()
+  const actions = useTranscriptActions()
+  const conversationId = use(TranscriptConversationId)
+  const isNewestTurn = use(TurnRecencyContext) === 'open'
+  const connection = useConnectionStore()
+  const trackTitle = useTrackChatTitle(conversationId)
+  const draftKey = useChatDraftKey(conversationId)
+  const newChatDraftKey = useChatDraftKey()
+  const copy = () => void clipboard.writeText(takeCapturedSelection() || text).catch(() => {})
+  const entries: ChoiceItem[] = [{ label: t('Copy'), icon: 'copy', onPress: copy }]
+  if (actions && !pending && isOnComputer(id)) {
+    const editedText = fieldDraft(`message:${id}`)
+    const edit = async () => {
+      const title = t('Edit and resend')
+      const next = await promptText({
+        title,
+        initial: text,
+        confirm: t('Send'),
+        multiline: true,
+        draft: editedText,
+      })
+      if (!next || next === text.trim()) return
+      // The link may have broken while he wrote. Half a minute later nobody knows any more what the answer is about.
+      if (!connection.value().connected)
+        return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
+      const formatTitle = trackTitle()
+      const visibleText = removeInvisibleCharacters(next)
+      try {
+        await actions.editAndResend(id, visibleText)
+      } catch (failure) {
+        const isChatGone = failure instanceof ChatGoneError
+        if (!isChatGone && !(failure instanceof ChangedSinceSeenError))
+          return reportFailure(t('Couldn’t send'), failure, formatTitle)
+        outgoingContent.drafts.restoreToDraft(isChatGone ? newChatDraftKey : draftKey, {
+          text: visibleText,
+          attachments: [],
+        })
+        const explanation = t(
+          'This chat has new messages, so your edit wasn’t sent. Your text is now in the message field.',
+        )
+        tell(t('Couldn’t send'), isChatGone ? new ChatGoneError() : explanation)
+      }
+      editedText.removeAnswer(next)
+    }
+    // Words that couldn't leave, in a chat that has gone on since, would be out of reach.
+    if ((isNewestTurn && !isTurnRunning) || (open && editedText.read())) {
+      entries.push({
+        label: t('Edit and resend'),
+        icon: 'edit',
+        onPress: () => runAfterMenuCloses(() => void edit()),
+      })
+    }
+    const { fork } = actions
+    if (fork) {
+      const forkHere = () => {
+        const formatTitle = trackTitle()
+        fork(id).catch(error => reportFailure(t("Couldn't fork this chat"), error, formatTitle))
+      }
+      entries.push({ label: t('Fork chat from here'), icon: 'branch', onPress: forkHere })
+    }
+  }
+  if (conversationId && !pending) {
+    entries.push({
+      label: t('Hide on this phone'),
+      icon: 'trash',
+      destructive: true,
+      onPress: () => deleteLocalMessage(conversationId, id),
+    })
+  }
+  return <ChoiceSheet open={open} onClose={onClose} title={t('Your message')} sections={[entries]} />
+}

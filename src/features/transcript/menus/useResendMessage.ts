@@ -1,0 +1,36 @@
+// Sends the message of a turn again, in place of what came of it.
+
+import { useT } from '@/i18n'
+import type { Turn } from '@/tarn/conversation/types'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import { haptics } from '@/ui/haptics'
+import { useOneAtATime } from '@/ui/useOneAtATime'
+import { useTranscriptActions } from '../transcriptActions'
+import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
+import { retryTarget } from './messageRules'
+
+/**
+ * Null when the turn has no such message. One that others followed is said anew at the end of the chat: the computer
+ * would drop what came after it.
+ */
+export function useResendMessage(
+  turn: Turn,
+  hasNewerTurn = false,
+): { busy: boolean; send: () => void } | null {
+  const t = useT()
+  const actions = useTranscriptActions()
+  const { busy, run } = useOneAtATime({
+    minBusyMs: MIN_USER_REACTION_MS,
+    trackTitle: useTrackCurrentChatTitle(),
+  })
+  const target = retryTarget(turn)
+  if (!actions || !target) return null
+  const send = () =>
+    void run(t('Couldn’t try again'), () => {
+      haptics.send()
+      return hasNewerTurn
+        ? actions.sendFollowUp(target.text)
+        : actions.editAndResend(target.messageId, target.text)
+    })
+  return { busy, send }
+}

@@ -1,0 +1,43 @@
+// What a turn's token counts say of its context window.
+import { type Language, messagesFrom } from '@/i18n'
+import type { TurnContextWindow } from '@/tarn/conversation/metrics'
+import type { TurnMetrics } from '@/tarn/conversation/types'
+import { clampUsagePercent, usedPercentFromRatio } from '@/tarn/usage/usagePercent'
+import { formatMetricCount } from '@/tarn/words/turnMetrics'
+
+const translate = messagesFrom({ tokens: { en: '{count} tokens', zh: '{count} 个 token' } })
+
+interface ContextMeter {
+  usedPercent: number
+  subtitle?: string
+}
+
+/** Null when nothing is known of the window. The share that the agent reported wins over a computed one. */
+export function contextMeter(
+  metrics: TurnMetrics,
+  { contextWindowTokens = 0, contextUsedPercent }: TurnContextWindow,
+  language: Language,
+): ContextMeter | null {
+  if (contextUsedPercent === undefined && contextWindowTokens <= 0) return null
+  const context = contextTokens(metrics)
+  const total = countTurnTokens(metrics)
+  const count =
+    contextWindowTokens > 0
+      ? `${formatMetricCount(context)}/${formatMetricCount(contextWindowTokens)}`
+      : total > 0 && formatMetricCount(total)
+  return {
+    usedPercent:
+      contextUsedPercent === undefined
+        ? usedPercentFromRatio(context, contextWindowTokens)
+        : clampUsagePercent(contextUsedPercent),
+    ...(count && { subtitle: translate(language, 'tokens', { count }) }),
+  }
+}
+
+function contextTokens({ inputTokens = 0, cacheReadTokens = 0, cacheWriteTokens = 0 }: TurnMetrics): number {
+  return inputTokens + cacheReadTokens + cacheWriteTokens
+}
+
+export function countTurnTokens(metrics: TurnMetrics): number {
+  return contextTokens(metrics) + (metrics.outputTokens ?? 0)
+}

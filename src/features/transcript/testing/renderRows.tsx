@@ -1,0 +1,110 @@
+// Draws rows in a chat whose computer answers as a test wants, and presses what a reader would press.
+import { act, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
+import { vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
+import { TranscriptConversationId, type TurnRecency, TurnRecencyContext } from '../contexts'
+import { type TranscriptActions, TranscriptActionsContext } from '../transcriptActions'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+// The test's browser calls every movement that ends early a failure.
+setReduceMotionPreference('on')
+
+/** Pictures stay on their way. */
+export const connection = {
+  era: {},
+  deviceKey: 'computer',
+  connected: true,
+  command: () => new Promise<never>(() => {}),
+} as Partial<ConnectionValue> as ConnectionValue
+const computer = { subscribe: () => () => {}, value: () => connection }
+
+const mockSuccess = () => vi.fn(async () => {})
+
+export function createChatActions(overrides: Partial<TranscriptActions> = {}) {
+  return {
+    stopTask: mockSuccess(),
+    retry: mockSuccess(),
+    editAndResend: mockSuccess(),
+    delivery: vi.fn(async () => 'ok' as const),
+    stop: mockSuccess(),
+    fork: mockSuccess(),
+    connectPlugin: vi.fn(async () => ({})),
+    sendFollowUp: mockSuccess(),
+    dismissPluginSuggestion: mockSuccess(),
+    ...overrides,
+  } satisfies TranscriptActions
+}
+
+let root: ReturnType<typeof createRoot> | undefined
+
+/** Without actions the rows stand outside a chat. */
+export async function renderRows(
+  rows: ReactNode,
+  actions: TranscriptActions | null = null,
+  position: TurnRecency = 'open',
+): Promise<void> {
+  if (!root) {
+    const host = document.createElement('div')
+    document.body.append(host)
+    root = createRoot(host)
+  }
+  await act(async () =>
+    root?.render(
+      <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
+        <ConnectionContext value={computer}>
+          <TranscriptActionsContext value={actions}>
+            <TranscriptConversationId value={actions ? 'chat' : undefined}>
+              <TurnRecencyContext value={position}>{rows}</TurnRecencyContext>
+            </TranscriptConversationId>
+          </TranscriptActionsContext>
+        </ConnectionContext>
+      </SafeAreaInsetsContext>,
+    ),
+  )
+}
+
+export function unmount(): void {
+  act(() => root?.unmount())
+  root = undefined
+  document.body.replaceChildren()
+}
+
+export const advanceTime = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms))
+
+/** Sheets stand beside the rows. */
+export const pageText = () => document.body.textContent ?? ''
+
+const hasLabel = (name: string) => (element: Element) =>
+  (element.getAttribute('aria-label') ?? element.textContent) === name
+
+export function findButton(name: string): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>('[role=button], [role=radio]')]
+    .filter(hasLabel(name))
+    .at(-1)
+}
+
+export async function pressButton(name: string): Promise<void> {
+  const found = findButton(name)
+  if (!found) throw new Error(`No button says "${name}" in: ${pageText()}`)
+  await act(async () => found.click())
+}
+
+/** As a mouse asks for the menu of what says this. */
+export async function openContextMenu(label: string): Promise<void> {
+  const [found] = [...document.querySelectorAll<HTMLElement>('[dir=auto]')].filter(element =>
+    element.textContent?.includes(label),
+  )
+  await act(async () => {
+    found?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+  })
+}
+
+/** The entries of the open menu. */
+export const menuEntries = () =>
+  [...document.querySelectorAll('[aria-modal=true] [role=button]')]
+    .map(element => element.getAttribute('aria-label') ?? element.textContent)
+    .filter(label => label !== 'Close menu')

@@ -1,0 +1,345 @@
+// A newer computer says things in its records that this phone can't read. What the phone saves back has them still,
+// wherever they stood.
+import type { AutomationTask } from '@tarn/shared/automations/task'
+import { expect, test } from 'vitest'
+import type { ModelSelection } from '@/tarn/live/records'
+import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
+import { matchesRequestedValues } from '@/tarn/structuralEqual'
+import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
+import { asList, asRecord } from '@/tarn/tools/payloadValues'
+import { formFromTask, type TaskForm } from './automations/form/taskForm'
+import { changedFieldsToSaveRequest } from './automations/form/taskSaveInput'
+import { draftModel } from './models/modelSettings'
+
+const UNKNOWN = { newer: ['than', 'this', 'phone'] }
+
+/** Copies of a value, each with one thing in it that the phone doesn't know, and where that stands. */
+function* withUnknownFields(value: unknown, place = ''): Generator<[place: string, copy: unknown]> {
+  if (place) yield [place, typeof value === 'object' ? 'newer' : UNKNOWN]
+  if (Array.isArray(value)) {
+    yield [`${place} first`, [UNKNOWN, ...value]]
+    yield [`${place} last`, [...value, { type: 'newer', ...UNKNOWN }]]
+    for (const [at, item] of value.entries())
+      for (const [where, copy] of withUnknownFields(item, `${place}.${at}`))
+        yield [where, value.with(at, copy)]
+  } else if (typeof value === 'object' && value !== null) {
+    yield [`${place}.newer`, { ...value, ...UNKNOWN }]
+    for (const [name, held] of Object.entries(value))
+      for (const [where, copy] of withUnknownFields(held, `${place}.${name}`))
+        yield [where, { ...value, [name]: copy }]
+  }
+}
+
+/** With another value where these names lead. */
+function withValueAt(value: unknown, [name = '', ...deeper]: readonly string[], changed: unknown): unknown {
+  const held = Array.isArray(value) ? value[Number(name)] : asRecord(value)[name]
+  const next = deeper.length > 0 ? withValueAt(held, deeper, changed) : changed
+  return Array.isArray(value) ? value.with(Number(name), next) : { ...asRecord(value), [name]: next }
+}
+
+const modelSelection = {
+  provider: 'codex',
+  instanceId: 'codex-work',
+  model: 'gpt',
+  options: { effort: 'low', tokenBudget: 32_000 },
+}
+
+const task = {
+  id: 'task',
+  projectId: 'shop',
+  name: 'Ships',
+  prompt: 'Which ships are expected?',
+  schedule: { type: 'weekly', timeOfDay: '07:00', dayOfWeek: 2, timezone: 'UTC' },
+  enabled: true,
+  runtimeMode: 'auto',
+  worktreeMode: 'auto',
+  acknowledgedRisks: ['local-checkout'],
+  modelSelection,
+  createdAt: '2026-05-01T08:00:00Z',
+}
+
+const watching = {
+  ...task,
+  schedule: { type: 'interval', everySeconds: 900 },
+  watch: {
+    mode: 'on-change',
+    sources: [
+      { type: 'folder', path: '/logs' },
+      { type: 'web', url: 'https://a.example', format: 'html' },
+    ],
+    state: { op: 'crossed', field: 'price', below: 10 },
+    eventFilter: {
+      filter: [{ field: 'title', op: 'contains', value: 'lamp' }],
+      classify: { fire: 'The lamp is out', minConfidence: 0.8 },
+    },
+  },
+}
+
+const agent = {
+  projectId: 'ada',
+  revision: 3,
+  coordinatorName: 'Ada',
+  coordinatorModelSelection: modelSelection,
+  coordinatorProviderOptions: { search: true },
+  workerRouting: { environment: 'local', modelSelection },
+  limits: { maxConcurrentWorkers: 8 },
+  goal: 'Count the ships',
+  coordinatorIcon: 'star',
+  coordinatorColor: 'blue',
+  autoMemoryEnabled: true,
+}
+
+const settings = {
+  skills: { disabled: ['charts', 'maps'] },
+  officialPlugins: {
+    uninstalled: ['guide', 'mail'],
+    dismissedSuggestions: [{ pluginId: 'mail', dismissedAt: '2026-05-01T08:00:00Z' }],
+  },
+}
+
+interface SaveContext {
+  computer: ScriptedComputer
+  request: (name: string, params: object) => Promise<unknown>
+}
+
+/** What is changed in the form, where it shows what the task has there. */
+const saveForm =
+  (shown: Partial<TaskForm>, changeOf: (task: AutomationTask) => Partial<TaskForm>) =>
+  async ({ computer, request }: SaveContext, held: unknown) => {
+    computer.setLists([sampleProject({ id: 'shop' })])
+    computer.link.respond('automation.list', () => ({ definitions: [held], runs: [] }))
+    computer.link.respond('automation.update', () => held)
+    const [known] = ((await request('automations.list', {})) as { tasks: AutomationTask[] }).tasks
+    const fresh = known && formFromTask(known, '')
+    const changes =
+      fresh &&
+      matchesRequestedValues(fresh, shown) &&
+      changedFieldsToSaveRequest({ ...fresh, ...changeOf(known) }, fresh)
+    if (changes) await request('automations.save', changes)
+  }
+
+const saveInChat =
+  (name: string, params: object) =>
+  async ({ computer, request }: SaveContext, held: unknown) => {
+    const thread = sampleThread({ modelSelection: held as ModelSelection })
+    computer.setLists([sampleProject({ id: thread.projectId })], [thread])
+    if (computer.adapter.live.threads.size > 0) await request(name, { conversationId: thread.id, ...params })
+  }
+
+const saveAgent =
+  (name: string, params: object) =>
+  async ({ computer, request }: SaveContext, held: unknown) => {
+    computer.setLists([sampleProject({ id: 'ada', title: 'Ada', kind: 'group' })])
+    computer.link.respond('projectAgent.getOverview', () => ({ config: held }))
+    computer.link.respond('projectAgent.configure', () => ({}))
+    await request(name, params).catch(() => {})
+  }
+
+const saveSettings =
+  (name: string, params: object) =>
+  async ({ computer, request }: SaveContext, held: unknown) => {
+    computer.link.respond('server.getSettings', () => held)
+    computer.link.respond('server.updateSettings', () => ({}))
+    await request(name, params).catch(() => {})
+  }
+
+interface SaveCase {
+  record: object
+  save: (phone: SaveContext, held: unknown) => Promise<unknown>
+  /** The request that tells the computer. */
+  tag: string
+  expected: (held: unknown) => object
+}
+
+const modelSettings = { effort: 'high' }
+const withEffort = (held: unknown) => withValueAt(held, ['options', 'effort'], 'high')
+/** What has to be told again with every change of an agent. All else stays by itself. */
+function requiredAgentFields(held: unknown): object {
+  const { coordinatorModelSelection, coordinatorProviderOptions, workerRouting, limits, goal } =
+    asRecord(held)
+  return { coordinatorModelSelection, coordinatorProviderOptions, workerRouting, limits, goal }
+}
+const watchOf = (held: unknown) => asRecord(held).watch
+const listIn = (held: unknown, area: string, name: string) => asList(asRecord(asRecord(held)[area])[name])
+const containingAll = (items: readonly unknown[]) => expect.arrayContaining([...items])
+
+test.each<[string, SaveCase]>([
+  [
+    'the day of a task',
+    {
+      record: task,
+      save: saveForm({ dayOfWeek: 2 }, () => ({ dayOfWeek: 4 })),
+      tag: 'automation.update',
+      expected: held => ({ id: 'task', schedule: withValueAt(asRecord(held).schedule, ['dayOfWeek'], 4) }),
+    },
+  ],
+  [
+    'how often a task looks',
+    {
+      record: watching,
+      save: saveForm({ watchIntervalSeconds: 900 }, () => ({ watchIntervalSeconds: 300 })),
+      tag: 'automation.update',
+      expected: held => ({
+        id: 'task',
+        schedule: withValueAt(asRecord(held).schedule, ['everySeconds'], 300),
+      }),
+    },
+  ],
+  [
+    'how sure a watch has to be',
+    {
+      record: watching,
+      save: saveForm({ watchClassifyFire: 'The lamp is out', watchMinConfidence: 0.8 }, () => ({
+        watchMinConfidence: 0.9,
+      })),
+      tag: 'automation.update',
+      expected: held => ({
+        id: 'task',
+        watch: withValueAt(watchOf(held), ['eventFilter', 'classify', 'minConfidence'], 0.9),
+      }),
+    },
+  ],
+  [
+    'what a watch waits for',
+    {
+      record: watching,
+      save: saveForm({ watchClassifyFire: 'The lamp is out' }, () => ({ watchClassifyFire: '' })),
+      tag: 'automation.update',
+      expected: held => {
+        const { classify: _, ...rest } = asRecord(asRecord(watchOf(held)).eventFilter)
+        return { id: 'task', watch: withValueAt(watchOf(held), ['eventFilter'], rest) }
+      },
+    },
+  ],
+  [
+    'the folder that is watched',
+    {
+      record: watching,
+      save: saveForm({ watchFolderPath: '/logs' }, () => ({ watchFolderPath: '/lamps' })),
+      tag: 'automation.update',
+      expected: held => {
+        const sources = asList(asRecord(watchOf(held)).sources)
+        const place = sources.findIndex(source => asRecord(source).path === '/logs')
+        return { id: 'task', watch: withValueAt(watchOf(held), ['sources', String(place), 'path'], '/lamps') }
+      },
+    },
+  ],
+  [
+    'how hard a task thinks',
+    {
+      record: task,
+      save: saveForm({}, known => ({ model: { ...draftModel({}, known, null)!, modelSettings } })),
+      tag: 'automation.update',
+      expected: held => ({ id: 'task', modelSelection: withEffort(asRecord(held).modelSelection) }),
+    },
+  ],
+  [
+    'nothing of a chat that is written to',
+    {
+      record: modelSelection,
+      save: saveInChat('conversation.send', { text: 'Good evening' }),
+      tag: 'orchestration.dispatchCommand',
+      expected: held => ({ type: 'thread.turn.start', modelSelection: held }),
+    },
+  ],
+  [
+    'how hard a chat thinks',
+    {
+      record: modelSelection,
+      save: saveInChat('session.configure', { modelSettings }),
+      tag: 'orchestration.dispatchCommand',
+      expected: held => ({ type: 'thread.meta.update', modelSelection: withEffort(held) }),
+    },
+  ],
+  [
+    'the name of a Tarnbot',
+    {
+      record: agent,
+      save: saveAgent('tarnbot.update', { tarnbotId: 'ada', name: 'Eve' }),
+      tag: 'projectAgent.configure',
+      expected: held => ({ ...requiredAgentFields(held), coordinatorName: 'Eve' }),
+    },
+  ],
+  [
+    'the goal of a project',
+    {
+      record: agent,
+      save: saveAgent('projectHubs.configure', {
+        hubId: 'ada',
+        goal: { text: 'Count the boats', seen: undefined },
+      }),
+      tag: 'projectAgent.configure',
+      expected: held => {
+        const { coordinatorName, coordinatorIcon, coordinatorColor } = asRecord(held)
+        return {
+          ...requiredAgentFields(held),
+          coordinatorName,
+          coordinatorIcon,
+          coordinatorColor,
+          goal: 'Count the boats',
+        }
+      },
+    },
+  ],
+  [
+    'which skills are off',
+    {
+      record: settings,
+      save: saveSettings('apps.setEnabled', {
+        ref: { kind: 'skill', provider: 'codex', name: 'winds', path: '/winds' },
+        enabled: false,
+      }),
+      tag: 'server.updateSettings',
+      expected: held => ({
+        skills: { disabled: containingAll([...listIn(held, 'skills', 'disabled'), 'winds']) },
+      }),
+    },
+  ],
+  [
+    'which plugins were taken away',
+    {
+      record: settings,
+      save: saveSettings('apps.disconnect', { ref: { kind: 'official', pluginId: 'tides' } }),
+      tag: 'server.updateSettings',
+      expected: held => ({
+        officialPlugins: { uninstalled: [...listIn(held, 'officialPlugins', 'uninstalled'), 'tides'] },
+      }),
+    },
+  ],
+  [
+    'which suggestions were dismissed',
+    {
+      record: settings,
+      save: saveSettings('apps.dismissSuggestion', { pluginId: 'tides', dismissed: true }),
+      tag: 'server.updateSettings',
+      expected: held => ({
+        officialPlugins: {
+          dismissedSuggestions: containingAll(listIn(held, 'officialPlugins', 'dismissedSuggestions')),
+        },
+      }),
+    },
+  ],
+])('%s is changed', async (_, { record, save, tag, expected }) => {
+  let saved = 0
+  for (const [place, held] of withUnknownFields(record)) {
+    const computer = new ScriptedComputer(FEATURE_MODULES)
+    await save({ computer, request: (name, params) => computer.adapter.request(name, params) }, held)
+    const request = computer.link.requests.findLast(each => each.tag === tag)
+    if (!request) continue
+    expect([place, request.payload]).toEqual([place, expect.objectContaining(expected(held))])
+    saved++
+  }
+  expect(saved).toBeGreaterThan(4)
+})
+
+test('a document that can’t be read is no empty one, over which something could be written', async () => {
+  const computer = new ScriptedComputer(FEATURE_MODULES)
+  const reply = { head: { revision: 3 }, document: { content: UNKNOWN, revision: 3 } }
+  computer.link.respond('projectAgent.readDocument', () => reply)
+  computer.link.respond('projectAgent.listDocuments', () => ({ documents: [{ logicalPath: 'notes.md' }] }))
+  const hub = { hubId: 'ada', logicalPath: 'notes.md' }
+  await expect(computer.adapter.request('projectHubs.readDocument', hub)).rejects.toThrow()
+  const soul = { tarnbotId: 'ada', file: 'soul' }
+  await expect(computer.adapter.request('tarnbot.file', soul)).rejects.toThrow()
+})

@@ -1,0 +1,45 @@
+// One limit by itself, with what else there is to say about it.
+import { useT } from '@/i18n'
+import type { UsageCard } from '@/tarn/usage/usageRows'
+import { Section } from '@/ui/choices/Section'
+import { PageSheet } from '@/ui/sheets/PageSheet'
+import { type UsageMeter, UsageMeterCard } from './UsageMeterCard'
+import { findUpdatedMeter } from './usageLabels'
+
+export interface SelectedUsageMeter {
+  meter: UsageMeter
+  /** The section that it was chosen in. */
+  groupTitle?: string
+}
+
+interface UsageMeterDetailProps extends SelectedUsageMeter {
+  cards: readonly UsageCard[]
+}
+
+export function UsageMeterDetail({ meter, groupTitle, cards }: UsageMeterDetailProps) {
+  const { onPress: _, detailLines, ...staticMeter } = findUpdatedMeter(meter, cards)
+  const card = <UsageMeterCard meters={[staticMeter]} lines={detailLines} />
+  return groupTitle ? <Section title={groupTitle}>{card}</Section> : card
+}
+
+interface UsageMeterSheetProps {
+  selected: SelectedUsageMeter | null
+  cards: readonly UsageCard[]
+  onClose: () => void
+}
+
+/** Open while a meter is selected. */
+export function UsageMeterSheet({ selected, cards, onClose }: UsageMeterSheetProps) {
+  const t = useT()
+  return (
+    <PageSheet
+      open={selected !== null}
+      onClose={onClose}
+      maxHeight="70%"
+      title={selected?.meter.label || t('Usage details')}
+      testID="usage-meter-sheet"
+    >
+      {selected && <UsageMeterDetail {...selected} cards={cards} />}
+    </PageSheet>
+  )
+}

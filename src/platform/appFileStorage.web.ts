@@ -1,0 +1,49 @@
+// The browser's twin: kept files lie in its database. They are read through object addresses, which end with the
+// page, so that every run makes new ones.
+import { browserDatabase } from './browserDatabase.web'
+
+const objectUrls = new Map<string, string>()
+
+async function blobAt(uri: string): Promise<Blob> {
+  const response = await fetch(uri)
+  if (!response.ok) throw new Error('The file can no longer be read.')
+  return response.blob()
+}
+
+function revokeUrl(name: string): void {
+  const url = objectUrls.get(name)
+  if (url) URL.revokeObjectURL(url)
+  objectUrls.delete(name)
+}
+
+export const appFileStorage = {
+  async save(name: string, uri: string): Promise<void> {
+    await browserDatabase.put('files', name, await blobAt(uri))
+    revokeUrl(name)
+  },
+
+  async uriOf(name: string): Promise<string | null> {
+    const known = objectUrls.get(name)
+    if (known) return known
+    const blob = await browserDatabase.get('files', name)
+    if (!(blob instanceof Blob)) return null
+    const url = objectUrls.get(name) ?? URL.createObjectURL(blob)
+    objectUrls.set(name, url)
+    return url
+  },
+
+  async remove(name: string): Promise<void> {
+    revokeUrl(name)
+    await browserDatabase.remove('files', name)
+  },
+
+  names: async (): Promise<string[]> => (await browserDatabase.keys('files')).map(String),
+
+  async sizeOf(uri: string): Promise<number | null> {
+    try {
+      return (await blobAt(uri)).size
+    } catch {
+      return null
+    }
+  },
+}

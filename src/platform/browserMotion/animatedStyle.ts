@@ -1,0 +1,72 @@
+// Styles that follow values. React draws a view once with the first style; from then on the browser's own element
+// is written to, and React, which still knows the first one, never puts an old one back.
+import { useLayoutEffect, useState } from 'react'
+import { watchSharedValues } from './sharedValue'
+
+export type StyleProperties = Record<string, unknown>
+
+const UNITLESS_PROPERTIES = new Set([
+  'opacity',
+  'zIndex',
+  'flex',
+  'flexGrow',
+  'flexShrink',
+  'scale',
+  'scaleX',
+  'scaleY',
+])
+
+export function toCssValue(property: string, value: unknown): string {
+  // [{ translateX: 8 }, { scale: 2 }] becomes "translateX(8px) scale(2) ".
+  if (Array.isArray(value)) {
+    let steps = ''
+    for (const step of value) for (const move in step) steps += `${move}(${toCssValue(move, step[move])}) `
+    return steps
+  }
+  return typeof value === 'number' && !UNITLESS_PROPERTIES.has(property) ? `${value}px` : String(value)
+}
+
+export class AnimatedStyleUpdater {
+  private readonly currentCss: Record<string, string> = {}
+  private readonly views = new Set<HTMLElement>()
+  private hasChanged = false
+
+  constructor(initial: StyleProperties) {
+    for (const name in initial) this.currentCss[name] = toCssValue(name, initial[name])
+  }
+
+  update(style: StyleProperties): void {
+    for (const name in style) {
+      const css = toCssValue(name, style[name])
+      if (this.currentCss[name] === css) continue
+      this.currentCss[name] = css
+      this.hasChanged = true
+      for (const view of this.views) Reflect.set(view.style, name, css)
+    }
+  }
+
+  attach(view: HTMLElement): void {
+    this.views.add(view)
+    // One that comes later was drawn with the first style too.
+    if (this.hasChanged) Object.assign(view.style, this.currentCss)
+  }
+
+  detach(view: HTMLElement): void {
+    this.views.delete(view)
+  }
+}
+
+/** By the first style, which is what views are given. */
+export const styleUpdaters = new WeakMap<object, AnimatedStyleUpdater>()
+
+export function useAnimatedStyle<S extends StyleProperties>(getStyle: () => S): S {
+  const [{ first, moving }] = useState(() => {
+    // Of its own: what is returned may be a constant that others return too.
+    const first = { ...getStyle() }
+    const moving = new AnimatedStyleUpdater(first)
+    styleUpdaters.set(first, moving)
+    return { first, moving }
+  })
+  useLayoutEffect(() => watchSharedValues(getStyle, now => moving.update(now)), [moving, getStyle])
+  return first
+}

@@ -1,2 +1,0 @@
-/** Dragging a list puts the keyboard away. */
-export const dismissByDrag = 'on-drag' as const

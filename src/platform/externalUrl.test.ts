@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { requireMailOrPhoneUrl, requireWebUrl } from './externalUrl'
+import { linkingApi } from './platformLinks'
+
+test.each([
+  'tel:+1',
+  'javascript:alert(1)',
+  'tarn://pair',
+  ' https://a.example',
+  'https:a.example',
+  '',
+  'file:///etc',
+])('an address from outside opens nothing but web pages: %j', async url => {
+  expect(() => requireWebUrl(url)).toThrow()
+  await expect(linkingApi.open(url)).rejects.toThrow("isn't a valid web address")
+})
+
+test('web pages, mail and phone numbers have their own way', () => {
+  expect(requireWebUrl('HTTPS://a.example/x')).toBe('HTTPS://a.example/x')
+  expect(requireMailOrPhoneUrl('mailto:a@b.example')).toBe('mailto:a@b.example')
+  expect(() => requireMailOrPhoneUrl('https://a.example')).toThrow()
+})

@@ -1,8 +1,0 @@
-// Whether a field may take the focus without having been touched. On phones the keyboard would come with it.
-
-export const isFocusFree = (): boolean => false
-
-/** Until the result is called. */
-export const whenAboutToType =
-  (_begin: () => void): (() => void) =>
-  () => {}

@@ -1,2 +1,0 @@
-// The browser's twin: a mouse button, and a touch that becomes one, would take the focus, and close the keyboard.
-export const keepsFocus: object = { onMouseDown: (event: Event) => event.preventDefault() }

@@ -1,0 +1,20 @@
+// Where a view stands in the window; null for one that isn't there.
+import type { ComponentRef } from 'react'
+import type { View } from 'react-native'
+
+export interface WindowRect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export type ViewHandle = ComponentRef<typeof View>
+
+export function measureInWindow(view: ViewHandle): Promise<WindowRect | null> {
+  return new Promise(resolve => {
+    view.measureInWindow((x, y, width, height) => {
+      resolve(x || y || width || height ? { x, y, width, height } : null)
+    })
+  })
+}

@@ -1,2 +1,0 @@
-/** For a hold that opens something of the system's, or copies: phones do so while the finger is still down. */
-export const onceLifted = (act: () => void): (() => void) => act

@@ -1,4 +1,0 @@
-import type { ViewStyle } from 'react-native'
-
-/** For a view whose size doesn't come from what stands in it. */
-export const OWN_LAYOUT: ViewStyle = {}

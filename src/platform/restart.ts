@@ -1,4 +1,0 @@
-// Begins the app anew, as if it had been closed and opened.
-import { reloadAppAsync } from 'expo'
-
-export const restart = (): void => void reloadAppAsync()

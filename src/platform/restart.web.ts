@@ -1,2 +1,0 @@
-// A browser begins anew at the home: the address it was at may be what the app can't show.
-export const restart = (): void => window.location.assign('/')

@@ -1,0 +1,2 @@
+// Phones close an app without asking it.
+export function setConfirmBeforeUnload(_isNeeded: boolean): void {}

@@ -1,0 +1,11 @@
+// Sections in the phone's system trace.
+import { Systrace } from 'react-native'
+
+export const performanceTracer = {
+  begin(section: string): boolean {
+    if (!Systrace.isEnabled()) return false
+    Systrace.beginEvent(section)
+    return true
+  },
+  end: (): void => Systrace.endEvent(),
+}

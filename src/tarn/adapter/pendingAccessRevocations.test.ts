@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { unreachableError } from '../link/failures'
+import { settle } from '../testing/manualClock'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+
+const ASKS = { hubId: 'harbour', runtimeMode: 'approval-required' }
+
+test('rights that are taken back as the app ends are gone when it is there again, unless the user heard that it failed', async () => {
+  const asked: object[] = []
+  let answer: () => Promise<object> = () => new Promise(() => {})
+  const configure = (_: unknown, params: object) => {
+    asked.push(params)
+    return answer()
+  }
+  const start = (kept?: Map<string, string>) =>
+    new ScriptedComputer([{ methods: { 'projectHubs.configure': configure } }], kept)
+
+  const first = start()
+  const wishes = { ...ASKS, goal: { text: 'Half a sentence' } }
+  void first.adapter.request('projectHubs.configure', wishes)
+  void first.adapter.request('projectHubs.configure', { hubId: 'pier', runtimeMode: 'full-access' })
+  first.setLists([])
+  await settle()
+  expect(asked.splice(0)).toHaveLength(2)
+
+  answer = () => Promise.reject(unreachableError())
+  const second = start(first.storedTexts)
+  expect(asked).toEqual([])
+  second.setLists([])
+  await settle()
+  answer = async () => ({})
+  second.switchConnection()
+  await settle()
+  expect(asked.splice(0)).toEqual([ASKS, ASKS])
+
+  answer = () => Promise.reject(unreachableError())
+  await expect(second.adapter.request('projectHubs.configure', ASKS)).rejects.toThrow()
+  start(first.storedTexts).setLists([])
+  await settle()
+  expect(asked).toEqual([ASKS])
+})
+
+test.each([
+  ['full-access', 1],
+  ['approval-required', 0],
+])(
+  '“Approve for me” takes the place of more, and not of what a task has by then: %s',
+  async (runtimeMode, times) => {
+    const asked: object[] = []
+    const save = (_: unknown, params: object) => {
+      asked.push(params)
+      return new Promise<object>(() => {})
+    }
+    const start = (kept?: Map<string, string>) =>
+      new ScriptedComputer([{ methods: { 'automations.save': save } }], kept)
+    const first = start()
+    void first.adapter.request('automations.save', { id: 'task', runtimeMode: 'auto' })
+    await settle()
+    asked.length = 0
+
+    const second = start(first.storedTexts)
+    const task = { id: 'task', projectId: 'p', name: 'Lamp', prompt: 'Light it', enabled: true, runtimeMode }
+    const modelSelection = { provider: 'claudeAgent', model: 'default' }
+    const definitions = [
+      { ...task, worktreeMode: 'auto', modelSelection, schedule: { type: 'manual' }, createdAt: '' },
+    ]
+    second.link.respond('automation.list', () => ({ definitions, runs: [] }))
+    second.setLists([])
+    await settle()
+    expect(asked).toHaveLength(times)
+  },
+)

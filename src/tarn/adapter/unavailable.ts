@@ -1,7 +1,0 @@
-// The answer to everything that this phone can't ask of the computer.
-import { copy } from '../copy'
-import { TarnRpcError } from '../link/failures'
-
-export function unavailable(code?: string): TarnRpcError {
-  return new TarnRpcError(copy.unavailable, code)
-}

@@ -1,0 +1,67 @@
+// Where things are on the computer: the home folder, the folder for chats, and the project that holds chats
+// without a project.
+
+import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHome'
+import { type ChatHomeServices, chatHomeResolver, createRepeatedProbe } from '../projects/chatHomeResolver'
+import { nullable, record, text } from '../shapes/shapes'
+import type { Computer } from './computer'
+
+const config = record({ homeDir: nullable(text), chatWorkspaceRoot: nullable(text) })
+
+const RETRY_MS = 60_000
+
+export class WorkspacePathsCache {
+  /** Null until the computer told its home folder. */
+  paths: WorkspacePaths | null = null
+  /** The id of the project for chats without one; it is made when there is none. */
+  readonly chatHome: () => Promise<string>
+  private pendingRead: Promise<WorkspacePaths> | null = null
+  private readForListsAt = 0
+  private readonly computer: Computer
+
+  constructor(computer: Computer) {
+    this.computer = computer
+    this.chatHome = chatHomeResolver(chatHomeBindings(computer))
+  }
+
+  readPaths(): Promise<WorkspacePaths> {
+    if (this.paths) return Promise.resolve(this.paths)
+    this.pendingRead ??= this.fetchPaths().finally(() => {
+      this.pendingRead = null
+    })
+    return this.pendingRead
+  }
+
+  /** For lists, which do without: they wait at most once a minute, and never fail for it. */
+  async readPathsForLists(): Promise<void> {
+    const now = this.computer.phone.clock.now()
+    if (this.paths || now - this.readForListsAt <= RETRY_MS) return
+    this.readForListsAt = now
+    await this.readPaths().catch(() => null)
+  }
+
+  private async fetchPaths(): Promise<WorkspacePaths> {
+    const { homeDir = null, chatWorkspaceRoot = null } = await this.computer.query(
+      'server.getConfig',
+      {},
+      config,
+    )
+    const paths = { homeDir, chatWorkspaceRoot }
+    if (paths.homeDir) this.paths = paths
+    return paths
+  }
+}
+
+function chatHomeBindings(computer: Computer): ChatHomeServices {
+  return {
+    ready: () => computer.live.whenShellReady(),
+    projects: () => computer.live.projects.values(),
+    threads: () => computer.live.threads.values(),
+    paths: () => computer.workspacePaths(),
+    newId: () => computer.phone.newId(),
+    create: home => computer.dispatch({ type: 'project.create', ...home }),
+    markChat: projectId =>
+      computer.dispatch({ type: 'project.meta.update', projectId, kind: 'chat', title: CHAT_HOME_TITLE }),
+    appears: createRepeatedProbe(computer.phone.clock),
+  }
+}

@@ -1,0 +1,241 @@
+import { MCP_CONNECTOR_PRESETS } from '@tarn/shared/mcpConnectors'
+import { expect, test } from 'vitest'
+import type { Language } from '@/i18n'
+import { readValue } from '../shapes/shapes'
+import { connectorItems } from './connectorItems'
+import { tarnCatalogFallbackPluginItems, tarnOfficialDefaultAppItems } from './official/officialItems'
+import { inferPluginOrigin, marketplaceSources, pluginItems } from './pluginItems'
+import type { AppItem } from './records'
+import {
+  type AppToolkit,
+  type McpConnectorRecord,
+  mcpConnectorShape,
+  pluginListingShape,
+  skillsCatalogShape,
+} from './shapes'
+import { skillItems, withSkillSwitched } from './skillItems'
+import { appConnection, appItems, appShelf } from './toolkitItems'
+
+const NO_SERVICES = { installed: [], skills: [] }
+const byId = (items: readonly AppItem[]) => new Map(items.map(item => [item.id, item]))
+
+// ---- Connectors and services
+
+const connector = (fields: object) =>
+  readValue(mcpConnectorShape, { status: 'connected', ...fields }, 'test') as McpConnectorRecord
+
+test('every preset and service is listed where it is offered', () => {
+  const global = connectorItems([], NO_SERVICES, 'global')
+  expect(global.map(({ id }) => id)).toEqual([
+    ...MCP_CONNECTOR_PRESETS.filter(({ region }) => !region).map(({ id }) => `connector:${id}`),
+    'service:douyin',
+  ])
+  const inChina = byId(connectorItems([], NO_SERVICES, 'cn', 'zh'))
+  expect(inChina.size).toBe(24 + 15)
+  expect(inChina.get('connector:luckin')).toBeUndefined()
+  expect(inChina.get('service:lark')).toMatchObject({ category: 'productivity', state: 'available' })
+  expect(inChina.get('service:lark')?.description).toMatch(/^用飞书/)
+  expect(inChina.get('service:lark')?.requirements).toMatch(/^需要/)
+})
+
+test('what the computer has already is listed anywhere', () => {
+  const amap = connector({ connectorId: 'c1', presetId: 'amap', serverName: 'amap_2' })
+  const items = byId(connectorItems([amap], { installed: ['lark'], skills: [] }, 'global'))
+  expect(items.get('connector:amap')).toMatchObject({
+    state: 'connected',
+    serverName: 'amap_2',
+    skillName: 'amap-maps',
+    signIn: 'fields',
+    ref: { kind: 'connector', presetId: 'amap', connectorId: 'c1' },
+  })
+  expect(items.get('service:lark')?.state).toBe('connected')
+})
+
+test('a second connector to a service, and one to an unlisted service, are there by their address', () => {
+  const items = byId(
+    connectorItems(
+      [
+        connector({ connectorId: 'a', presetId: 'linear' }),
+        connector({ connectorId: 'b', presetId: 'linear', url: 'https://mcp.linear.app/mcp', name: 'Mine' }),
+        connector({ connectorId: 'c', presetId: 'luckin', status: 'needs-auth', usesOwnOAuthApp: true }),
+      ],
+      NO_SERVICES,
+      'global',
+    ),
+  )
+  expect(items.get('connector:linear')?.ref).toMatchObject({ connectorId: 'a' })
+  expect(items.get('connector:custom:b')).toMatchObject({
+    name: 'Mine',
+    address: 'https://mcp.linear.app/mcp',
+  })
+  expect(items.get('connector:custom:c')).toMatchObject({ state: 'attention', signIn: 'ownApp' })
+})
+
+test('a key that was typed into an address is shown nowhere', () => {
+  const url = 'https://mcp.example.com/?q=1&api_key=secret-1'
+  const [item] = connectorItems([connector({ connectorId: 'a', url })], NO_SERVICES, 'global').filter(
+    ({ address }) => address,
+  )
+  const { ref, ...shown } = item as AppItem
+  expect(shown).toMatchObject({ description: 'https://mcp.example.com/?q=1', icon: { host: 'example.com' } })
+  expect(JSON.stringify(shown)).not.toContain('secret')
+  // Without it, the connector could not be connected again.
+  expect(ref).toMatchObject({ custom: { url } })
+})
+
+// ---- Hosted apps
+
+const toolkit = (slug: string, more: Partial<AppToolkit> = {}): AppToolkit => ({
+  slug,
+  name: slug,
+  description: ' Mail ',
+  categories: [],
+  signIn: 'managed',
+  ...more,
+})
+const connection = (connectionId: string, status: string, createdAt: string) => ({
+  connectionId,
+  toolkitSlug: 'mail',
+  status,
+  createdAt,
+})
+
+test('of an app’s connections, the active one counts, then the newest', () => {
+  const old = connection('old', 'active', '2026-01')
+  const newer = connection('newer', 'pending', '2026-02')
+  const gone = connection('gone', 'inactive', '2026-03')
+  expect(appConnection([newer, old, gone], 'mail')).toBe(old)
+  expect(appConnection([{ ...old, status: 'expired' }, newer], 'mail')).toBe(newer)
+  expect(appItems([toolkit('mail')], [gone])[0]).toMatchObject({
+    state: 'available',
+    ref: { connectionId: null },
+  })
+  expect(appItems([toolkit('mail')], [connection('x', 'expired', '')])[0]?.state).toBe('attention')
+})
+
+test('the first six apps are featured, and each stands on the shelf of its first known category', () => {
+  const items = appItems(
+    Array.from({ length: 7 }, (_, place) => toolkit(`app-${place}`)),
+    [],
+  )
+  expect(items.map(({ featured }) => featured)).toEqual([true, true, true, true, true, true, false])
+  expect(appShelf(['Unheard of', ' Images  &\tDesign '])).toBe('creativity')
+  expect(appShelf(['constructor'])).toBe('other')
+  const [odd] = appItems([toolkit('a', { signIn: 'telepathy', logoUrl: 'tarn://pair' })], [])
+  expect(odd).toMatchObject({ icon: {}, description: 'Mail' })
+  expect(odd).not.toHaveProperty('signIn')
+})
+
+// ---- Plugins
+
+const readListing = (value: object) => {
+  const parsed = readValue(pluginListingShape, value, 'test')
+  if (!parsed) throw new Error('no listing')
+  return parsed
+}
+
+test.each([
+  [{ installed: true, enabled: true }, 'connected'],
+  [{ installed: true }, 'disabled'],
+  [{ installPolicy: 'INSTALLED_BY_DEFAULT', availability: 'DISABLED_BY_ADMIN' }, 'connected'],
+  [{ availability: 'DISABLED_BY_ADMIN' }, 'unavailable'],
+  [{ installPolicy: 'NOT_AVAILABLE' }, 'unavailable'],
+  [{}, 'available'],
+])('a plugin with %j is %s', (fields, state) => {
+  const plugins = [{ id: 'a', name: 'a', ...fields }]
+  const [item] = pluginItems('codex', 'Codex', readListing({ marketplaces: [{ name: 'm', plugins }] }))
+  expect(item?.state).toBe(state)
+})
+
+test('a plugin is listed once, from the first marketplace that has it', () => {
+  const plugin = (name: string, shown = {}) => ({ id: `${name}@m`, name, interface: shown })
+  const all = readListing({
+    marketplaces: [
+      { name: 'OpenAI-curated', path: null, plugins: [plugin('store')] },
+      {
+        name: 'mine',
+        path: '/home/me/plugins',
+        interface: { displayName: 'Mine' },
+        plugins: [plugin('a', { websiteUrl: 'https://www.a.example/x', capabilities: ['Write'] })],
+      },
+      { name: 'codex-team', path: '/work/.tarn/plugins/x', plugins: [plugin('a'), plugin('b')] },
+    ],
+    featuredPluginIds: ['b@m'],
+  })
+  const items = pluginItems('codex', 'Codex', all)
+  expect(items).toMatchObject([
+    {
+      id: 'plugin:codex:a@m',
+      origin: 'personal',
+      source: 'Mine · Codex',
+      icon: { host: 'a.example' },
+      links: [{ label: 'website', url: 'https://www.a.example/x' }],
+      keywords: ['Write'],
+      featured: false,
+    },
+    { id: 'plugin:codex:b@m', origin: 'workspace', source: 'Codex', featured: true },
+  ])
+  expect(marketplaceSources('codex', 'Codex', all)).toMatchObject([
+    { displayName: 'OpenAI-curated', isBuiltIn: true, pluginCount: 1, path: null },
+    { displayName: 'Mine', isBuiltIn: false },
+    { isBuiltIn: false, pluginCount: 2 },
+  ])
+})
+
+test.each([
+  [{ name: 'mine', path: null }, 'official'],
+  // Whoever adds a source chooses its name.
+  [{ name: 'tarn-security', path: '/x' }, 'personal'],
+  [{ name: 'OFFICIAL', path: '/x' }, 'personal'],
+  [{ name: 'codex-a', path: 'C:\\work\\.Agents\\a' }, 'workspace'],
+  [{ name: 'tarn-catalog', path: '/home/me/.cache/catalog' }, 'official'],
+  [{ name: 'tarn-catalog', path: '/work/.agents/x' }, 'workspace'],
+])('the plugins of %j are %s', (marketplace, origin) => {
+  expect(inferPluginOrigin(marketplace, [marketplace])).toBe(origin)
+})
+
+test('of two folders that call themselves Tarn’s own neither can be told to be', () => {
+  const both = ['/one', '/other'].map(path => ({ name: 'tarn-catalog', path }))
+  expect(both.map(each => inferPluginOrigin(each, both))).toEqual(['personal', 'personal'])
+})
+
+test('the workspace’s own plugins speak the language of the app', () => {
+  const names = (language: Language) => tarnOfficialDefaultAppItems('codex', language).map(({ name }) => name)
+  expect(names('en')).toEqual(['Image Generation', 'Video Generation', 'Tarn Canvas', 'Plugin Creator'])
+  expect(names('zh')).toEqual(['生图', '生视频', 'Tarn 画布', '插件创建器'])
+  const descriptions = (language: Language) =>
+    tarnCatalogFallbackPluginItems('codex', 'Tarn', language).map(({ description }) => description)
+  expect(descriptions('en').join()).not.toMatch(/[\u4e00-\u9fff]/)
+  expect(descriptions('zh')).toHaveLength(16)
+  for (const description of descriptions('zh')) expect(description).toMatch(/[\u4e00-\u9fff]/)
+})
+
+// ---- Skills
+
+test('skills are on unless their agent or the user says otherwise', () => {
+  const { skills } = readValue(
+    skillsCatalogShape,
+    {
+      skills: [
+        { name: 'Charts', path: '/a', scope: 'Claude' },
+        { name: 'maps', path: '/b', scope: 'tarn', enabled: false },
+        { name: 'maps', path: '/b' },
+        { name: 'amap-maps', path: '/service' },
+        { name: 'notes', path: '/c', scope: 'elsewhere' },
+      ],
+    },
+    'test',
+  ) ?? { skills: [] }
+  const items = skillItems(skills, [{ path: '/service' }], [' charts '], 'codex')
+  expect(items).toMatchObject([
+    { id: 'skill:/a', state: 'disabled', source: 'Claude', ref: { provider: 'claudeAgent' } },
+    { id: 'skill:/b', state: 'disabled', manualOnly: true, source: 'Tarn', ref: { provider: 'codex' } },
+    { id: 'skill:/c', state: 'connected', source: 'elsewhere' },
+  ])
+  expect(items[0]).not.toHaveProperty('manualOnly')
+})
+
+test('a skill is switched by its name, however that is written', () => {
+  expect(withSkillSwitched(['b', 'A', ' '], 'c', false)).toEqual(['a', 'b', 'c'])
+  expect(withSkillSwitched(['b', 'A'], ' B ', true)).toEqual(['a'])
+})

@@ -1,0 +1,258 @@
+// Asks the computer for what extends its agents, one source at a time.
+import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
+import { getLanguage } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import { PROVIDER_LABELS } from '../agentProviders'
+import { fallbackIfUnsupported, isConnectionError, TarnRpcError } from '../link/failures'
+import { flag, list, or, record } from '../shapes/shapes'
+import { catchAsUnavailable, isUnavailable, valueOr } from '../unavailableParts'
+import { discoveryCwd, type ProjectParams, SLOW_REQUEST_OPTIONS, services } from './appQueries'
+import { connectorItems } from './connectorItems'
+import { isTarnDeveloperPluginInstalled } from './official/developerPlugin'
+import { isTarnGuidePluginInstalled } from './official/guidePlugin'
+import {
+  tarnCatalogFallbackPluginItems,
+  tarnDeveloperOfficialAppItem,
+  tarnGuideOfficialAppItem,
+  tarnOfficialDefaultAppItems,
+} from './official/officialItems'
+import { marketplaceSources, pluginItems } from './pluginItems'
+import { pluginProviders } from './pluginProviders'
+import type { AppItem, AppSource, AppsListing, AppsNotice } from './records'
+import { disabledSkills, uninstalledPlugins } from './settingsList'
+import {
+  appsStatusShape,
+  mcpConnectorShape,
+  type PluginListing,
+  pluginListingShape,
+  skillsCatalogShape,
+  toolkitConnectionsShape,
+  toolkitsShape,
+} from './shapes'
+import { skillItems } from './skillItems'
+import { appItems } from './toolkitItems'
+
+export function fetchAppsListing(
+  computer: Computer,
+  { source, ...project }: { source: AppSource } & ProjectParams,
+): Promise<AppsListing> {
+  switch (source) {
+    case 'connectors':
+      return listConnectors(computer)
+    case 'apps':
+      return listApps(computer)
+    case 'plugins':
+      return listPlugins(computer, project)
+    case 'skills':
+      return listSkills(computer, project)
+    default:
+      // Said by another version of a screen, if ever.
+      return Promise.reject(new TarnRpcError(`Unknown apps source: ${source}`))
+  }
+}
+
+// ---- Connectors and services
+
+const accountSessionResponse = record({ authenticated: or(flag, false) })
+
+/** As each computer told it last: what is offered there, and typed for it on its page, stays while that can't be read. */
+const signedInByComputer = new WeakMap<Computer, boolean>()
+
+async function listConnectors(computer: Computer): Promise<AppsListing> {
+  const session = computer.query('server.tarnAccount.session', {}, accountSessionResponse)
+  const [connectors, servicesState, account] = await Promise.all([
+    computer.query('server.listMcpConnectors', {}, list(mcpConnectorShape)),
+    services(computer),
+    catchAsUnavailable(session.catch(fallbackIfUnsupported({ authenticated: false }))),
+  ])
+  const unavailable = [servicesState, account].find(isUnavailable)
+  // The account belongs to a phone number of mainland China, where the everyday services are.
+  const authenticated = valueOr(account, null)?.authenticated ?? signedInByComputer.get(computer) ?? false
+  signedInByComputer.set(computer, authenticated)
+  return {
+    items: connectorItems(
+      connectors,
+      valueOr(servicesState, null),
+      authenticated ? 'cn' : 'global',
+      getLanguage(),
+    ),
+    notices: unavailable
+      ? [{ source: 'connectors', reason: 'unavailable', message: unavailable.unreadBecause }]
+      : authenticated
+        ? []
+        : [{ source: 'connectors', reason: 'account' }],
+  }
+}
+
+// ---- Hosted apps
+
+async function listApps(computer: Computer): Promise<AppsListing> {
+  const { availability } = await computer.query('tarnApps.getStatus', {}, appsStatusShape)
+  if (availability !== 'ready') return { items: [], notices: [appsNotice(availability)] }
+  try {
+    const [listed, connected] = await Promise.all([
+      computer.query('tarnApps.listToolkits', { all: true }, toolkitsShape, SLOW_REQUEST_OPTIONS),
+      computer.query('tarnApps.listConnections', {}, toolkitConnectionsShape),
+    ])
+    return { items: appItems(listed.toolkits, connected.connections), notices: [] }
+  } catch (failure) {
+    if (!(failure instanceof TarnRpcError) || !failure.code) throw failure
+    return { items: [], notices: [appsNotice(failure.code, failure.message)] }
+  }
+}
+
+const REASON_BY_CODE: ReadonlyMap<string, AppsNotice['reason']> = new Map([
+  ['authentication-required', 'signIn'],
+  ['authentication_required', 'signIn'],
+  ['login-account-required', 'account'],
+  ['apps_login_account_required', 'account'],
+  ['unconfigured', 'unconfigured'],
+  ['apps_unconfigured', 'unconfigured'],
+])
+
+function appsNotice(code: string, message?: string): AppsNotice {
+  const reason = REASON_BY_CODE.get(code) ?? 'unavailable'
+  return { source: 'apps', reason, ...(reason === 'unavailable' && message && { message }) }
+}
+
+// ---- Plugins
+
+async function listPlugins(computer: Computer, project: ProjectParams): Promise<AppsListing> {
+  const [candidates, cwd, uninstalled] = await Promise.all([
+    pluginProviders(computer),
+    discoveryCwd(computer, project),
+    catchAsUnavailable(uninstalledPlugins.read(computer)),
+  ])
+  const supported = candidates.flatMap(([provider, canList]) => (canList === true ? provider : []))
+  const providers = supported.length > 0 ? supported : ['codex']
+  const results = await Promise.all(providers.map(provider => fetchProviderPlugins(computer, provider, cwd)))
+  const language = getLanguage()
+  // Whether these two are installed is for the settings to say.
+  const officialSettings = isUnavailable(uninstalled) ? null : { officialPlugins: { uninstalled } }
+  const catalog = tarnCatalogFallbackPluginItems('codex', 'Tarn', language)
+  const bundledItems = [
+    ...(officialSettings
+      ? [tarnDeveloperOfficialAppItem(isTarnDeveloperPluginInstalled(officialSettings), language)]
+      : []),
+    ...tarnOfficialDefaultAppItems('codex', language),
+  ]
+  const localizedItems = new Map([...catalog, ...bundledItems].map(item => [item.id, item]))
+  const items = new ItemList(
+    officialSettings
+      ? [tarnGuideOfficialAppItem(isTarnGuidePluginInstalled(officialSettings), language)]
+      : [],
+  )
+  for (const { provider, label, plugins } of results) {
+    const listed = pluginItems(provider, label, plugins)
+    // The computer tells of them in English only.
+    items.add(
+      { en: listed, zh: listed.map(item => withLocalizedText(item, localizedItems.get(item.id))) }[language],
+    )
+  }
+  const listed = results.flatMap(({ plugins }) => plugins.marketplaces)
+  if (!listed.some(({ name }) => name === TARN_PLUGIN_CATALOG_MARKETPLACE_NAME)) {
+    items.addMissing(catalog)
+  }
+  items.addMissing(bundledItems)
+  return {
+    items: items.all,
+    notices: [
+      ...(isUnavailable(uninstalled)
+        ? [{ source: 'plugins', reason: 'unavailable', message: uninstalled.unreadBecause } as const]
+        : []),
+      ...candidates.flatMap(([provider, canList]) =>
+        isUnavailable(canList) ? pluginsUnavailableNotice(provider, canList.unreadBecause) : [],
+      ),
+      // An agent that was only asked because none is known has nothing to say.
+      ...(supported.length > 0 ? results.flatMap(({ notice }) => notice ?? []) : []),
+    ],
+    marketplaces: results.flatMap(({ provider, label, plugins }) =>
+      marketplaceSources(provider, label, plugins),
+    ),
+  }
+}
+
+function withLocalizedText(item: AppItem, localized: AppItem | undefined): AppItem {
+  if (!localized) return item
+  const { name, description } = localized
+  return { ...item, name, description, about: description }
+}
+
+class ItemList {
+  readonly all: AppItem[]
+  private readonly ids: Set<string>
+
+  constructor(first: AppItem[]) {
+    this.all = first
+    this.ids = new Set(first.map(({ id }) => id))
+  }
+
+  add(more: readonly AppItem[]): void {
+    for (const item of more) {
+      this.all.push(item)
+      this.ids.add(item.id)
+    }
+  }
+
+  addMissing(more: readonly AppItem[]): void {
+    this.add(more.filter(({ id }) => !this.ids.has(id)))
+  }
+}
+
+interface ProviderPlugins {
+  provider: string
+  label: string
+  plugins: PluginListing
+  notice?: AppsNotice
+}
+
+const EMPTY_LISTING: PluginListing = { marketplaces: [], marketplaceLoadErrors: [], featuredPluginIds: [] }
+
+function pluginsUnavailableNotice(provider: string, message: string): AppsNotice {
+  const label = PROVIDER_LABELS.get(provider) ?? provider
+  return { source: 'plugins', reason: 'unavailable', provider: label, message }
+}
+
+/** An agent that can't list its plugins says why, and takes nothing from the others. */
+async function fetchProviderPlugins(
+  computer: Computer,
+  provider: string,
+  cwd: { cwd?: string },
+): Promise<ProviderPlugins> {
+  const label = PROVIDER_LABELS.get(provider) ?? provider
+  try {
+    const request = { provider, ...cwd, catalog: { limit: 60 } }
+    const plugins = await computer.query(
+      'provider.listPlugins',
+      request,
+      pluginListingShape,
+      SLOW_REQUEST_OPTIONS,
+    )
+    const [loadError] = plugins.marketplaceLoadErrors
+    const hasFailed = plugins.marketplaces.length === 0 && loadError !== undefined
+    return {
+      provider,
+      label,
+      plugins,
+      ...(hasFailed && { notice: pluginsUnavailableNotice(provider, loadError.message) }),
+    }
+  } catch (failure) {
+    // With the link lost, nothing is known of any agent.
+    if (isConnectionError(failure)) throw failure
+    const message = failure instanceof Error ? failure.message : String(failure)
+    return { provider, label, plugins: EMPTY_LISTING, notice: pluginsUnavailableNotice(provider, message) }
+  }
+}
+
+// ---- Skills
+
+async function listSkills(computer: Computer, project: ProjectParams): Promise<AppsListing> {
+  const cwd = await discoveryCwd(computer, project)
+  const [{ skills }, servicesState, disabled] = await Promise.all([
+    computer.query('provider.listSkillsCatalog', cwd, skillsCatalogShape, SLOW_REQUEST_OPTIONS),
+    services(computer),
+    disabledSkills.read(computer),
+  ])
+  // Those of the services would be listed twice otherwise.
+  return { items: skillItems(skills, valueOr(servicesState, null)?.skills, disabled), notices: [] }
+}

@@ -1,0 +1,209 @@
+// What the page of an item shows beyond the list. What agents read is long, and loads only here.
+import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
+import { getLanguage } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import type { RequestOptionsWithTimeout } from '../link/checkedLink'
+import { TarnRpcError, UNSUPPORTED } from '../link/failures'
+import {
+  connectorSetup,
+  discoveryCwd,
+  marketplaceOf,
+  type ProjectParams,
+  refOf,
+  SLOW_REQUEST_OPTIONS,
+} from './appQueries'
+import { TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_PLUGIN_ID } from './official/developerPlugin'
+import { TARN_GUIDE_PLUGIN_COPY } from './official/guidePlugin'
+import { selectTextsForLanguage } from './official/officialItems'
+import type { LocalizedText, OfficialPluginCopy, OfficialSkill } from './official/officialPlugin'
+import type { AppDetail, AppRef, AppSignInMethod, ConnectorTool, CredentialField } from './records'
+import { findTarnServicePlugin } from './services/servicePlugins'
+import {
+  type ConnectFieldsResponse,
+  connectFieldsResponseShape,
+  connectorToolsShape,
+  pluginDetailShape,
+  skillFileShape,
+} from './shapes'
+import { createAppLinks } from './webUrls'
+
+interface ItemDetailParams extends ProjectParams {
+  ref: AppRef
+  signIn?: AppSignInMethod
+  connected?: boolean
+}
+
+export async function fetchItemDetail(
+  computer: Computer,
+  params: ItemDetailParams,
+  options?: RequestOptionsWithTimeout,
+): Promise<AppDetail> {
+  const ref = refOf(params.ref)
+  switch (ref.kind) {
+    case 'app':
+      return params.signIn === 'fields' ? fetchHostedAppDetail(computer, ref.slug) : {}
+    case 'connector':
+      return fetchConnectorDetail(computer, ref, params)
+    case 'service':
+      return loadServiceDetail(ref.pluginId)
+    case 'official':
+      return loadOfficialDetail(ref.pluginId)
+    case 'plugin':
+      return fetchPluginDetailByRef(computer, ref, params, options)
+    case 'skill':
+      return fetchSkillDetail(computer, ref, params, options)
+    default:
+      // A newer computer's item: its page shows what the list says.
+      return {}
+  }
+}
+
+// ---- Hosted apps
+
+async function fetchHostedAppDetail(computer: Computer, toolkitSlug: string): Promise<AppDetail> {
+  const { fields, helpUrl } = await computer.query(
+    'tarnApps.connectFields',
+    { toolkitSlug },
+    connectFieldsResponseShape,
+  )
+  return { fields: credentialFields(fields), links: createAppLinks({ docs: helpUrl }) }
+}
+
+export function credentialFields(fields: ConnectFieldsResponse['fields']): CredentialField[] {
+  return fields.map(({ name, label, description, secret, required }) => ({
+    name,
+    label: label || name,
+    ...(description?.trim() && { description: description.trim() }),
+    secret,
+    required,
+  }))
+}
+
+// ---- Connectors
+
+type RefOf<Kind extends AppRef['kind']> = Extract<AppRef, { kind: Kind }>
+
+async function fetchConnectorDetail(
+  computer: Computer,
+  { presetId, connectorId }: RefOf<'connector'>,
+  { signIn, connected }: ItemDetailParams,
+): Promise<AppDetail> {
+  const preset = findMcpConnectorPreset(presetId)
+  const usesOwnApp = preset?.requiresOwnApp === true || signIn === 'ownApp'
+  const signsInBrowser = preset ? !preset.apiKey : usesOwnApp || signIn === 'browser'
+  // Without it, the sign-in itself shows whether it ends here.
+  const [setup, tools] = await Promise.all([
+    signsInBrowser ? connectorSetup(computer).catch(() => null) : null,
+    connected && connectorId ? connectorToolsOf(computer, connectorId) : null,
+  ])
+  return {
+    ...tools,
+    ...(setup && usesOwnApp && { redirectUrl: setup.redirectUrl }),
+    ...(setup && { signInReachable: setup.signInReachable }),
+  }
+}
+
+async function connectorToolsOf(computer: Computer, connectorId: string): Promise<AppDetail> {
+  try {
+    const response = computer.query(
+      'server.listMcpConnectorTools',
+      { connectorId },
+      connectorToolsShape,
+      SLOW_REQUEST_OPTIONS,
+    )
+    const { tools, truncated } = await response
+    return { tools: connectorTools(tools), ...(truncated && { toolsTruncated: true }) }
+  } catch (failure) {
+    // The page then says nothing of tools.
+    const isOutdated = failure instanceof TarnRpcError && failure.code === UNSUPPORTED
+    return isOutdated ? { toolsNeedUpdate: true } : {}
+  }
+}
+
+export function connectorTools(tools: readonly ConnectorTool[]): ConnectorTool[] {
+  return tools.map(({ name, title, description }) => ({
+    name,
+    ...(title?.trim() && { title: title.trim() }),
+    ...(description?.trim() && { description: description.trim() }),
+  }))
+}
+
+// ---- Services and official plugins
+
+async function loadServiceDetail(pluginId: string): Promise<AppDetail> {
+  const plugin = findTarnServicePlugin(pluginId)
+  if (!plugin) return {}
+  const { createServiceSkill } = await import('./services/serviceSkills')
+  return { markdown: createServiceSkill(plugin).body }
+}
+
+async function loadOfficialDetail(pluginId: string): Promise<AppDetail> {
+  if (pluginId === TARN_DEVELOPER_PLUGIN_ID) {
+    const { TARN_DEVELOPER_SKILLS, tarnDeveloperSkillMarkdown } = await import('./official/developerSkill')
+    return officialPluginDetail(TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_SKILLS, tarnDeveloperSkillMarkdown)
+  }
+  const { TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown } = await import('./official/guideSkills')
+  return officialPluginDetail(TARN_GUIDE_PLUGIN_COPY, TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown)
+}
+
+function officialPluginDetail(
+  copies: Readonly<Record<keyof LocalizedText, OfficialPluginCopy>>,
+  skills: readonly OfficialSkill[],
+  markdownOf: (skill: OfficialSkill) => string,
+): AppDetail {
+  const { longDescription, capabilities } = selectTextsForLanguage(copies, getLanguage())
+  const [first] = skills
+  return {
+    about: longDescription,
+    ...(first && { markdown: markdownOf(first) }),
+    skills: skills.map(({ name }) => name),
+    capabilities: [...capabilities],
+  }
+}
+
+// ---- Plugins and skills
+
+async function fetchPluginDetailByRef(
+  computer: Computer,
+  ref: RefOf<'plugin'>,
+  project: ProjectParams,
+  options?: RequestOptionsWithTimeout,
+): Promise<AppDetail> {
+  const { provider, pluginName } = ref
+  const cwd = await discoveryCwd(computer, project)
+  return fetchPluginDetail(computer, { provider, pluginName, ...marketplaceOf(ref), ...cwd }, options)
+}
+
+/** What it brings, by its name and place. */
+export async function fetchPluginDetail(
+  computer: Computer,
+  request: object,
+  options?: RequestOptionsWithTimeout,
+): Promise<AppDetail> {
+  const { plugin } = await computer.query('provider.readPlugin', request, pluginDetailShape, {
+    ...SLOW_REQUEST_OPTIONS,
+    ...options,
+  })
+  const presentation = plugin.summary?.interface
+  const about = plugin.description?.trim() || presentation?.longDescription?.trim()
+  return {
+    ...(about && { about }),
+    skills: plugin.skills.map(({ name }) => name),
+    apps: plugin.apps.map(({ name }) => name),
+    servers: plugin.mcpServers,
+    capabilities: presentation?.capabilities ?? [],
+  }
+}
+
+async function fetchSkillDetail(
+  computer: Computer,
+  { provider, name, path }: RefOf<'skill'>,
+  project: ProjectParams,
+  options?: RequestOptionsWithTimeout,
+): Promise<AppDetail> {
+  const { cwd } = await discoveryCwd(computer, project)
+  if (!cwd) return {}
+  const payload = { provider, cwd, name, path }
+  const { contents } = await computer.query('provider.readSkill', payload, skillFileShape, options)
+  return { markdown: contents }
+}

@@ -1,0 +1,169 @@
+// What an approval asks for: piece by piece for its card, and whole for everyone who wants to see all that they allow.
+import { trimSpaces } from '@/i18n/visibleText'
+import { type PayloadRecord, truncate } from '../tools/payloadValues'
+import { quoteShellArgument } from '../tools/shell/unwrapShellCommand'
+import { parseJsonRecord } from '../tools/toolInput'
+import type { ApprovalTarget, PromptQuestion } from './types'
+
+const MAX_CONTENT_CHARS = 400
+const COMMAND_PREFIX = '$ '
+
+type ApprovalPrompt = Pick<PromptQuestion, 'prompt' | 'wholePrompt' | 'isCut'> & {
+  asked: readonly ApprovalTarget[]
+}
+
+export function approvalPrompt(
+  kind: string | undefined,
+  detail: string,
+  filePaths: readonly string[],
+): ApprovalPrompt {
+  const paths = filePaths.filter(path => path.trim())
+  const call = parseToolCall(detail)
+  const asked = approvalTargets(kind, detail, paths, call)
+  const prompt = shortPrompt(detail, call, asked) || paths.join('\n')
+  const isComplete = call && !call.isCut
+  const detailText = isComplete ? fullPrompt(call, asked) : call ? detail : detail.trim() ? prompt : ''
+  const unmentionedPaths = paths.filter(path => !detailText.includes(path))
+  const fullText = [detailText, unmentionedPaths.join('\n')].filter(Boolean).join('\n\n')
+  const isCut = call ? call.isCut : detail.trimEnd().endsWith('…')
+  return {
+    prompt,
+    ...(fullText && fullText !== prompt && { wholePrompt: fullText }),
+    ...(isCut && { isCut }),
+    asked,
+  }
+}
+
+interface ParsedToolCall {
+  name: string
+  input: PayloadRecord
+  /** The computer sent only the beginning of the arguments. */
+  isCut: boolean
+}
+
+/** "Edit: {…}"; null for a plain text. */
+function parseToolCall(detail: string): ParsedToolCall | null {
+  const [, name, json] = /^([\w.-]+): (\{[\s\S]*[}…])$/.exec(detail.trim()) ?? []
+  if (!name || !json) return null
+  const isCut = json.endsWith('…')
+  const completeJson = isCut ? closeTruncatedJson(json) : json
+  const input = parseJsonRecord(completeJson)
+  // Of two arguments of one name the first would be lost: a command that only looks like a call may run it.
+  return input && countQuotes(completeJson) === countQuotes(JSON.stringify(input))
+    ? { name, input, isCut }
+    : null
+}
+
+const countQuotes = (json: string) => json.replace(/\\./g, '').split('"').length
+
+/** The beginning of a record, up to somewhere within its last text. */
+const closeTruncatedJson = (json: string) =>
+  `${json.slice(0, -1).replace(/((?:^|[^\\])(?:\\\\)*)\\(?:u[\da-f]{0,3})?$/i, '$1')}…"}`
+
+const COMMAND_ARGUMENTS = ['command', 'cmd']
+const PATH_ARGUMENTS = ['file_path', 'path', 'notebook_path']
+const FOLDER_ARGUMENTS = new Set(['workdir', 'cwd', 'working_directory', 'workingDirectory', 'working_dir'])
+
+/** What may stand beside a command, and beside a path, without changing what is run or which file it is. */
+const HIDDEN_COMMAND_ARGUMENTS = new Set(
+  'description justification timeout timeout_ms yield_time_ms max_output_tokens run_in_background login tty'.split(
+    ' ',
+  ),
+)
+const HIDDEN_PATH_ARGUMENTS = new Set(
+  'description content old_string new_string replace_all edits new_source cell_id cell_type edit_mode offset limit pages'.split(
+    ' ',
+  ),
+)
+
+/** The computer itself says which files are meant; an agent's arguments may say anything. */
+function approvalTargets(
+  kind: string | undefined,
+  detail: string,
+  filePaths: readonly string[],
+  call: ParsedToolCall | null,
+): ApprovalTarget[] {
+  const line = trimSpaces(detail)
+  if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !line))
+    return filePaths.map(text => ({ is: 'path', text }))
+  if (!line) return []
+  if (call) return callTargets(kind, line, call)
+  const isMarked = line.startsWith(COMMAND_PREFIX)
+  if (kind === 'command' || isMarked)
+    return [{ is: 'command', text: isMarked ? line.slice(COMMAND_PREFIX.length) : line }]
+  // What has several lines is no single path.
+  if (line.includes('\n')) return [{ is: 'text', text: line }]
+  return [{ is: 'path', text: /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line }]
+}
+
+/** One command or one path among known company is shown by itself. Whatever else there is stays as it came. */
+function callTargets(
+  kind: string | undefined,
+  line: string,
+  { name, input, isCut }: ParsedToolCall,
+): ApprovalTarget[] {
+  const givenKeys = Object.keys(input).filter(key => input[key] !== null && input[key] !== '')
+  const subjectKeys = [...COMMAND_ARGUMENTS, ...PATH_ARGUMENTS].filter(key => givenKeys.includes(key))
+  const [subject = ''] = subjectKeys
+  const isCommand = subject ? COMMAND_ARGUMENTS.includes(subject) : kind === 'command'
+  const is = isCommand ? 'argument' : 'text'
+  // Behind the cut there may be anything, unless it went through the command itself.
+  if (isCut && !(isCommand && givenKeys.at(-1) === subject)) return [{ is, text: line }]
+  const folders = givenKeys.filter(key => isCommand && FOLDER_ARGUMENTS.has(key))
+  const [folderKey] = folders.length === 1 ? folders : []
+  // A command can look like a call: then a shell reads each of its lines, and runs what stands in its quotes.
+  const mayRunCode = (value: unknown) => kind === 'command' && /[$`]/.test(JSON.stringify(value))
+  const hasLines = kind === 'command' && line.includes('\n')
+  const hiddenArguments = isCommand ? HIDDEN_COMMAND_ARGUMENTS : HIDDEN_PATH_ARGUMENTS
+  const others = givenKeys.filter(
+    key =>
+      !subjectKeys.includes(key) &&
+      key !== folderKey &&
+      (!hiddenArguments.has(key) || mayRunCode(input[key])),
+  )
+  const shownKeys = [...subjectKeys, ...others]
+  const singleTarget = shownKeys.length === 1 && subject && !hasLines && joinCommandWords(input[subject])
+  return [
+    ...(folderKey ? [{ is: 'folder', name: folderKey, text: plainText(input[folderKey]) } as const] : []),
+    ...(subject ? [] : [{ is, text: name } as const]),
+    ...(singleTarget
+      ? [{ is: isCommand ? 'command' : 'path', text: singleTarget } as const]
+      : shownKeys.map((key): ApprovalTarget => ({ is, text: `${key}: ${plainText(input[key])}` }))),
+  ]
+}
+
+/** Some agents give a command word by word. */
+function joinCommandWords(value: unknown): string | null {
+  if (typeof value === 'string') return value
+  if (!Array.isArray(value) || !value.every(word => typeof word === 'string')) return null
+  return value.map(quoteShellArgument).join(' ')
+}
+
+function shortPrompt(detail: string, call: ParsedToolCall | null, asked: readonly ApprovalTarget[]): string {
+  const command = asked.find(({ is }) => is === 'command')
+  if (command) return COMMAND_PREFIX + command.text
+  if (!call) return detail
+  const path = asked.find(({ is }) => is === 'path')
+  if (!path) return asked.map(({ text }) => text).join('\n')
+  const head = `${call.name} ${path.text}`
+  const content = ['content', 'new_string', 'new_source'].map(key => call.input[key]).find(Boolean)
+  if (typeof content !== 'string') return head
+  return `${head}\n\n${truncate(content, MAX_CONTENT_CHARS)}`.trimEnd()
+}
+
+/** The command or the tool's name, and below it each other argument under its name. */
+function fullPrompt({ name, input }: ParsedToolCall, asked: readonly ApprovalTarget[]): string {
+  const command = asked.find(({ is }) => is === 'command')
+  const rest = Object.keys(input).filter(key => !(command && COMMAND_ARGUMENTS.includes(key) && input[key]))
+  return [
+    command ? COMMAND_PREFIX + command.text : name,
+    ...rest.map(key => argumentText(key, input[key])),
+  ].join(command ? '\n\n' : '\n')
+}
+
+const plainText = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
+
+function argumentText(key: string, value: unknown): string {
+  const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+  return text.includes('\n') ? `${key}:\n${text}` : `${key}: ${text}`
+}

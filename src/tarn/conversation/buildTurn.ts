@@ -1,0 +1,276 @@
+// Builds one turn as the transcript shows it, from the messages and activities that belong to it.
+import { copy } from '../copy'
+import { attachmentFiles } from '../files/attachments'
+import { extractAbsolutePathsFromText, referencedFiles } from '../files/referencedFiles'
+import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
+import { memoizePerObject } from '../memoizePerObject'
+import { asRecord, firstNonBlankText, omitUndefined, parseIsoTime } from '../tools/payloadValues'
+import { ERROR_ACTIVITY_KINDS, TASK_ACTIVITY_KINDS } from './activityKinds'
+import { generatedMedia, isPendingCard, nonMediaCards } from './cards'
+import { doneHeader, type FinishedTurnSummary, liveHeader } from './header'
+import { extractTurnMetricsAndContext } from './metrics'
+import { PROGRESS_ACTIVITY_KINDS, waitedMs } from './progress'
+import { selectRetainedReplyIds, shownReply } from './replies'
+import { isRetryNotice, resolveLatestProviderRetryLabel } from './retry'
+import type { TurnGroup } from './threadGrouping'
+import { toolCalls } from './toolCalls'
+import {
+  collectTurnKnownAbsolutePaths,
+  computeTurnEditedFiles,
+  extractTurnOutputVideos,
+  isSuffixOfKnownPath,
+} from './turnFiles'
+import type {
+  ConversationNoticeItem,
+  FileEntry,
+  FileScope,
+  MediaEntry,
+  ReplyTextItem,
+  Turn,
+  TurnHeaderItem,
+  TurnItem,
+  TurnOutcome,
+  TurnOutcomeItem,
+  UserMessageItem,
+  WorkEntry,
+} from './types'
+import { messageOrigin, personText } from './userText'
+import { foldEntries } from './workLog'
+
+interface TurnStatus {
+  live: boolean
+  /** Not while it goes on below a message that steered it. */
+  isOver: boolean
+  /** Of the thread's last turn only. */
+  outcome: TurnOutcome | null
+  /** The user is asked something. */
+  waitingFor?: unknown
+}
+
+export function buildTurn(
+  thread: Thread,
+  group: TurnGroup,
+  { live, isOver, outcome, waitingFor }: TurnStatus,
+): Turn {
+  const { id, activities } = group
+  const replies = repliesOf(group, outcome)
+  const shown = shownReply(replies, live, activities, waitingFor !== undefined)
+  const shownIds = live ? new Set<string>() : retainedReplyIds(replies, activities)
+  if (shown) shownIds.add(shown.id)
+  // They stand below the log of the work. Those that have later words in it stand there among them.
+  const firstBelow = 1 + replies.findLastIndex(({ id }) => !shownIds.has(id))
+  const repliesBelow = replies.slice(firstBelow)
+  const log = foldEntries(group, new Set(repliesBelow.map(({ id }) => id)), live, isOver)
+  const startedAt = startTimeOf(group)
+  const done = live ? null : finishedTurn(thread, group, startedAt, replies)
+  const header = done
+    ? doneHeader(thread, group, startedAt, log, done)
+    : liveHeader(thread, group, startedAt, log)
+
+  const scope = omitUndefined<FileScope>({
+    projectId: thread.projectId || undefined,
+    worktreePath: thread.worktreePath || undefined,
+    threadId: thread.id || undefined,
+  })
+  const knownAbsolutePaths = collectTurnKnownAbsolutePaths(activities)
+  const isCurrent = (card: MediaEntry | TurnItem) => !(isOver && isPendingCard(card))
+  const generated = generatedMedia(activities, id, scope).filter(isCurrent)
+  const namedVideos = extractTurnOutputVideos(activities, live ? [] : replies, generated, id, scope)
+  const allMedia = [...generated, ...namedVideos]
+  const files =
+    shown && !shown.streaming
+      ? filesOf(group, replies, { ...scope, touched: knownAbsolutePaths }, allMedia)
+      : []
+  // A video that is named in short may be among the files, where its whole path is known.
+  const paths = files.flatMap(({ ref }) => ('path' in ref ? ref.path.replaceAll('\\', '/') : []))
+  const media = allMedia.filter(
+    entry => entry.status !== 'ready' || !isSuffixOfKnownPath(entry.file.id, paths),
+  )
+
+  const repliesAmongWork = replies.slice(0, firstBelow).filter(reply => shownIds.has(reply.id))
+  const items: TurnItem[] = [
+    ...userItems(group.user),
+    ...(header ? insertReplies(header, repliesAmongWork, scope) : []),
+    ...repliesBelow.map(reply => textItem(reply, scope)),
+    ...(files.length > 0 ? [{ type: 'files' as const, id: `${shown?.id}:files`, files }] : []),
+    ...(media.length > 0 ? [{ type: 'media' as const, id: `${id}:media`, media }] : []),
+    ...nonMediaCards(activities).filter(isCurrent),
+    ...(outcome ? outcomeItems(group, outcome) : noticeItems(thread, group, live)),
+  ]
+  return omitUndefined<Turn>({
+    id,
+    items,
+    completedAt: done?.completedAt,
+    footer: done?.footer,
+    durationMs: done?.durationMs,
+    metrics: extractTurnMetricsAndContext(activities).metrics,
+    copyText: replies.map(reply => reply.text).join('\n\n'),
+    knownAbsolutePaths: knownAbsolutePaths.length > 0 ? knownAbsolutePaths : undefined,
+    editedFiles: done?.editedFiles.length ? done.editedFiles : undefined,
+  })
+}
+
+function retainedReplyIds(
+  replies: readonly ThreadMessage[],
+  activities: readonly ThreadActivity[],
+): Set<string> {
+  if (replies.length < 2) return new Set()
+  return selectRetainedReplyIds(replies, toolCalls(activities).values(), activities)
+}
+
+/** The work with the answers that were given on the way: each keeps its menu, and its place in a recap. */
+function insertReplies(
+  work: TurnHeaderItem,
+  replies: readonly ThreadMessage[],
+  scope: FileScope,
+): TurnItem[] {
+  if (replies.length === 0) return [work]
+  const items: TurnItem[] = []
+  let entries: WorkEntry[] = []
+  for (const entry of work.entries) {
+    const reply = replies.find(({ id }) => id === entry.id)
+    if (reply) {
+      if (entries.length > 0) items.push({ ...work, id: `${work.id}:${entry.id}`, entries })
+      items.push(textItem(reply, scope))
+      entries = []
+    } else entries.push(entry)
+  }
+  // Later words follow each of them. This is the line that was live, whose steps may still be read.
+  return [...items, { ...work, entries }]
+}
+
+function finishedTurn(
+  thread: Thread,
+  group: TurnGroup,
+  startedAt: number,
+  replies: readonly ThreadMessage[],
+): FinishedTurnSummary {
+  const completedAt = endTimeOf(thread, group, startedAt)
+  return {
+    completedAt,
+    durationMs: Math.max(0, completedAt - startedAt - waitedMs(group.activities, completedAt)),
+    footer: replies.length > 0,
+    editedFiles: computeTurnEditedFiles(toolCalls(group.activities).values()),
+  }
+}
+
+function userItems(message: ThreadMessage | null): TurnItem[] {
+  if (!message) return []
+  const { id, text, attachments = [], createdAt } = message
+  const files = attachmentFiles(attachments)
+  const others = attachments.length - files.length
+  const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
+  if (text || others > 0 || files.length === 0)
+    items.push(
+      omitUndefined<UserMessageItem>({
+        type: 'user',
+        id,
+        text: personText(text),
+        at: parseIsoTime(createdAt),
+        attachments: others || undefined,
+        origin: messageOrigin(message),
+      }),
+    )
+  return items
+}
+
+const SIGN_IN_ERROR =
+  /^(?:(?:not logged in\s*[·–:-]\s*)?please run\s+\/login\b|(?:invalid api key|authentication failed|failed to authenticate|oauth token)\b|api error:\s*\d|error:\s*provider adapter request failed\b)|\brun\s+`?claude auth login\b/i
+
+const findLastError = memoizePerObject((activities: readonly ThreadActivity[]) =>
+  activities.findLast(({ kind }) => ERROR_ACTIVITY_KINDS.has(kind)),
+)
+
+function errorTextOf(error: ThreadActivity | undefined): string | undefined {
+  const { message, detail } = asRecord(error?.payload)
+  return firstNonBlankText(message, detail)
+}
+
+/** What the agent said, without replies that only repeat the error the turn failed with. */
+function repliesOf({ assistant, activities }: TurnGroup, outcome: TurnOutcome | null): ThreadMessage[] {
+  const error = findLastError(activities)
+  const isFailing = (outcome && outcome.state !== 'stopped') || error
+  const detail = outcome && 'detail' in outcome ? outcome.detail : undefined
+  const errorText = (detail ?? errorTextOf(error))?.trim()
+  return assistant.filter(({ text: said }) => {
+    const text = said.trim()
+    return text && !(isFailing && (text === errorText || SIGN_IN_ERROR.test(text)))
+  })
+}
+
+function startTimeOf({ activities, user, startedAt }: TurnGroup): number {
+  const started = activities.find(({ kind }) => kind === 'turn.started')
+  return parseIsoTime((started ?? user)?.createdAt) || startedAt
+}
+
+function endTimeOf(
+  { latestTurn }: Thread,
+  { turnId, assistant, activities }: TurnGroup,
+  startedAt: number,
+): number {
+  const completedAt = latestTurn?.turnId === turnId && parseIsoTime(latestTurn?.completedAt)
+  if (completedAt) return completedAt
+  const times = [
+    ...assistant.map(({ updatedAt }) => updatedAt),
+    // A background task may end hours after its turn.
+    ...activities.map(({ kind, createdAt }) => (TASK_ACTIVITY_KINDS.has(kind) ? null : createdAt)),
+  ]
+  return times.reduce<number>((latest, time) => Math.max(latest, parseIsoTime(time)), startedAt)
+}
+
+function textItem({ id, text, streaming }: ThreadMessage, fileScope: FileScope): ReplyTextItem {
+  return { type: 'text', id, text, fileScope, ...(streaming && { streaming }) }
+}
+
+/** A reply that names more of them is a list of its own, and the computer is asked about each. */
+const MAX_FILES = 100
+
+/** The files under the answer: those that the agent sent and those that any reply names. */
+function filesOf(
+  { user, assistant }: TurnGroup,
+  replies: readonly ThreadMessage[],
+  scope: FileScope & { touched: readonly string[] },
+  media: readonly MediaEntry[],
+): FileEntry[] {
+  const inMedia = new Set(media.map(entry => (entry.status === 'ready' ? entry.file.id : undefined)))
+  const files = new Map<string, FileEntry>()
+  const said = user ? [user, ...assistant] : assistant
+  const mentionedPaths = said.flatMap(({ text }) => extractAbsolutePathsFromText(text))
+  const knownAbsolutePaths = [...scope.touched, ...mentionedPaths]
+  for (const file of [
+    ...assistant.flatMap(({ attachments }) => attachmentFiles(attachments)),
+    ...replies.flatMap(reply => referencedFiles(reply.text, { ...scope, knownAbsolutePaths })),
+  ]) {
+    const isShown = 'path' in file.ref && inMedia.has(file.ref.path)
+    if (!isShown && !files.has(file.id)) files.set(file.id, file)
+    if (files.size === MAX_FILES) break
+  }
+  return [...files.values()]
+}
+
+function outcomeItems({ id, turnId }: TurnGroup, outcome: TurnOutcome): TurnOutcomeItem[] {
+  if (outcome.state === 'limit') return []
+  return [{ type: 'outcome', id: `${id}:outcome`, turnId, ...outcome }]
+}
+
+function noticeItems(thread: Thread, group: TurnGroup, live: boolean): ConversationNoticeItem[] {
+  const { id, turnId, activities } = group
+  const notices: ConversationNoticeItem[] = []
+  const error = findLastError(activities)
+  const text = errorTextOf(error) ?? error?.summary
+  if (error && text !== undefined && !(isRetryNotice(text) && isRetryOver(group, live)))
+    notices.push({ type: 'notice', id: error.id, text, error: true })
+  const isInterrupted = thread.latestTurn?.turnId === turnId && thread.latestTurn?.state === 'interrupted'
+  if (!live && isInterrupted) notices.push({ type: 'notice', id: `${id}:stopped`, text: copy.stopped })
+  return notices
+}
+
+/** The provider no longer tries again: the turn went on or is over. */
+function isRetryOver({ activities, turnId }: TurnGroup, live: boolean): boolean {
+  const last = activities.at(-1)
+  return (
+    !live ||
+    (last !== undefined && PROGRESS_ACTIVITY_KINDS.has(last.kind)) ||
+    resolveLatestProviderRetryLabel(activities, turnId) === undefined
+  )
+}

@@ -1,0 +1,441 @@
+// Sorts what happened in a thread into turns: a user's message with everything that answered it, or what an
+// agent did when it woke up by itself.
+import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
+import { asRecord, parseIsoTime } from '../tools/payloadValues'
+import {
+  ERROR_ACTIVITY_KINDS,
+  NO_ACTIVITIES,
+  TASK_ACTIVITY_KINDS,
+  TOOL_ACTIVITY_KINDS,
+} from './activityKinds'
+import { BackgroundTasks } from './backgroundTasks'
+import { toolCallIdOf } from './toolCalls'
+
+export interface TurnGroup {
+  readonly id: string
+  /** The desktop's turn; null until something tells which one it is. */
+  readonly turnId: string | null
+  readonly user: ThreadMessage | null
+  readonly assistant: readonly ThreadMessage[]
+  readonly activities: readonly ThreadActivity[]
+  readonly startedAt: number
+  /** When work that an earlier group began last reported during this one; 0 when it didn't. */
+  readonly earlierWorkReportedAt: number
+  /** The turn that its message waited behind was stopped. "perhaps" while the computer may still take it up. */
+  readonly skipped: false | 'perhaps' | 'surely'
+}
+
+export function groupByTurn(thread: Thread): readonly TurnGroup[] {
+  return new ThreadGrouping().updateGroups(thread)
+}
+
+// At one instant, what opens a turn comes first, then words, then work.
+const TURN_START_RANK = 0
+const REPLY_RANK = 1
+const ACTIVITY_RANK = 2
+
+type TimelineEntry = { at: number; rank: number } & (
+  | { message: ThreadMessage }
+  | { activity: ThreadActivity }
+  | { wokenBy: ThreadActivity }
+)
+
+const compareEntries = (a: TimelineEntry, b: TimelineEntry) => a.at - b.at || a.rank - b.rank
+
+interface MutableTurnGroup {
+  id: string
+  turnId: string | null
+  user: ThreadMessage | null
+  assistant: ThreadMessage[]
+  activities: ThreadActivity[]
+  startedAt: number
+  earlierWorkReportedAt: number
+  skipped: TurnGroup['skipped']
+}
+
+/**
+ * What no agent has begun with by then was lost, as when its computer went off. Some agents start or think for
+ * minutes before they report anything, and a clock may be minutes off.
+ */
+const MAX_TURN_START_MS = 600_000
+
+/**
+ * Each phone dates what is written on it. What two people write at once is answered in the order in which it came to
+ * the computer, which is that of its list.
+ */
+const MAX_CLOCK_DIFFERENCE_MS = 5000
+
+const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
+
+/**
+ * The groups of one thread through its changes. A word that streams in, or work added at the end, touches only
+ * its own group: every other one stays the same object. Anything else groups the thread anew.
+ */
+export class ThreadGrouping {
+  private messages = NO_MESSAGES
+  private activities = NO_ACTIVITIES
+  private visibleGroups: readonly TurnGroup[] = []
+
+  private groups: MutableTurnGroup[] = []
+  /** Groups that no turn has claimed yet, by their places. */
+  private waitingIndexes: number[] = []
+  /** Messages that steer a turn which has yet to begin, by the place of the one that it begins with. */
+  private pendingSteering = new Map<number, number[]>()
+  private indexByTurn = new Map<string, number>()
+  /** Wake-ups that nothing came of yet. They don't show. */
+  private hiddenWakeUps = new Set<number>()
+  /** Messages that nobody took up before a stop, nor after it. */
+  private skippedIndexes: number[] = []
+  private currentTurnId: string | null = null
+  private endedTurnId: string | null = null
+  /** Where each tool call and each background task began. */
+  private indexByWork = new Map<string, number>()
+  private tasks = new BackgroundTasks()
+  private lastEntry: TimelineEntry | null = null
+  /** What was made since the groups were last handed out. All else is copied before it changes. */
+  private mutableObjects = new Set<object>()
+
+  updateGroups(thread: Thread): readonly TurnGroup[] {
+    const messages = thread.messages ?? NO_MESSAGES
+    const activities = thread.activities ?? NO_ACTIVITIES
+    if (messages === this.messages && activities === this.activities) return this.visibleGroups
+    if (!this.tryAddNewEntries(messages, activities)) this.regroupWholeThread(messages, activities)
+    this.messages = messages
+    this.activities = activities
+    this.mutableObjects = new Set()
+    this.visibleGroups =
+      this.hiddenWakeUps.size > 0
+        ? this.groups.filter((_, index) => !this.hiddenWakeUps.has(index))
+        : this.groups.slice()
+    return this.visibleGroups
+  }
+
+  /** What a turn that has yet to report anything answers; none when nothing waits for one. */
+  get nextGroupToAnswer(): TurnGroup | undefined {
+    const [next] = this.waitingIndexes
+    return next === undefined ? undefined : this.groups[this.lastSteeringGroupIndex(next)]
+  }
+
+  /** False when the change is more than a growth at the end. */
+  private tryAddNewEntries(
+    messages: readonly ThreadMessage[],
+    activities: readonly ThreadActivity[],
+  ): boolean {
+    const changedMessages = findReplacements(this.messages, messages, hasSameMessageGrouping)
+    const changedActivities = findReplacements(this.activities, activities, hasSameActivityGrouping)
+    if (!changedMessages || !changedActivities) return false
+    const entries = this.entriesOf(
+      messages.slice(this.messages.length),
+      activities.slice(this.activities.length),
+    )
+    const [first] = entries
+    if (first && this.lastEntry) {
+      const order = compareEntries(this.lastEntry, first)
+      if (order > 0 || (order === 0 && first.rank === TURN_START_RANK)) return false
+    }
+    for (const [before, after] of changedMessages) this.replaceMessage(before, after)
+    for (const [before, after] of changedActivities) this.replaceActivity(before, after)
+    for (const entry of entries) this.addTimelineEntry(entry)
+    return true
+  }
+
+  private regroupWholeThread(
+    messages: readonly ThreadMessage[],
+    activities: readonly ThreadActivity[],
+  ): void {
+    const before = new Map(this.groups.map(group => [group.id, group]))
+    this.groups = []
+    this.waitingIndexes = []
+    this.indexByTurn = new Map()
+    this.hiddenWakeUps = new Set()
+    this.skippedIndexes = []
+    this.pendingSteering = new Map()
+    this.currentTurnId = null
+    this.endedTurnId = null
+    this.indexByWork = new Map()
+    this.tasks = new BackgroundTasks()
+    this.lastEntry = null
+    for (const entry of this.entriesOf(messages, activities)) this.addTimelineEntry(entry)
+    this.groups = this.groups.map(group => reuseUnchanged(before.get(group.id), group))
+  }
+
+  private entriesOf(
+    messages: readonly ThreadMessage[],
+    activities: readonly ThreadActivity[],
+  ): TimelineEntry[] {
+    const entries: TimelineEntry[] = []
+    let lastUserMessageAt = 0
+    for (const message of messages) {
+      let at = parseIsoTime(message.createdAt)
+      if (message.role === 'user') {
+        if (at < lastUserMessageAt && lastUserMessageAt - at < MAX_CLOCK_DIFFERENCE_MS) at = lastUserMessageAt
+        lastUserMessageAt = at
+        entries.push({ at, rank: TURN_START_RANK, message })
+      } else if (message.role === 'assistant') entries.push({ at, rank: REPLY_RANK, message })
+    }
+    const wakeUps: TimelineEntry[] = []
+    for (const activity of activities) {
+      const at = parseIsoTime(activity.createdAt)
+      entries.push({ at, rank: ACTIVITY_RANK, activity })
+      if (this.tasks.recordActivity(activity)) wakeUps.push({ at, rank: TURN_START_RANK, wokenBy: activity })
+    }
+    return [...entries, ...wakeUps].sort(compareEntries)
+  }
+
+  private addTimelineEntry(entry: TimelineEntry): void {
+    const quietMs = entry.at - (this.lastEntry?.at ?? entry.at)
+    this.lastEntry = entry
+    if ('wokenBy' in entry) {
+      // Only an idle agent is woken up; a stop ends such tasks, too.
+      if (asRecord(entry.wokenBy.payload).status !== 'stopped') this.confirmSkippedMessages()
+      const index = this.addGroup(`${entry.wokenBy.id}:woken`, entry.at)
+      this.waitingIndexes.push(index)
+      this.hiddenWakeUps.add(index)
+    } else if ('activity' in entry) this.addActivity(entry.activity)
+    else if (entry.rank === TURN_START_RANK) this.addUserMessage(entry.message, entry.at, quietMs)
+    else this.addReply(entry.message, entry.at)
+  }
+
+  private addUserMessage(message: ThreadMessage, sentAt: number, msSinceLastEntry: number): void {
+    const [first] = this.waitingIndexes
+    const isBusyUnreported = message.dispatchMode && this.currentTurnId === this.endedTurnId
+    // Other tasks that ended before woke nobody up: the next turn answers this message.
+    this.waitingIndexes = this.waitingIndexes.filter(
+      waiting => !this.hiddenWakeUps.has(waiting) || (isBusyUnreported && waiting === first),
+    )
+    if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
+      this.markWaitingMessagesPossiblySkipped()
+    if (!message.dispatchMode) this.confirmSkippedMessages()
+    const repeatedIndex = this.skippedIndexes.find(
+      unheard => this.groups[unheard]?.user?.text === message.text,
+    )
+    if (repeatedIndex !== undefined) {
+      this.skippedIndexes = this.skippedIndexes.filter(skipped => skipped !== repeatedIndex)
+      this.getMutableGroup(repeatedIndex).skipped = false
+    }
+    const index = this.addGroup(message.id, sentAt, message)
+    const [next] = this.waitingIndexes
+    const steers = message.startsNewTurn === false && !message.turnId
+    // A message that steers a turn belongs to it, as a group of its own, also while the turn has yet to begin.
+    const turnId = message.turnId || (steers && this.currentTurnId)
+    if (steers && this.currentTurnId === this.endedTurnId && next !== undefined)
+      this.pendingSteering.set(next, [...(this.pendingSteering.get(next) ?? []), index])
+    else if (turnId) this.assignTurnToGroup(index, turnId)
+    else this.waitingIndexes.push(index)
+  }
+
+  private addReply(message: ThreadMessage, repliedAt: number): void {
+    const { turnId } = message
+    let index = turnId ? this.groupIndexOfTurn(turnId) : this.groups.length - 1
+    // Its end was only that of an answer, and the turn goes on.
+    if (turnId === this.endedTurnId) this.endedTurnId = null
+    if (turnId) this.currentTurnId = turnId
+    // What was answered waits no more, also where nothing tells by which turn.
+    else
+      this.waitingIndexes = this.waitingIndexes.filter(
+        waiting => this.lastSteeringGroupIndex(waiting) !== index,
+      )
+    if (index < 0) {
+      index = this.addGroup(turnId || message.id, repliedAt)
+      if (turnId) this.assignTurnToGroup(index, turnId)
+    }
+    this.mutableList(index, 'assistant').push(message)
+  }
+
+  private addActivity(activity: ThreadActivity): void {
+    const { kind, turnId } = activity
+    if (!turnId && !ERROR_ACTIVITY_KINDS.has(kind)) return
+    const work = workKey(activity)
+    const startIndex = kind === 'task.started' ? undefined : this.indexByWork.get(work)
+    // Tasks of an earlier turn go on while the agent rests, or works on another one.
+    if (turnId && startIndex === undefined) this.currentTurnId = turnId
+    // An error that names no turn is the answer to the last message that has none, not to a task that ended.
+    if (!turnId) this.waitingIndexes = this.waitingIndexes.filter(waiting => !this.hiddenWakeUps.has(waiting))
+    const index =
+      startIndex ??
+      (turnId
+        ? this.groupIndexOfTurn(turnId)
+        : this.lastSteeringGroupIndex(this.waitingIndexes.pop() ?? this.groups.length - 1))
+    if (index < 0) return
+    this.mutableList(index, 'activities').push(activity)
+    if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
+    if (kind === 'turn.aborted') this.markWaitingMessagesPossiblySkipped()
+    const newestIndex = this.indexByTurn.get(turnId ?? '') ?? index
+    if (newestIndex !== index)
+      this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
+    const isStart = kind === 'task.started' || (TOOL_ACTIVITY_KINDS.has(kind) && startIndex === undefined)
+    if (work && isStart) this.indexByWork.set(work, index)
+  }
+
+  /** What waits though nothing runs, as after a stop: some computers drop it, others go on with it. */
+  private markWaitingMessagesPossiblySkipped(): void {
+    for (const index of this.waitingIndexes)
+      if (this.groups[index]?.user) this.getMutableGroup(index).skipped = 'perhaps'
+  }
+
+  /** Something else found the agent idle: nothing waits there any more, and the next turn answers that. */
+  private confirmSkippedMessages(): void {
+    const isPossiblySkipped = (index: number) => this.groups[index]?.skipped === 'perhaps'
+    for (const index of this.waitingIndexes.filter(isPossiblySkipped))
+      for (const skipped of [index, ...(this.pendingSteering.get(index) ?? [])]) {
+        this.getMutableGroup(skipped).skipped = 'surely'
+        this.skippedIndexes.push(skipped)
+      }
+    this.waitingIndexes = this.waitingIndexes.filter(index => !this.skippedIndexes.includes(index))
+  }
+
+  private addGroup(id: string, startedAt: number, user: ThreadMessage | null = null): number {
+    const group: MutableTurnGroup = {
+      id,
+      turnId: null,
+      user,
+      assistant: [],
+      activities: [],
+      startedAt,
+      earlierWorkReportedAt: 0,
+      skipped: false,
+    }
+    this.mutableObjects.add(group).add(group.assistant).add(group.activities)
+    return this.groups.push(group) - 1
+  }
+
+  /** The newest group of the turn, else the first that waits for one, else the newest of all; -1 for none. */
+  private groupIndexOfTurn(turnId: string): number {
+    const known = this.indexByTurn.get(turnId)
+    if (known !== undefined) return known
+    // The computer goes on with what waited, the oldest first.
+    if (this.groups[this.waitingIndexes[0] ?? -1]?.skipped)
+      for (const waiting of this.waitingIndexes) this.getMutableGroup(waiting).skipped = false
+    const index = this.waitingIndexes.shift() ?? this.groups.length - 1
+    if (index >= 0) this.assignTurnToGroup(index, turnId)
+    for (const joining of this.pendingSteering.get(index) ?? []) this.assignTurnToGroup(joining, turnId)
+    return this.lastSteeringGroupIndex(index)
+  }
+
+  private lastSteeringGroupIndex(groupIndex: number): number {
+    return this.pendingSteering.get(groupIndex)?.at(-1) ?? groupIndex
+  }
+
+  private assignTurnToGroup(groupIndex: number, turnId: string): void {
+    this.indexByTurn.set(turnId, groupIndex)
+    if (this.groups[groupIndex]?.turnId === null) this.getMutableGroup(groupIndex).turnId = turnId
+  }
+
+  private getMutableGroup(index: number): MutableTurnGroup {
+    const group = this.groups[index]!
+    if (this.mutableObjects.has(group)) return group
+    const copy = { ...group }
+    this.groups[index] = copy
+    this.mutableObjects.add(copy)
+    return copy
+  }
+
+  private mutableList<List extends 'assistant' | 'activities'>(
+    index: number,
+    list: List,
+  ): MutableTurnGroup[List] {
+    const group = this.getMutableGroup(index)
+    this.hiddenWakeUps.delete(index)
+    if (!this.mutableObjects.has(group[list])) {
+      group[list] = group[list].slice() as MutableTurnGroup[List]
+      this.mutableObjects.add(group[list])
+    }
+    return group[list]
+  }
+
+  private replaceMessage(before: ThreadMessage, after: ThreadMessage): void {
+    for (let index = this.groups.length - 1; index >= 0; index--) {
+      const group = this.groups[index]!
+      const at = group.assistant.lastIndexOf(before)
+      if (at >= 0) this.mutableList(index, 'assistant')[at] = after
+      else if (group.user === before) this.getMutableGroup(index).user = after
+      else continue
+      return
+    }
+  }
+
+  private replaceActivity(before: ThreadActivity, after: ThreadActivity): void {
+    for (let index = this.groups.length - 1; index >= 0; index--) {
+      const at = this.groups[index]!.activities.lastIndexOf(before)
+      if (at < 0) continue
+      this.mutableList(index, 'activities')[at] = after
+      return
+    }
+  }
+}
+
+/**
+ * What the activity reports of, when it is work that can outlast its group: a command that still ran when the
+ * user steered, a task that ends turns later. Empty for everything else.
+ */
+function workKey({ kind, turnId, payload: value }: ThreadActivity): string {
+  const payload = asRecord(value)
+  if (TASK_ACTIVITY_KINDS.has(kind)) return typeof payload.taskId === 'string' ? `task ${payload.taskId}` : ''
+  const call = TOOL_ACTIVITY_KINDS.has(kind) && toolCallIdOf(payload)
+  // Some agents number their calls anew in every turn.
+  return call ? `${turnId} ${call}` : ''
+}
+
+/** The pairs that differ; null when the list lost something or an element has moved. */
+function findReplacements<Element>(
+  before: readonly Element[],
+  after: readonly Element[],
+  isSameInGroup: (before: Element, after: Element) => boolean,
+): [Element, Element][] | null {
+  const changes: [Element, Element][] = []
+  if (before === after) return changes
+  if (after.length < before.length) return null
+  for (let at = 0; at < before.length; at++) {
+    const old = before[at]!
+    const current = after[at]!
+    if (old === current) continue
+    if (!isSameInGroup(old, current)) return null
+    changes.push([old, current])
+  }
+  return changes
+}
+
+function hasSameMessageGrouping(before: ThreadMessage, after: ThreadMessage): boolean {
+  return (
+    before.id === after.id &&
+    before.role === after.role &&
+    before.turnId === after.turnId &&
+    before.startsNewTurn === after.startsNewTurn &&
+    before.dispatchMode === after.dispatchMode &&
+    before.createdAt === after.createdAt &&
+    // What the user says again answers for the first time.
+    (before.role !== 'user' || before.text === after.text)
+  )
+}
+
+function hasSameActivityGrouping(before: ThreadActivity, after: ThreadActivity): boolean {
+  return (
+    before.id === after.id &&
+    before.kind === after.kind &&
+    before.turnId === after.turnId &&
+    before.createdAt === after.createdAt &&
+    // These decide which background tasks wake the agent up.
+    before.kind !== 'runtime.warning' &&
+    before.kind !== 'task.completed'
+  )
+}
+
+/** The old object, or at least its old lists, where nothing in them changed. */
+function reuseUnchanged(before: MutableTurnGroup | undefined, after: MutableTurnGroup): MutableTurnGroup {
+  if (!before) return after
+  const assistant = isSameList(before.assistant, after.assistant) ? before.assistant : after.assistant
+  const activities = isSameList(before.activities, after.activities) ? before.activities : after.activities
+  const isSame =
+    assistant === before.assistant &&
+    activities === before.activities &&
+    before.user === after.user &&
+    before.turnId === after.turnId &&
+    before.startedAt === after.startedAt &&
+    before.earlierWorkReportedAt === after.earlierWorkReportedAt &&
+    before.skipped === after.skipped
+  return isSame ? before : { ...after, assistant, activities }
+}
+
+function isSameList(before: readonly unknown[], after: readonly unknown[]): boolean {
+  return before.length === after.length && before.every((element, at) => element === after[at])
+}

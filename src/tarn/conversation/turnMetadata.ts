@@ -1,0 +1,102 @@
+// Facts of a turn that are no rows of it: the transcript looks them up while it draws. They belong to the paired
+// computer and go with it.
+import type { Stop } from '../clock'
+import { Listeners } from '../listeners'
+import type { Thread, ThreadActivity } from '../live/records'
+import { structuralEqual } from '../structuralEqual'
+import { asRecord, asText, firstNumber } from '../tools/payloadValues'
+import { type CoordinatorExtras, extractCoordinatorExtras } from './coordinator'
+import { extractTurnMetricsAndContext, type TurnContextWindow } from './metrics'
+import type { TurnGroup } from './threadGrouping'
+
+/** How to load a visual that an agent showed. */
+export interface InlineVisualMeta {
+  activityId: string
+  visualId: string
+  threadId: string
+  format: 'openui' | 'components' | 'html'
+  title?: string
+  height?: number
+}
+
+const contextWindows = new Map<string, TurnContextWindow>()
+const coordinatorExtras = new Map<string, CoordinatorExtras>()
+/** By the visual's id and by its activity's. */
+const inlineVisuals = new Map<string, InlineVisualMeta>()
+
+export function getTurnContextWindow(turnId: string): TurnContextWindow | undefined {
+  return contextWindows.get(turnId)
+}
+
+export function getTurnCoordinatorExtras(turnId: string): CoordinatorExtras | undefined {
+  return coordinatorExtras.get(turnId)
+}
+
+export function getInlineVisualMeta(id: string): InlineVisualMeta | undefined {
+  return inlineVisuals.get(id)
+}
+
+const listeners = new Listeners()
+let isNotifyScheduled = false
+
+/** A chat opens with turns that the phone kept. Their facts come later, when the computer has sent the thread. */
+export function subscribeTurnMetadata(listener: () => void): Stop {
+  return listeners.add(listener)
+}
+
+function setIfChanged<Fact>(table: Map<string, Fact>, id: string, fact: Fact | undefined): void {
+  if (structuralEqual(table.get(id), fact)) return
+  if (fact === undefined) table.delete(id)
+  else table.set(id, fact)
+  if (isNotifyScheduled) return
+  isNotifyScheduled = true
+  // Some turns are built while they are drawn, and nothing may ask for a redraw then.
+  queueMicrotask(() => {
+    isNotifyScheduled = false
+    listeners.notify()
+  })
+}
+
+/** What an earlier build of the turn recorded gives way. */
+export function recordTurnMetadata(thread: Thread, { id, activities }: TurnGroup): void {
+  for (const activity of activities) {
+    const visual = inlineVisualOf(thread, activity)
+    if (!visual) continue
+    setIfChanged(inlineVisuals, visual.activityId, visual)
+    setIfChanged(inlineVisuals, visual.visualId, visual)
+  }
+  const { contextWindowTokens, contextUsedPercent } = extractTurnMetricsAndContext(activities)
+  const isKnown = contextWindowTokens !== undefined || contextUsedPercent !== undefined
+  setIfChanged(contextWindows, id, isKnown ? { contextWindowTokens, contextUsedPercent } : undefined)
+  const extras = extractCoordinatorExtras(activities)
+  const isEmpty = extras.threadCreations.length + extras.workerNotices.length === 0
+  setIfChanged(coordinatorExtras, id, isEmpty ? undefined : extras)
+}
+
+export function isInlineVisualActivity({ kind }: ThreadActivity): boolean {
+  return kind === 'tarn-visual.shown' || kind === 'visual.shown'
+}
+
+function inlineVisualOf(thread: Thread, activity: ThreadActivity): InlineVisualMeta | undefined {
+  if (!isInlineVisualActivity(activity)) return undefined
+  const payload = asRecord(activity.payload)
+  const visualId = asText(payload.visualId)
+  if (!visualId) return undefined
+  const format = asText(payload.format)
+  const title = asText(payload.title)
+  const height = firstNumber(payload.height)
+  return {
+    activityId: activity.id,
+    visualId,
+    threadId: thread.id,
+    format: format === 'openui' || format === 'components' ? format : 'html',
+    ...(title && { title }),
+    ...(height !== undefined && { height }),
+  }
+}
+
+export function clearTurnMetadata(): void {
+  contextWindows.clear()
+  coordinatorExtras.clear()
+  inlineVisuals.clear()
+}

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import type { Thread, ThreadActivity } from '../live/records'
+import { activity, CHAT_START, endedTurn, RUNNING_TURN, sampleChat } from '../testing/sampleChat'
+import { extractRetryLabelFromPayload, resolveLatestProviderRetryLabel } from './retry'
+import { turnOutcome } from './turnOutcome'
+
+const outcomeOf = (fields: Partial<Thread>, ...activities: ThreadActivity[]) =>
+  turnOutcome(sampleChat([], fields), 'T', activities, CHAT_START + 900_000)
+const error = (message: string) => activity(60, 'runtime.error', { message })
+
+test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
+  ['finished', outcomeOf(endedTurn('completed', 5), error('Odd')), null],
+  [
+    'interrupted',
+    outcomeOf(endedTurn('interrupted', 5), error('Odd')),
+    { state: 'stopped', retry: 'continue' },
+  ],
+  [
+    'stopped by the user',
+    outcomeOf(endedTurn('interrupted', 5), activity(5, 'turn.aborted')),
+    { state: 'stopped', retry: 'continue', byUser: true },
+  ],
+  [
+    'closed with its computer',
+    outcomeOf(endedTurn('interrupted', 5), { ...activity(5, 'turn.aborted'), summary: 'Tarn was closed' }),
+    { state: 'stopped', retry: 'continue' },
+  ],
+  [
+    'failed',
+    outcomeOf(endedTurn('error', 5), error(' No network ')),
+    { state: 'failed', retry: 'continue', detail: 'No network' },
+  ],
+  [
+    'never begun',
+    outcomeOf({}, activity(1, 'provider.turn.start.failed', { detail: 'No key' })),
+    { state: 'start-failed', retry: 'resend', detail: 'No key' },
+  ],
+  [
+    'not sent',
+    outcomeOf(
+      {},
+      activity(1, 'provider.turn.start.failed', {
+        detail: 'The previous agent process had not stopped yet, so this message was not sent.',
+      }),
+    ),
+    {
+      state: 'not-sent',
+      retry: 'resend',
+      detail: 'The previous agent process had not stopped yet, so this message was not sent.',
+    },
+  ],
+  [
+    'refused for a while',
+    outcomeOf({}, error('Rate limit exceeded. Retry-After: 30')),
+    {
+      state: 'rate-limited',
+      retry: 'continue',
+      detail: 'Rate limit exceeded. Retry-After: 30',
+      retryAt: CHAT_START + 90_000,
+    },
+  ],
+  [
+    'overloaded',
+    outcomeOf({}, error('Servers are over capacity')),
+    { state: 'busy-service', retry: 'continue', detail: 'Servers are over capacity' },
+  ],
+  [
+    'at the usage limit',
+    outcomeOf(
+      endedTurn('error', 5),
+      activity(1, 'account.rate-limited', { status: 'rejected', resetsAt: 'soon' }),
+      error('Limit'),
+    ),
+    { state: 'limit', detail: 'Limit' },
+  ],
+])('a turn that is %s', (_, outcome, expected) => {
+  expect(outcome).toEqual(expected)
+})
+
+test.each([
+  ['Too many requests, try again in 2 minutes', CHAT_START + 180_000],
+  ['429: retry after 1.5s', CHAT_START + 61_500],
+  ['Rate limited, retry after 0', undefined],
+])('%s', (message, retryAt) => {
+  const detail = message
+  expect(outcomeOf({}, error(message))).toEqual({ state: 'rate-limited', retry: 'continue', detail, retryAt })
+})
+
+test('the time of a retry stays put when only the end of the turn is known', () => {
+  const completed = activity(60, 'turn.completed', { errorMessage: 'Rate limit: retry after 30' })
+  const outcome = turnOutcome(sampleChat([], endedTurn('error', 5)), 'T', [completed], CHAT_START + 9_000_000)
+  expect(outcome).toHaveProperty('retryAt', CHAT_START + 90_000)
+})
+
+test('the provider tries again until something else happens', () => {
+  const warning = (payload: object) => activity(5, 'runtime.warning', payload)
+  const label = (...activities: ThreadActivity[]) => resolveLatestProviderRetryLabel(activities, 'T')
+  const lost = warning({ message: 'Reconnecting… 2/5' })
+  expect(label(lost, activity(6, 'context-window.updated'))).toBe('Retrying: connection lost (2/5)')
+  expect(label(lost, activity(6, 'tool.started'))).toBeUndefined()
+  expect(label(lost, warning({ willRetry: false }))).toBeUndefined()
+  expect(label(activity(1, 'turn.completed'), lost)).toBeUndefined()
+  expect(extractRetryLabelFromPayload({ data: { willRetry: true, detail: 'Busy' } })).toBe('Retrying: Busy')
+  expect(turnOutcome(sampleChat([], RUNNING_TURN), 'T', [lost], CHAT_START)).toBeNull()
+})

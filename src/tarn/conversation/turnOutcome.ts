@@ -1,0 +1,90 @@
+// How the last turn ended when it did not simply finish, and what the user can do about it.
+import type { Thread, ThreadActivity } from '../live/records'
+import { asRecord, firstNonBlankText, parseIsoTime } from '../tools/payloadValues'
+import { ERROR_ACTIVITY_KINDS } from './activityKinds'
+import type { TurnOutcome } from './types'
+
+const PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL =
+  'The previous agent process had not stopped yet, so this message was not sent.'
+
+/** What it says of a turn that ended with the computer's app. */
+const APP_EXIT = /\b(?:closed|quit|exited|restarted|crashed|shut ?down)\b/i
+
+/** `activities` are those of the last group; null when there is nothing to tell. */
+export function turnOutcome(
+  thread: Thread,
+  turnId: string | null,
+  activities: readonly ThreadActivity[],
+  now: number,
+): TurnOutcome | null {
+  const turn = turnId !== null && thread.latestTurn?.turnId === turnId ? thread.latestTurn : null
+  const startFailure = activities.find(({ kind }) => kind === 'provider.turn.start.failed')
+  const lastError = activities.findLast(({ kind }) => ERROR_ACTIVITY_KINDS.has(kind))
+  const completion = activities.findLast(({ kind }) => kind === 'turn.completed')
+  const isCompleted = turn?.state === 'completed'
+  const isInterrupted = turn?.state === 'interrupted'
+  const isFailed =
+    turn?.state === 'error' ||
+    startFailure !== undefined ||
+    (thread.session?.status === 'error' && !isCompleted) ||
+    (lastError !== undefined && !isCompleted && !isInterrupted)
+  if (!isFailed && !isInterrupted) return null
+
+  const error = asRecord(lastError?.payload)
+  const completed = asRecord(completion?.payload)
+  const text = firstNonBlankText(
+    error.message,
+    error.detail,
+    completed.errorMessage,
+    thread.session?.lastError,
+  )
+  const detail = text === undefined ? {} : { detail: text }
+  const limit = isFailed && findUsageLimit(activities)
+  if (limit) return { state: 'limit', ...detail, ...(limit.resetsAt && { resetsAt: limit.resetsAt }) }
+  if (startFailure && !isInterrupted) {
+    const reason = firstNonBlankText(asRecord(startFailure.payload).detail)
+    const wasSent = !reason?.includes(PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL)
+    return { state: wasSent ? 'start-failed' : 'not-sent', retry: 'resend', ...detail }
+  }
+  if (isInterrupted) {
+    const abort = activities.findLast(({ kind }) => kind === 'turn.aborted')
+    const byUser = abort !== undefined && !APP_EXIT.test(abort.summary)
+    return { state: 'stopped', retry: 'continue', ...(byUser && { byUser }) }
+  }
+  if (firstNonBlankText(completed.errorInfo) === 'serverOverloaded')
+    return { state: 'busy-service', retry: 'continue', ...detail }
+  if (text && /\b429\b|too many requests|rate[\s\S]?limit/i.test(text)) {
+    // Counted from now, the time would move on with every look at it.
+    const reportedAt =
+      parseIsoTime(lastError?.createdAt) ||
+      parseIsoTime(completion?.createdAt) ||
+      parseIsoTime(turn?.completedAt)
+    const retryAt = retryAtFrom(text, reportedAt || now)
+    return { state: 'rate-limited', retry: 'continue', ...detail, ...(retryAt !== null && { retryAt }) }
+  }
+  const isBusy = text && /high demand|overloaded|over capacity|try again later/i.test(text)
+  return { state: isBusy ? 'busy-service' : 'failed', retry: 'continue', ...detail }
+}
+
+function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: number } | undefined {
+  for (let at = activities.length - 1; at >= 0; at--) {
+    const { kind, payload: reported } = activities[at]!
+    const payload = asRecord(reported)
+    const data = asRecord(payload.data)
+    const isLimit =
+      (kind === 'account.rate-limited' && payload.status === 'rejected') ||
+      (payload.errorInfo ?? data.errorInfo) === 'usageLimitExceeded'
+    if (isLimit) return { resetsAt: parseIsoTime(firstNonBlankText(payload.resetsAt, data.resetsAt)) }
+  }
+  return undefined
+}
+
+/** Reads "Retry-After: 30" and "try again in 2 minutes". */
+export function retryAtFrom(errorText: string, since: number): number | null {
+  const wait =
+    /retry[-\s]?after:?\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?)?\b/i.exec(errorText) ??
+    /try again in\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?)\b/i.exec(errorText)
+  const count = Number(wait?.[1])
+  if (!Number.isFinite(count) || count <= 0) return null
+  return since + count * (/^m/i.test(wait?.[2] ?? '') ? 60_000 : 1000)
+}

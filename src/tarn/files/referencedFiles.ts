@@ -1,0 +1,224 @@
+// Finds the files that an agent mentions in its replies: links, code spans, bare paths and relative names.
+import type { FileEntry, FilePathRef, FileScope, Turn } from '@/tarn/conversation/types'
+import { createMemo } from '@/tarn/memo'
+import { memoizePerObject } from '@/tarn/memoizePerObject'
+import { extensionOf, fileKind, fileNameOf, fileViewer } from './fileKind'
+import {
+  decodeUriText,
+  hasExternalUriScheme,
+  isAbsoluteLocalPath,
+  KNOWN_OUTPUT_EXTENSIONS,
+  localPath,
+  looksLikeKnownOutputFile,
+  pathComparisonKey,
+  pathFromFileUrl,
+  stripPathPosition,
+  TRAILING_SEPARATORS,
+  withoutUrlQuery,
+} from './localPaths'
+import { type MarkdownLinkMatch, MarkdownLinkReader } from './markdownLinkReader'
+import { KnownFilePaths, parseThreadOutputLink, resolveFileMention } from './openTarget'
+
+/** Where the reply stands, and what its turn is known to have touched. */
+interface MentionScope extends FileScope {
+  knownAbsolutePaths?: readonly string[]
+  /** Those of them that were not only spoken of. Default all. */
+  touched?: readonly string[]
+}
+
+const KNOWN_ROOTS: ReadonlySet<string> = new Set(
+  'Users home tmp var etc opt mnt Volumes private root'.split(' '),
+)
+
+const CODE_SPAN = /`([^`\n]+)`/g
+const WEB_ADDRESS = /https?:\/\/\S*/gi
+
+// A path starts after one of the openings and reaches as far as the second class goes.
+const DRIVE_PATH = /(?:^|[\s(:：'"[（【「《])([A-Za-z]:[\\/][^\s`'"<>()[\]，。；！？、：）】」》]+)/g
+const ROOTED_PATH =
+  /(?:^|[\s(:：'"[（【「《])(\/(?:Users|home|tmp|var|etc|opt|mnt|Volumes|private|root)\/[^\s`'"<>()[\]，。；！？、：）】」》]+)/g
+const RELATIVE_FILE =
+  /(?:^|[\s(:：'"[（【「《、，。；])((?:\.{1,2}[\\/])?(?:[\p{L}\p{N}_-]+[\\/])*[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_+-]+)+(?::\d+(?::\d+)?)?)/gu
+
+/** What ends a sentence, not the path in it. Looked for once in each run, as long as it may be. */
+const TRAILING_PUNCTUATION = /(?<![,.;:!?])[,.;:!?]+$/
+
+interface Link extends MarkdownLinkMatch {
+  start: number
+  isPicture: boolean
+}
+
+/** A pattern would search the rest of the text anew for each bracket that nothing closes. */
+function findLinks(text: string): Link[] {
+  const links: Link[] = []
+  const brackets = new MarkdownLinkReader(text)
+  let open = text.indexOf('[')
+  while (open >= 0) {
+    const link = brackets.linkAt(open)
+    const isPicture = text[open - 1] === '!'
+    if (link) links.push({ ...link, start: isPicture ? open - 1 : open, isPicture })
+    open = text.indexOf('[', link ? link.end : open + 1)
+  }
+  return links
+}
+
+function replaceLinks(formatLink: (link: Link) => string, text: string, links: readonly Link[]): string {
+  let from = 0
+  let result = ''
+  for (const link of links) {
+    result += text.slice(from, link.start) + formatLink(link)
+    from = link.end
+  }
+  return result + text.slice(from)
+}
+
+/** Every second piece between the marks stands inside a fence. */
+const removeFencedCode = (text: string) =>
+  text
+    .split('```')
+    .filter((_, piece) => piece % 2 === 0)
+    .join('')
+
+const MAX_CACHED_TEXT_CHARS = 16384
+const cachedPaths = createMemo<readonly string[]>(128)
+
+/** Absolute paths that a text names outside of fenced code, in order and without repeats. */
+export function extractAbsolutePathsFromText(text: string): readonly string[] {
+  return cachedAbsolutePaths(removeFencedCode(text))
+}
+
+function cachedAbsolutePaths(body: string): readonly string[] {
+  if (!body.includes('/') && !body.includes('\\')) return []
+  return body.length > MAX_CACHED_TEXT_CHARS
+    ? findAbsolutePaths(body)
+    : cachedPaths(body, () => findAbsolutePaths(body))
+}
+
+function findAbsolutePaths(body: string): string[] {
+  const paths = new Map<string, string>()
+  const addIfAbsolute = (candidate: string | undefined) => {
+    const path = parseAbsolutePath(candidate ?? '')
+    if (path && !paths.has(pathComparisonKey(path))) paths.set(pathComparisonKey(path), path)
+  }
+  const links = findLinks(body)
+  for (const { target } of links) addIfAbsolute(target)
+  for (const span of body.matchAll(CODE_SPAN)) addIfAbsolute(span[1])
+  // Read again as bare text, a target would end at its first space or bracket.
+  const prose = replaceLinks(({ label }) => `[${label}] `, body, links)
+  for (const found of prose.matchAll(DRIVE_PATH)) addIfAbsolute(found[1])
+  for (const found of prose.matchAll(ROOTED_PATH)) addIfAbsolute(found[1])
+  return [...paths.values()]
+}
+
+function parseAbsolutePath(candidate: string): string | null {
+  const text = candidate.trim().replace(TRAILING_PUNCTUATION, '')
+  const filePath = pathFromFileUrl(text)
+  if (!text || (filePath === null && hasExternalUriScheme(text))) return null
+  let { path } = stripPathPosition(withoutUrlQuery(filePath === null ? text : decodeUriText(filePath)))
+  if (path.length > 3) path = path.replace(TRAILING_SEPARATORS, '')
+  if (!isAbsoluteLocalPath(path)) return null
+  const isPlausible =
+    !path.startsWith('/') || KNOWN_ROOTS.has(path.split('/', 2)[1] ?? '') || looksLikeKnownOutputFile(path)
+  return isPlausible ? path : null
+}
+
+/** All replies of a turn are read with the same paths, which mostly hold their own. */
+const knownPathsOf = memoizePerObject((paths: readonly string[]) => new KnownFilePaths(paths))
+const EMPTY_PATHS: readonly string[] = []
+
+/** The files that a reply refers to, as rows to show under it. */
+export function referencedFiles(replyText: string, mentionScope: MentionScope): FileEntry[] {
+  const body = removeFencedCode(replyText)
+  const { knownAbsolutePaths: paths = EMPTY_PATHS, touched = paths } = mentionScope
+  const replyPaths = cachedAbsolutePaths(body)
+  const known = replyPaths.every(path => paths.includes(path))
+    ? knownPathsOf(paths)
+    : new KnownFilePaths([...paths, ...replyPaths])
+  const entries = new Map<string, FileEntry>()
+
+  const add = (mention: string, label = '', linkThreadId?: string) => {
+    const written = stripPathPosition(mention).path
+    if (!written) return
+    const file = linkThreadId ? { path: written } : resolveFileMention(written, knownPathsOf(touched), known)
+    const { path } = file
+    const threadId = linkThreadId ?? mentionScope.threadId
+    const listed = entries.get(pathComparisonKey(path))
+    if (listed) {
+      if (threadId && 'path' in listed.ref) listed.ref.threadId ??= threadId
+      return
+    }
+    const ref: FilePathRef = {
+      ...file,
+      ...(mentionScope.projectId && { projectId: mentionScope.projectId }),
+      ...(mentionScope.worktreePath && { worktreePath: mentionScope.worktreePath }),
+      ...(threadId && { threadId }),
+    }
+    entries.set(pathComparisonKey(path), { id: `ref:${path}`, name: fileNameOf(path) || label || path, ref })
+  }
+
+  for (const { target, label, isPicture } of findLinks(body)) {
+    const output = parseThreadOutputLink(target)
+    if (output) add(output.path, label, output.threadId)
+    else if (!isPicture) {
+      const path = localPath(target)
+      if (path && (looksLikeKnownOutputFile(path) || fileViewer(fileKind(path)) !== 'code')) add(path, label)
+    }
+  }
+
+  const withoutCodeSpans = body.replace(CODE_SPAN, ' ')
+  const prose = replaceLinks(() => ' ', withoutCodeSpans, findLinks(withoutCodeSpans)).replace(
+    WEB_ADDRESS,
+    ' ',
+  )
+  for (const pattern of [DRIVE_PATH, ROOTED_PATH])
+    for (const [, found = ''] of prose.matchAll(pattern)) {
+      const path = localPath(found.replace(TRAILING_PUNCTUATION, ''))
+      if (path && looksLikeKnownOutputFile(path)) add(path)
+    }
+  if (!known.isEmpty)
+    for (const [, found = ''] of [...findPathsWithSpaces(prose), ...prose.matchAll(RELATIVE_FILE)]) {
+      const path = localPath(found)
+      if (path && isOutputFile(path)) add(path)
+    }
+  return [...entries.values()]
+}
+
+const isOutputFile = (path: string) => KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(path))
+
+const SEPARATOR = /[\\/]/
+const BEFORE_PATH = /[\s(："'[（【「《、，。；]/
+const AFTER_PATH = /[\s`'"<>()[\]，。；！？、：）】」》]/
+const MAX_WORDS_IN_PATH = 5
+
+/** "/home/me/My Shop/plan.pdf": whether all of it is one name, only the computer knows. */
+function findPathsWithSpaces(prose: string): [prose: string, path: string][] {
+  const found: [string, string][] = []
+  const words = prose.split(' ')
+  for (const [first, word] of words.entries()) {
+    if (!SEPARATOR.test(word)) continue
+    // "a.ts\n-" ends one line of a list and begins the next.
+    let path = word.split(BEFORE_PATH).at(-1) ?? ''
+    if (!SEPARATOR.test(path) || isOutputFile(stripPathPosition(path.replace(TRAILING_PUNCTUATION, '')).path))
+      continue
+    for (let next = first + 1; next < first + MAX_WORDS_IN_PATH && !TRAILING_PUNCTUATION.test(path); next++) {
+      const [end = ''] = (words[next] ?? '').split(AFTER_PATH, 1)
+      path += ` ${end}`
+      const trimmedPath = path.replace(TRAILING_PUNCTUATION, '')
+      if (isOutputFile(trimmedPath)) found.push([word, trimmedPath])
+      if (isOutputFile(trimmedPath) || end !== words[next]) break
+    }
+  }
+  return found
+}
+
+/** Every path that the turns touched or named, repeats included. */
+export const collectTurnKnownPaths = (turns: readonly Turn[]): string[] => turns.flatMap(knownPathsOfTurn)
+
+const knownPathsOfTurn = memoizePerObject(
+  ({ knownAbsolutePaths = EMPTY_PATHS, items }: Turn): readonly string[] => [
+    ...knownAbsolutePaths,
+    ...items.flatMap(item =>
+      item.type === 'text' || item.type === 'user' ? extractAbsolutePathsFromText(item.text) : EMPTY_PATHS,
+    ),
+  ],
+)

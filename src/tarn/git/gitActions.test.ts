@@ -1,0 +1,156 @@
+// What git does is what was seen: a real repository, in which somebody works between the look and the tap.
+import { execFileSync } from 'node:child_process'
+import {
+  appendFileSync,
+  chmodSync,
+  mkdtempSync,
+  rmSync,
+  symlinkSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import type { CommandParams, CommandResult, ComputerCommandName } from '../methods/command'
+import { pairedAdapter } from '../testing/pairedAdapter'
+
+const projectId = 'project-lighthouse'
+const folder = mkdtempSync(path.join(tmpdir(), 'tarn-seen-'))
+const root = path.join(folder, 'home', 'lighthouse')
+const pathOf = (name: string) => path.join(root, name)
+const git = (...args: string[]) =>
+  execFileSync('git', ['-c', 'user.name=Agent', '-c', 'user.email=agent@example.com', ...args], {
+    cwd: root,
+    encoding: 'utf8',
+    stdio: 'pipe',
+  })
+
+let desktop: DemoDesktop
+let phone: TarnAdapter
+const request = <Name extends ComputerCommandName>(name: Name, params: CommandParams<Name>) =>
+  phone.request(name, params as object, crypto.randomUUID()) as Promise<CommandResult<Name>>
+const changes = async () => (await request('project.changes', { projectId })).files
+const findChange = async (relative: string) => (await changes()).find(file => file.relative === relative)
+const branch = () => request('project.git', { projectId })
+const commit = async (files: Awaited<ReturnType<typeof changes>>) =>
+  request('project.gitAction', {
+    ...{ projectId, action: 'commit', message: 'Light it', seen: await branch() },
+    files: files.flatMap(({ inCommit }) => inCommit ?? []),
+  })
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ folder })
+  phone = await pairedAdapter(desktop)
+  await changes()
+})
+beforeEach(() => {
+  git('reset', '--quiet', '--hard', 'origin/main')
+  git('clean', '--quiet', '--force')
+})
+afterAll(async () => {
+  phone.dispose()
+  await desktop.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('a file is committed with the content that was shown as staged, and no other', async () => {
+  writeFileSync(pathOf('README.md'), 'Light\n')
+  git('add', 'README.md')
+  const shown = await changes()
+  writeFileSync(pathOf('README.md'), 'Night\n')
+  git('add', 'README.md')
+  await expect(commit(shown)).rejects.toThrow('“README.md” has changed since you viewed it')
+  await commit(await changes())
+  expect(git('show', 'HEAD:README.md')).toBe('Night\n')
+})
+
+test('another file that was moved to the name of one that was shown is not committed for it', async () => {
+  writeFileSync(pathOf('notes.md'), 'Light\n')
+  git('add', '.')
+  const shown = await changes()
+  git('mv', '--force', 'src/lamp.ts', 'notes.md')
+  await expect(commit(shown)).rejects.toThrow('The staged files have changed')
+  await commit(await changes())
+  expect(git('log', '-1', '--format=', '--name-status').trim()).toBe('R100\tsrc/lamp.ts\tnotes.md')
+})
+
+test('another text under the name that a file was moved to is not committed for it', async () => {
+  const lamp = git('show', 'HEAD:src/lamp.ts')
+  git('mv', 'README.md', 'notes.md')
+  const moved = await changes()
+  git('restore', '--source=HEAD', '--staged', '--worktree', 'README.md')
+  writeFileSync(pathOf('notes.md'), 'SECRET=1\n')
+  git('add', '.')
+  await expect(commit(moved)).rejects.toThrow('“notes.md” has changed since you viewed it')
+  git('rm', '--quiet', 'src/lamp.ts')
+  const cameAndWent = await changes()
+  writeFileSync(pathOf('notes.md'), lamp)
+  git('add', '.')
+  await expect(commit(cameAndWent)).rejects.toThrow('“notes.md” has changed since you viewed it')
+})
+
+test('what is staged can be seen, committed and taken back, also when the folder holds what it held before', async () => {
+  appendFileSync(pathOf('README.md'), 'SECRET=1\n')
+  git('add', 'README.md')
+  git('restore', '--source=HEAD', '--worktree', 'README.md')
+  const file = await findChange('README.md')
+  expect(file).toMatchObject({ staged: true, unstaged: true, additions: 1, inCommit: { additions: 1 } })
+  await request('project.gitAction', { projectId, action: 'stage', paths: ['README.md'] })
+  expect(await findChange('README.md')).toBeUndefined()
+})
+
+test('a file that became a link or a program says so, and is committed as it was shown', async () => {
+  unlinkSync(pathOf('README.md'))
+  symlinkSync('/home/demo/.ssh/id_ed25519', pathOf('README.md'))
+  chmodSync(pathOf('src/lamp.ts'), 0o755)
+  writeFileSync(pathOf('run.sh'), 'echo\n', { mode: 0o755 })
+  const shown = await changes()
+  const [link, program, added] = ['README.md', 'src/lamp.ts', 'run.sh'].map(name =>
+    shown.find(({ relative }) => relative === name),
+  )
+  expect(link).toMatchObject({ status: 'modified', became: 'link', additions: 1 })
+  expect([program, added]).toMatchObject([{ became: 'program' }, { status: 'added', became: 'program' }])
+  const paths = shown.map(({ relative }) => relative)
+  await request('project.gitAction', { projectId, action: 'stageAll', paths })
+  await commit(shown.map(file => ({ ...file, inCommit: file })))
+  expect(await changes()).toEqual([])
+})
+
+test('all that was shown is staged, a file in conflict too, and nothing that came since', async () => {
+  git('switch', '--quiet', '--force-create', 'other')
+  writeFileSync(pathOf('README.md'), 'Other\n')
+  git('commit', '--quiet', '--all', '--message', 'Other')
+  git('switch', '--quiet', 'main')
+  writeFileSync(pathOf('README.md'), 'Main\n')
+  git('commit', '--quiet', '--all', '--message', 'Main')
+  expect(() => git('merge', 'other')).toThrow()
+  const paths = (await changes()).map(({ relative }) => relative)
+  writeFileSync(pathOf('.env'), 'SECRET=1\n')
+  await request('project.gitAction', { projectId, action: 'stageAll', paths })
+  expect(git('diff', '--cached', '--name-only')).toBe('README.md\n')
+})
+
+test('the commit that was shown is pushed, or nothing is', async () => {
+  writeFileSync(pathOf('README.md'), 'Light\n')
+  git('commit', '--quiet', '--all', '--message', 'Light')
+  const push = (seen: Awaited<ReturnType<typeof branch>>) =>
+    request('project.gitAction', { projectId, action: 'sync', seen })
+  const shown = await branch()
+  writeFileSync(pathOf('.env'), 'SECRET=1\n')
+  git('add', '.env')
+  git('commit', '--quiet', '--amend', '--no-edit')
+  await expect(push(shown)).rejects.toThrow('This has changed')
+  // A new branch is published with all that it begins with.
+  const create = { action: 'createBranch', branch: 'calm', seen: shown } as const
+  await expect(request('project.gitAction', { projectId, ...create })).rejects.toThrow('This has changed')
+  expect(git('branch', '--list', 'calm')).toBe('')
+  expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('1')
+  const amended = await branch()
+  // From time to time git puts away where branches stand.
+  git('pack-refs', '--all')
+  await push(amended)
+  expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('0')
+})

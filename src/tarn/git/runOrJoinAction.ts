@@ -1,0 +1,33 @@
+// An action may take longer than a phone can wait for one answer. Who asks again under the same id joins the action
+// that runs, and gets its end also for a while after it.
+import type { Computer } from '../adapter/computer'
+
+const MAX_WAIT_MS = 20_000
+const RESULT_LIFETIME_MS = 60_000
+
+type OrPending<Result> = Result & { pending?: true }
+
+const actionsByComputer = new WeakMap<Computer, Map<string, Promise<object>>>()
+
+export function runOrJoinAction<Result extends object>(
+  computer: Computer,
+  id: string,
+  run: () => Promise<Result>,
+): Promise<OrPending<Result>> {
+  const { clock } = computer.phone
+  const actions = actionsByComputer.get(computer) ?? new Map<string, Promise<object>>()
+  actionsByComputer.set(computer, actions)
+  const start = () => {
+    const action = run()
+    actions.set(id, action)
+    const deleteLater = () => void clock.after(RESULT_LIFETIME_MS, () => actions.delete(id))
+    action.then(deleteLater, deleteLater)
+    return action
+  }
+  // An id names one action, so what runs under it has the result that its callers expect.
+  const action = (actions.get(id) as Promise<Result> | undefined) ?? start()
+  return new Promise((resolve, reject) => {
+    const stop = clock.after(MAX_WAIT_MS, () => resolve({ pending: true } as OrPending<Result>))
+    action.then(resolve, reject).finally(stop)
+  })
+}

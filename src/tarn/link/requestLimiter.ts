@@ -1,0 +1,98 @@
+// Hands out the places of each request class. A place that becomes free goes straight to whoever waits first.
+import type { Clock, Stop } from '../clock'
+import type { RequestPriority } from './desktopLink'
+import { linkClosedError, type TarnRpcError, tooManyRequestsError } from './failures'
+import { type RequestClass, WS_REQUEST_CLASS_LIMITS } from './requestClasses'
+
+interface PermitWaiter {
+  priority: RequestPriority
+  grant(): void
+  cancel(failure: TarnRpcError): void
+}
+
+interface RequestLane {
+  active: number
+  waiters: PermitWaiter[]
+}
+
+export class RequestLimiter {
+  private closed = false
+  private readonly lanes = new Map<RequestClass, RequestLane>()
+  private readonly clock: Clock
+
+  constructor(clock: Clock) {
+    this.clock = clock
+  }
+
+  async withClassPermit<Result>(
+    requestClass: RequestClass,
+    priority: RequestPriority,
+    timeoutMs: number,
+    task: () => Promise<Result>,
+  ): Promise<Result> {
+    const release = await this.acquirePermit(requestClass, priority, timeoutMs)
+    try {
+      return await task()
+    } finally {
+      release()
+    }
+  }
+
+  /** Everyone who waits, now or later, hears that the link is gone. */
+  rejectWaitingRequests(): void {
+    this.closed = true
+    for (const lane of this.lanes.values()) {
+      for (const waiter of lane.waiters.splice(0)) waiter.cancel(linkClosedError())
+    }
+  }
+
+  private acquirePermit(
+    requestClass: RequestClass,
+    priority: RequestPriority,
+    timeoutMs: number,
+  ): Promise<Stop> {
+    if (this.closed) return Promise.reject(linkClosedError())
+    const lane = this.laneFor(requestClass)
+    const release = () => {
+      const next = lane.waiters.shift()
+      if (next) next.grant()
+      else lane.active--
+    }
+    if (lane.active < WS_REQUEST_CLASS_LIMITS[requestClass]) {
+      lane.active++
+      return Promise.resolve(release)
+    }
+    return new Promise((resolve, reject) => {
+      const stopTimer = this.clock.after(timeoutMs, () => {
+        lane.waiters = lane.waiters.filter(each => each !== waiter)
+        reject(tooManyRequestsError())
+      })
+      const waiter: PermitWaiter = {
+        priority,
+        grant() {
+          stopTimer()
+          resolve(release)
+        },
+        cancel(failure) {
+          stopTimer()
+          reject(failure)
+        },
+      }
+      enqueue(lane.waiters, waiter)
+    })
+  }
+
+  private laneFor(requestClass: RequestClass): RequestLane {
+    const known = this.lanes.get(requestClass)
+    if (known) return known
+    const lane: RequestLane = { active: 0, waiters: [] }
+    this.lanes.set(requestClass, lane)
+    return lane
+  }
+}
+
+function enqueue(waiters: PermitWaiter[], waiter: PermitWaiter): void {
+  const firstBackground = waiters.findIndex(each => each.priority === 'background')
+  if (waiter.priority === 'background' || firstBackground < 0) waiters.push(waiter)
+  else waiters.splice(firstBackground, 0, waiter)
+}

@@ -1,0 +1,57 @@
+// One question with one answer: its time limit, and when it is worth asking again.
+import type { Clock } from '../clock'
+import { TarnRpcError, timeoutError, unreachableError } from './failures'
+import { failureError } from './frames'
+import type { PendingRequests, SerializedRequest } from './pendingRequests'
+
+const MAX_RETRIES = 4
+
+export function requestOnce(
+  pendingRequests: PendingRequests,
+  clock: Clock,
+  request: SerializedRequest,
+  timeoutMs: number,
+): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    const id = pendingRequests.sendRequest(request, {
+      onExit(exit) {
+        stopTimer()
+        if (exit.ok) resolve(exit.value)
+        else reject(failureError(exit.cause))
+      },
+      onFailure(failure) {
+        stopTimer()
+        reject(failure)
+      },
+    })
+    if (id === null) {
+      reject(unreachableError())
+      return
+    }
+    const stopTimer = clock.after(timeoutMs, () => {
+      pendingRequests.discardRequest(id)
+      reject(timeoutError())
+    })
+  })
+}
+
+/**
+ * Only failures that the computer marks as worth another try carry a delay. A lost connection never does: the
+ * call may have done its work.
+ */
+export async function withRetries<Result>(
+  attempt: () => Promise<Result>,
+  pause: (ms: number) => Promise<void>,
+  /** Whether it may still leave after so long. */
+  canWait: (ms: number) => boolean,
+): Promise<Result> {
+  for (let failures = 1; ; failures++) {
+    try {
+      return await attempt()
+    } catch (failure) {
+      const delay = failure instanceof TarnRpcError ? failure.retryAfterMs : undefined
+      if (delay === undefined || failures > MAX_RETRIES || !canWait(delay * failures)) throw failure
+      await pause(delay * failures)
+    }
+  }
+}

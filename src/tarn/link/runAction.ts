@@ -1,0 +1,40 @@
+// Long actions that report as they go, like a commit with its checks. One is sent once: when the link is lost on
+// the way, its caller is told, for a second request would do the work twice.
+import type { Stop } from '../clock'
+import type { LongActionCallbacks } from './desktopLink'
+import { type TarnRpcError, unreachableError } from './failures'
+import { failureError } from './frames'
+import type { PendingRequests, SerializedRequest } from './pendingRequests'
+
+export function runAction(
+  pendingRequests: PendingRequests,
+  ready: Promise<void>,
+  request: SerializedRequest,
+  onProgress: (values: readonly unknown[]) => void,
+  { onEnd }: LongActionCallbacks,
+): Stop {
+  let requestId: string | null = null
+  let isOver = false
+
+  function end(failure: TarnRpcError | null): void {
+    if (isOver) return
+    isOver = true
+    onEnd(failure)
+  }
+
+  ready.then(() => {
+    if (isOver) return
+    requestId = pendingRequests.sendRequest(request, {
+      onValues: onProgress,
+      onExit: exit => end(exit.ok ? null : failureError(exit.cause)),
+      onFailure: end,
+    })
+    if (requestId === null) end(unreachableError())
+  }, end)
+
+  return () => {
+    if (isOver) return
+    isOver = true
+    if (requestId !== null) pendingRequests.interruptRequest(requestId)
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import {
+  buildChatImageEditInstruction,
+  buildEditPromptPayload,
+  type ImageEditAction,
+  imageEditModeFor,
+  promptForDisplay,
+} from './editPrompts'
+
+const ACTIONS: [wish: ImageEditAction, isPainted: boolean, sent: object, asked: RegExp][] = [
+  [
+    { kind: 'prompt', prompt: ' paint it blue ' },
+    false,
+    { prompt: 'paint it blue' },
+    /^Edit this image: paint it blue$/,
+  ],
+  [
+    { kind: 'prompt', prompt: 'blue' },
+    true,
+    { prompt: 'blue', maskImage: 'mask' },
+    /second image as the region mask .*: blue$/,
+  ],
+  [{ kind: 'resize', aspectRatio: '16:9' }, true, { aspectRatio: '16:9' }, /^Resize this image to 16:9 /],
+  [
+    { kind: 'remove-bg' },
+    false,
+    { background: 'transparent', outputFormat: 'png' },
+    /^Remove the background /,
+  ],
+]
+
+test.each(ACTIONS)('%o is asked of the service and of an agent alike', (wish, isPainted, sent, asked) => {
+  const mode = imageEditModeFor(wish, isPainted)
+  const request = buildEditPromptPayload(wish, { ...(mode === 'mask' && { maskImage: 'mask' }) })
+  expect(request).toMatchObject(sent)
+  expect(request.prompt).not.toBe('')
+  expect(promptForDisplay(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Background removed$/)
+  expect(buildChatImageEditInstruction(request, 'en')).toMatch(asked)
+  expect(buildChatImageEditInstruction(request, 'zh')).toMatch(/^请/)
+})

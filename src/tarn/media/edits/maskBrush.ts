@@ -1,0 +1,56 @@
+// The stroke under the finger. It is drawn in pieces: only the last one is drawn again with each point, so that a long
+// stroke follows the finger as closely as it began.
+import type { Stop } from '../../clock'
+import { Listeners } from '../../listeners'
+import { createSvgLineTo, createSvgPathStart, type MaskPoint, type MaskStroke } from './maskStrokes'
+
+const POINTS_PER_PIECE = 40
+
+/** Lines to draw; `pieces` stays the same object while only `tip` grows. */
+interface StrokeInProgress {
+  size: number
+  pieces: readonly string[]
+  tip: string
+}
+
+export class MaskBrush {
+  private strokeCount = 0
+  private points: MaskPoint[] = []
+  private stroke: StrokeInProgress | null = null
+  private readonly listeners = new Listeners()
+
+  readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
+  /** Null while no finger paints. */
+  readonly snapshot = (): StrokeInProgress | null => this.stroke
+
+  startStroke(size: number, point: MaskPoint): void {
+    this.points = [point]
+    this.setCurrentStroke({ size, pieces: [], tip: createSvgPathStart(point) })
+  }
+
+  extendStroke(point: MaskPoint): void {
+    if (!this.stroke) return
+    const { size, pieces, tip } = this.stroke
+    this.points.push(point)
+    const longerTip = tip + createSvgLineTo(point)
+    const isFull = this.points.length % POINTS_PER_PIECE === 0
+    this.setCurrentStroke(
+      isFull
+        ? { size, pieces: [...pieces, longerTip], tip: createSvgPathStart(point) }
+        : { size, pieces, tip: longerTip },
+    )
+  }
+
+  /** The whole stroke, unless no finger was down. */
+  finishStroke(): MaskStroke | null {
+    if (!this.stroke) return null
+    const { size } = this.stroke
+    this.setCurrentStroke(null)
+    return { id: ++this.strokeCount, size, points: this.points }
+  }
+
+  private setCurrentStroke(stroke: StrokeInProgress | null): void {
+    this.stroke = stroke
+    this.listeners.notify()
+  }
+}

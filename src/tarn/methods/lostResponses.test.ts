@@ -1,0 +1,460 @@
+// What the computer is told to do, with its answer lost on the way: it happens once, and nobody is told that it failed.
+import { setTimeout } from 'node:timers/promises'
+import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { TarnAdapter } from '../adapter/tarnAdapter'
+import { type Clock, systemClock } from '../clock'
+import { ComputerStores } from '../computerStore'
+import { buildConversation } from '../conversation/buildConversation'
+import { UnconfirmedRequestError } from '../link/failures'
+import { createMapStore } from '../testing/createMapStore'
+import { pairedAdapter } from '../testing/pairedAdapter'
+import type { LibraryRow, libraryOf } from '../words/fileLibrary'
+import type { CommandParams, ComputerCommandName } from './command'
+import type { WorkingTreeFile } from './git'
+
+/** Waits are short: some of these computers never answer. Nothing makes a plain one tell sooner how things stand. */
+const createFastClock = (plain: boolean): Clock => ({
+  ...systemClock,
+  after: (ms, run) => systemClock.after(plain ? Math.min(ms, 2000 + ms / 4) : ms / 4, run),
+})
+const memory = new ComputerStores(createMapStore(new Map()))
+
+let desktop: DemoDesktop
+let phone: TarnAdapter
+
+const DISPATCH = 'orchestration.dispatchCommand'
+const chat = { conversationId: 'thread-welcome' }
+const lighthouse = { projectId: 'project-lighthouse' }
+const evening = { pageId: 'page-evening' }
+const task = {
+  ...lighthouse,
+  name: 'Tides at dawn',
+  prompt: 'Tell the tides.',
+  schedule: { type: 'daily', timeOfDay: '07:30', timezone: 'UTC' },
+  enabled: false,
+  runtimeMode: 'approval-required',
+  worktreeMode: 'auto',
+  acknowledgedRisks: ['local-checkout'],
+}
+
+type Row<Name extends ComputerCommandName = ComputerCommandName> = {
+  [Each in Name]: readonly [
+    word: Each,
+    params: CommandParams<Each>,
+    lost: string,
+    /** Asks the computer for what the command is about, and gives the text in which it is looked for. */
+    asked: readonly [tag: string, payload?: object],
+    /** Stands there once for each time that it was done. */
+    trace: string,
+  ]
+}[Name]
+
+const shell = ['orchestration.getShellSnapshot'] as const
+const agents = ['projectAgent.listSummaries'] as const
+const tasks = ['automation.list'] as const
+const messages = ['orchestration.getThreadDetailSnapshot', { threadId: 'thread-welcome' }] as const
+const library = ['library.list', { includeTrashed: true }] as const
+const pages = ['pages.list'] as const
+const drafts = ['pages.drafts', { ...evening, includeResolved: true }] as const
+const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0 }
+const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
+
+/** Asked again with the same wishes, these are the same request for as long as its answer isn't known. */
+const CREATING_CALLS: readonly Row[] = [
+  [
+    'projectHubs.create',
+    { name: 'Harbour two', instructions: 'Split it.', icon: 'layers' },
+    DISPATCH,
+    agents,
+    '"coordinatorName":"Harbour two"',
+  ],
+  [
+    'tarnbot.create',
+    { name: 'Flint', instructions: 'Strike it.' },
+    DISPATCH,
+    agents,
+    '"coordinatorName":"Flint"',
+  ],
+  [
+    'tarnbot.room.create',
+    { name: 'Night watch', memberIds: ['tarnbot-ada'] },
+    'tarnbotRoom.create',
+    ['tarnbotRoom.list'],
+    '"name":"Night watch"',
+  ],
+  [
+    'pages.mutate',
+    { op: 'create', title: 'Fog signals' },
+    'pages.mutate',
+    ['pages.list'],
+    '"title":"Fog signals"',
+  ],
+  [
+    'pages.textCommentMutate',
+    { op: 'save', ...evening, quote: '', note: 'Oil first' },
+    'pages.textCommentMutate',
+    ['pages.textComments', evening],
+    'Oil first',
+  ],
+  [
+    'library.createFolder',
+    { title: 'Old charts' },
+    'library.createFolder',
+    ['library.list'],
+    '"title":"Old charts"',
+  ],
+  // Its form tells when it asked first.
+  [
+    'automations.save',
+    { ...task, name: 'Tides at dusk', askedAt: Date.now() },
+    'automation.create',
+    tasks,
+    'Tides at dusk',
+  ],
+  ['session.fork', chat, DISPATCH, shell, '"title":"Why does the lamp flicker?"'],
+]
+
+const CHANGING_CALLS: readonly Row[] = [
+  [
+    'session.retry',
+    { ...chat, turnId: '', how: 'continue' },
+    DISPATCH,
+    messages,
+    '"text":"Continue the interrupted',
+  ],
+  [
+    'session.editAndResend',
+    { ...chat, messageId: '', text: 'Mended' },
+    DISPATCH,
+    messages,
+    '"text":"Mended"',
+  ],
+  ['library.delete', { seen: [{ id: 'library-6' } as LibraryRow] }, 'library.delete', library, 'library-6'],
+  [
+    'library.deleteFolder',
+    { seen: { id: 'folder-harbour', title: '', count: 0 } },
+    'library.deleteFolder',
+    library,
+    '"id":"folder-harbour"',
+  ],
+  [
+    'tarnbot.room.delete',
+    { roomId: 'room-watch', seen: {} },
+    'tarnbotRoom.delete',
+    ['tarnbotRoom.list'],
+    'room-watch"',
+  ],
+  ['automations.save', task, 'automation.create', tasks, 'Tides at dawn'],
+  ['automations.runNow', { id: 'task-papers' }, 'automation.runNow', tasks, '"type":"manual"'],
+  [
+    'automations.setEnabled',
+    { id: 'task-papers', enabled: false },
+    'automation.update',
+    tasks,
+    '"enabled":false',
+  ],
+  [
+    'automations.resolveProposal',
+    { id: 'task-tides', accept: false },
+    'automation.resolveProposal',
+    tasks,
+    '"dismissed"',
+  ],
+  ['todos.add', { title: 'Oil the hinges twice' }, 'todo.create', ['todo.list'], 'hinges twice'],
+  ['todos.update', { id: 'todo-horn', completed: true }, 'todo.update', ['todo.list'], '"completedAt"'],
+  [
+    'session.rename',
+    { conversationId: 'thread-nights', title: 'Renamed once' },
+    DISPATCH,
+    shell,
+    'Renamed once',
+  ],
+  [
+    'projectHubs.configure',
+    { hubId: 'hub-season', name: 'Autumn' },
+    'projectAgent.configure',
+    agents,
+    '"coordinatorName":"Autumn"',
+  ],
+  [
+    'pages.mutate',
+    { op: 'rename', ...evening, expectedRevision: 0, title: 'Evenings' },
+    'pages.mutate',
+    pages,
+    'Evenings',
+  ],
+  [
+    'pages.draftsMutate',
+    { ...evening, draftIds: ['draft-battery'], action: 'discard' },
+    'pages.draftsMutate',
+    drafts,
+    '"discarded"',
+  ],
+  [
+    'project.gitAction',
+    { ...lighthouse, action: 'createBranch', branch: 'new-lamp', seen: onMain },
+    'git.createBranch',
+    branches,
+    '"name":"new-lamp"',
+  ],
+]
+
+async function countTraces(tag: string, payload: object | undefined, trace: string): Promise<number> {
+  return JSON.stringify(await desktop.request(tag, payload as never)).split(trace).length - 1
+}
+
+/** As the user saw it when he asked. */
+async function withCurrentState(params: object): Promise<object> {
+  const { messages = [], latestTurn } = (await desktop.thread(chat.conversationId)) ?? {}
+  if ('messageId' in params)
+    return { ...params, messageId: messages.findLast(({ role }) => role === 'user')?.id }
+  if ('turnId' in params) return { ...params, turnId: latestTurn?.turnId ?? null }
+  const { items, folders } = (await phone.request('library.list')) as ReturnType<typeof libraryOf>
+  if ('seen' in params) {
+    const { seen } = params as { seen: { id: string } | { id: string }[] }
+    if (Array.isArray(seen)) return { seen: items.filter(({ id }) => seen.some(each => each.id === id)) }
+    return { ...params, seen: folders.find(({ id }) => id === seen.id) ?? seen }
+  }
+  if (!('expectedRevision' in params)) return params
+  const { page } = (await desktop.request('pages.read', evening)) as { page: { revision: number } }
+  return { ...params, expectedRevision: page.revision }
+}
+
+describe.each([
+  ['a desktop', false],
+  ['a desktop that does only what phones may rely on', true],
+])('%s', (_, plain) => {
+  /** This one forgets under which ids it was asked for them, and tells late how things stand. */
+  const TAGS_WITHOUT_IDS = [DISPATCH, 'automation.create', 'pages.mutate']
+  const rows = (all: readonly Row[]) => all.filter(([, , lost]) => !plain || TAGS_WITHOUT_IDS.includes(lost))
+  const clock = createFastClock(plain)
+  const untilReported = () => setTimeout(plain ? 1100 : 0)
+
+  beforeAll(async () => {
+    desktop = await startDemoDesktop({ speed: 50, plain })
+    phone = await pairedAdapter(desktop, { memory, clock })
+  }, 60_000)
+
+  afterAll(async () => {
+    phone.dispose()
+    await desktop.close()
+  })
+
+  test.each(rows(CHANGING_CALLS))(
+    '"%s" %j is done once and not called failed when its answer is lost',
+    async (...row) => {
+      const [word, params, lost, [tag, payload], trace] = row
+      const before = await countTraces(tag, payload, trace)
+      await desktop.injectFault(lost, { kind: 'unanswered' }, 1)
+      await phone.request(word, await withCurrentState(params))
+      await desktop.clearFaults()
+      await untilReported()
+      expect(Math.abs((await countTraces(tag, payload, trace)) - before)).toBe(1)
+    },
+  )
+
+  test.each(rows(CREATING_CALLS))(
+    '"%s" %j is made once by an app that began anew before it knew',
+    async (...row) => {
+      const [word, params, lost, [tag, payload], trace] = row
+      const before = await countTraces(tag, payload, trace)
+      await desktop.injectFault(lost, { kind: 'unanswered' }, 3)
+      // Nor can the phone find out.
+      await desktop.injectFault(tag, { kind: 'unheard' }, 9)
+      await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
+      await desktop.clearFaults()
+      phone.dispose()
+      phone = await pairedAdapter(desktop, { memory, clock })
+      await desktop.injectFault(lost, { kind: 'unanswered' }, 1)
+      await phone.request(word, params)
+      await desktop.clearFaults()
+      await untilReported()
+      expect(await countTraces(tag, payload, trace)).toBe(before + 1)
+    },
+  )
+
+  test.each([
+    [
+      'automations.save',
+      { ...task, name: 'Two tides', schedule: { type: 'manual' } },
+      tasks,
+      '"name":"Two tides"',
+    ],
+    ['pages.mutate', { op: 'create', title: 'Log', content: 'Fair' }, pages, '"title":"Log"'],
+    ['pages.mutate', { op: 'create', title: 'Notes' }, pages, '"title":"Notes"'],
+  ] as const)('"%s" makes another one beside its like, also at the second try', async (...row) => {
+    const [word, params, [tag], trace] = row
+    await phone.request(word, { ...params, schedule: task.schedule, content: 'Foul' })
+    const before = await countTraces(tag, undefined, trace)
+    await desktop.injectFault(word === 'pages.mutate' ? word : 'automation.create', { kind: 'unheard' }, 1)
+    await phone.request(word, params)
+    expect(await countTraces(tag, undefined, trace)).toBe(before + 1)
+  })
+
+  test('a second task like the first one is made beside it, also at a second tap', async () => {
+    const alike = { ...task, name: 'Tides at noon' }
+    await phone.request('automations.save', alike)
+    await desktop.injectFault('automation.create', { kind: 'unheard' }, 3)
+    await desktop.injectFault('automation.list', { kind: 'unheard' }, 9)
+    const askedAt = Date.now()
+    await expect(phone.request('automations.save', alike)).rejects.toThrow(UnconfirmedRequestError)
+    await desktop.clearFaults()
+    await phone.request('automations.save', { ...alike, askedAt })
+    await untilReported()
+    expect(await countTraces('automation.list', undefined, '"name":"Tides at noon"')).toBe(2)
+  })
+
+  test.each(CREATING_CALLS.filter(([, , lost]) => lost === DISPATCH))(
+    '"%s" %j is made once at the second try, also while the lists that tell of it are late',
+    async (...row) => {
+      const [word, params, lost, [tag, payload], trace] = row
+      const before = await countTraces(tag, payload, trace)
+      await desktop.injectFault('orchestration.subscribeShell', { kind: 'late', ms: 60_000 }, 9)
+      await desktop.injectFault(lost, { kind: 'unheard' }, 3)
+      await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
+      await phone.request(word, params)
+      await desktop.clearFaults()
+      await untilReported()
+      expect(await countTraces(tag, payload, trace)).toBe(before + 1)
+    },
+  )
+
+  test.each([
+    ['session.retry', async () => withCurrentState({ ...chat, turnId: '', how: 'continue' })],
+    ['session.resumeUsage', async () => ({ ...chat, token: await reachUsageLimit() })],
+  ])('"%s" is done once when two windows ask for it at once', async (word, look) => {
+    const otherWindow = await pairedAdapter(desktop, { memory, clock })
+    const params = await look()
+    const prompts = () => countTraces(...messages, '"text":"Continue the interrupted')
+    const before = await prompts()
+    const [first] = await Promise.allSettled([phone, otherWindow].map(window => window.request(word, params)))
+    expect(first?.status).toBe('fulfilled')
+    await untilReported()
+    expect(await prompts()).toBe(before + 1)
+    otherWindow.dispose()
+  })
+
+  /** Of the limit that ends the turn that is said now. */
+  async function reachUsageLimit(): Promise<string> {
+    const { conversationId } = chat
+    await phone.request('conversation.send', { conversationId, text: 'Reach the usage limit' })
+    await desktop.untilIdle(conversationId)
+    const now = buildConversation((await desktop.thread(conversationId)) as never, Date.now())
+    return now.usageLimit!.token
+  }
+
+  const dispatchCommand = (command: object) =>
+    desktop.request(DISPATCH, { ...command, commandId: crypto.randomUUID() })
+
+  /** What was made without the phone's knowing goes on at the computer. */
+  const LATER_CHANGES: readonly [
+    word: ComputerCommandName,
+    params: object,
+    of: 'projects' | 'threads',
+    title: string,
+    goesOn: (id: string) => Promise<unknown>,
+  ][] = [
+    [
+      'tarnbot.create',
+      { name: 'Tinder', instructions: 'Strike it.' },
+      'projects',
+      'Tinder',
+      projectId => dispatchCommand({ type: 'project.meta.update', projectId, title: 'Spark' }),
+    ],
+    [
+      'session.fork',
+      { conversationId: 'thread-nights' },
+      'threads',
+      'Renamed once',
+      threadId => {
+        const message = { messageId: 'later', role: 'user', text: 'Go on', attachments: [] }
+        return dispatchCommand({ type: 'thread.turn.start', threadId, message })
+      },
+    ],
+  ]
+
+  test.each(LATER_CHANGES)('"%s" %j makes another one when the first has gone on', async (...row) => {
+    const [word, params, of, title, goesOn] = row
+    const ids = async () => {
+      const held = (await desktop.request(...shell)) as Record<typeof of, { id: string; title: string }[]>
+      return held[of].filter(each => each.title === title).map(({ id }) => id)
+    }
+    const before = await ids()
+    await desktop.injectFault(DISPATCH, { kind: 'unanswered' }, 3)
+    await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
+    await desktop.clearFaults()
+    await untilReported()
+    const [first] = (await ids()).filter(id => !before.includes(id))
+    await goesOn(first!)
+    await untilReported()
+    const known = await ids()
+    await phone.request(word, params)
+    await untilReported()
+    expect(await ids()).toHaveLength(known.length + 1)
+  })
+
+  test.each([
+    ['the link breaks', 1900],
+    ['the app begins anew', 1000],
+  ])('a copy of a chat is made, and once, where %s while the computer is at it', async (what, heldMs) => {
+    const copies = () => countTraces(...shell, undefined, '"title":"Renamed once"')
+    const fork = () => phone.request('session.fork', { conversationId: 'thread-nights' })
+    const before = await copies()
+    // It hears the second try just after it has done the first.
+    for (const ms of [2500, heldMs]) await desktop.injectFault(DISPATCH, { kind: 'held', ms }, 1)
+    let made = fork()
+    await setTimeout(200)
+    if (what === 'the link breaks') await desktop.dropConnections()
+    else {
+      made.catch(() => {})
+      phone.dispose()
+      phone = await pairedAdapter(desktop, { memory, clock })
+      made = fork()
+    }
+    await made
+    await untilReported()
+    expect(await copies()).toBe(before + 1)
+  })
+
+  test('a commit is named as made when the link breaks in the middle of it', async () => {
+    const { projectId } = lighthouse
+    const { files } = (await phone.request('project.changes', { projectId })) as { files: WorkingTreeFile[] }
+    const paths = files.map(({ relative }) => relative)
+    await phone.request('project.gitAction', { projectId, action: 'stageAll', paths })
+    const seen = await phone.request('project.git', { projectId })
+    const commit = { projectId, action: 'commit', message: 'Light it', seen, files }
+    const made = phone.request('project.gitAction', commit)
+    await desktop.untilReceived('git.runStackedAction')
+    // By the time that the phone looks, git is done.
+    await desktop.injectFault('git.status', { kind: 'held', ms: 1000 }, 1)
+    await desktop.dropConnections()
+    await made
+    const after = (await phone.request('project.changes', { projectId })) as { files: object[] }
+    expect([files.length > 0, after.files]).toEqual([true, []])
+  })
+
+  test.each([
+    [
+      'automations.save',
+      'automation.update',
+      async () => {
+        const { tasks } = await phone.live.tasks.fetchState()
+        const seen = tasks.find(({ id }) => id === 'task-lamp')
+        return { id: 'task-lamp', seen, schedule: { type: 'manual' } }
+      },
+    ],
+    [
+      'pages.mutate',
+      'pages.mutate',
+      () => withCurrentState({ op: 'trash', ...evening, expectedRevision: 0 }),
+    ],
+  ])('"%s" of what is there is done at the second try, and not refused as another change', async (...row) => {
+    const [word, lost, look] = row
+    const params = await look()
+    await desktop.injectFault(lost, { kind: 'unheard' }, 3)
+    await expect(phone.request(word, params)).rejects.toThrow()
+    await desktop.clearFaults()
+    await phone.request(word, params)
+  })
+})

@@ -1,0 +1,228 @@
+// Every word of the vocabulary, asked of a computer whose answers are odd: spoiled copies of the demo desktop's own.
+import { type DemoDesktop, seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { catalogShape } from '../adapter/catalogShape'
+import { TarnAdapter } from '../adapter/tarnAdapter'
+import { type Clock, systemClock } from '../clock'
+import type { DesktopLink } from '../link/desktopLink'
+import { TarnRpcError } from '../link/failures'
+import { READ_REQUEST_TAGS } from '../link/requestKinds'
+import { TarnLink } from '../link/TarnLink'
+import { modelCatalogShape } from '../models/modelCatalogShape'
+import { parsePairingLink } from '../pairing/pairingLink'
+import { redeemPairingLink } from '../pairing/redeemPairingLink'
+import { readValue, type Shape } from '../shapes/shapes'
+import { corruptedCopy } from '../testing/corruptedCopy'
+import { LinkRecording } from '../testing/linkRecording'
+import { settle } from '../testing/manualClock'
+import { nodeNetwork } from '../testing/nodeNetwork'
+import { STOP_METHODS, sampleMethodCalls } from '../testing/sampleMethodCalls'
+import { turnsShape } from '../turns/turnShape'
+import { isUnavailable } from '../unavailableParts'
+import { deviceRows } from '../usage/connectedDevices'
+import { usageCards } from '../usage/usageRows'
+import type { CommandParams, CommandResult, ComputerCommandName } from './command'
+import { FEATURE_MODULES } from './featureModules'
+
+const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
+const ROUNDS = 40
+const readTags: ReadonlySet<string> = new Set(READ_REQUEST_TAGS)
+
+const recording = new LinkRecording()
+let desktop: DemoDesktop
+let chatIds: string[] = []
+let calls: [ComputerCommandName, object][] = []
+
+beforeAll(async () => {
+  desktop = await startDemoDesktop({ speed: 50 })
+  const network = nodeNetwork(systemClock)
+  const credentials = await redeemPairingLink(
+    network,
+    parsePairingLink(await desktop.newPairingLink()),
+    'Test',
+  )
+  const link = new TarnLink(network, credentials)
+  const adapter = createAdapter(recording.record(link), systemClock)
+  const { projects, sessions } = await callMethod(adapter, 'workspace.list', {})
+  const session = sessions.find(({ projectId }) =>
+    projects.some(({ id, container }) => id === projectId && !container),
+  )
+  if (!session) throw new Error('The demo desktop has no chat in a project')
+  chatIds = sessions.map(({ id }) => id)
+  calls = sampleMethodCalls(session.projectId, session.id, chatIds)
+  for (const [name, params] of calls) await adapter.request(name, params).catch(expectTarnRpcError)
+  adapter.dispose()
+}, 60_000)
+
+afterAll(() => desktop.close())
+
+/** Waits end at once: an answer that is lost must not hold the test. */
+const fastClock: Clock = {
+  now: () => systemClock.now(),
+  after: (ms, run) => systemClock.after(ms / 2000, run),
+  every: () => () => {},
+}
+
+function createAdapter(link: DesktopLink, clock: Clock, change = (value: unknown) => value): TarnAdapter {
+  const phone = {
+    clock,
+    newId: () => crypto.randomUUID(),
+    openLink: () => link,
+    computerStoreOf: () => ({ read: () => null, write: () => {} }),
+    fetch: async () => new Response('odd'),
+    upload: async () => ({ status: 200, text: JSON.stringify(change({ id: 'file', name: 'a.txt' })) }),
+  }
+  return new TarnAdapter({ origin: desktop.origin, bearer: 'secret' }, phone, () => FEATURE_MODULES)
+}
+
+async function callMethod<Name extends ComputerCommandName>(
+  adapter: TarnAdapter,
+  name: Name,
+  params: CommandParams<Name>,
+): Promise<CommandResult<Name>> {
+  return (await adapter.request(name, params as object)) as CommandResult<Name>
+}
+
+/** What the user is told. Anything else is a fault of the phone's own. */
+function expectTarnRpcError(failure: unknown): void {
+  if (!(failure instanceof TarnRpcError)) throw failure
+}
+
+test(`an odd answer to any question is a plain failure at worst (seed ${seed})`, async () => {
+  const random = seededRandom(seed)
+  for (let round = 0; round < ROUNDS; round++) {
+    const change = (value: unknown) => corruptedCopy(value, random)
+    const adapter = createAdapter(recording.replay(change), fastClock, change)
+    for (const [name, params] of calls) {
+      const asked = adapter.request(name, params).catch(expectTarnRpcError)
+      const reply = await (STOP_METHODS.has(name) ? Promise.race([asked, settle()]) : asked)
+      if (!reply) continue
+      if (name === 'account.devices') deviceRows((reply as CommandResult<'account.devices'>).devices)
+      if (name === 'account.usage')
+        usageCards((reply as CommandResult<'account.usage'>).snapshots, Date.now())
+    }
+    adapter.dispose()
+  }
+}, 60_000)
+
+interface Snapshot {
+  [list: string]: unknown
+  thread?: Record<string, unknown>
+}
+
+test(`an odd record costs itself and nothing beside it (seed ${seed})`, async () => {
+  const random = seededRandom(seed)
+  /** With one odd item in one of these lists. */
+  const withMalformedItem = (value: unknown, lists: readonly string[]) => {
+    const copy = structuredClone(value) as { snapshot?: Snapshot }
+    const holder = copy.snapshot?.thread ?? copy.snapshot
+    const items = holder?.[lists[Math.floor(random() * lists.length)] ?? '']
+    if (!Array.isArray(items) || items.length === 0) return copy
+    const index = Math.floor(random() * items.length)
+    items[index] = corruptedCopy(items[index], random)
+    return copy
+  }
+  const referenceAdapter = createAdapter(
+    recording.replay(value => value),
+    fastClock,
+  )
+  const { sessions, projects } = await callMethod(referenceAdapter, 'workspace.list', {})
+  for (let round = 0; round < ROUNDS; round++) {
+    const conversationId = chatIds[round % chatIds.length] ?? ''
+    const adapter = createAdapter(
+      recording.replay((value, tag) => {
+        if (tag === 'orchestration.subscribeShell') return withMalformedItem(value, ['projects', 'threads'])
+        return tag === 'orchestration.subscribeThread'
+          ? withMalformedItem(value, ['messages', 'activities'])
+          : value
+      }),
+      fastClock,
+    )
+    const lists = await callMethod(adapter, 'workspace.list', {})
+    // A chat goes with its project.
+    const remainingSessions = sessions.filter(({ projectId }) =>
+      lists.projects.some(({ id }) => id === projectId),
+    )
+    expect(lists.sessions.length).toBeGreaterThanOrEqual(remainingSessions.length - 1)
+    expect(lists.projects.length).toBeGreaterThanOrEqual(projects.length - 1)
+    const whole = await callMethod(referenceAdapter, 'conversation.read', { conversationId })
+    const read = await callMethod(adapter, 'conversation.read', { conversationId })
+    expect(read.messages.length).toBeGreaterThanOrEqual(whole.messages.length - 1)
+    adapter.dispose()
+  }
+}, 60_000)
+
+const MARKED_UNAVAILABLE = 'the answer says elsewhere that it is missing'
+/** By what is refused: why its answer may have less in it. */
+const ACCEPTED_LOSSES: Readonly<Record<string, string>> = {
+  'workspace.list projectAgent.listSummaries': MARKED_UNAVAILABLE,
+  'apps.list server.listTarnServicePlugins': MARKED_UNAVAILABLE,
+  'apps.list provider.getComposerCapabilities': MARKED_UNAVAILABLE,
+  'apps.list provider.listPlugins': MARKED_UNAVAILABLE,
+  'apps.list server.getSettings': MARKED_UNAVAILABLE,
+  'projectHubs.overview projectAgent.getOverview': MARKED_UNAVAILABLE,
+  'projectHubs.overview projectAgent.library.list': MARKED_UNAVAILABLE,
+  'project.git projects.readFile': 'a push is held to what the status tells',
+  'account.overview server.getEnvironment': 'the page calls it unknown',
+  'apps.detail server.getMcpConnectorSetup': 'the sign-in itself shows whether it ends on the phone',
+  'tarnbot.archived orchestration.getThreadDetailSnapshot': 'a row without its last line says nothing of it',
+}
+
+test('what could not be read is never told as nothing', async () => {
+  const hidden: string[] = []
+  for (const [name, params] of calls) {
+    const asked = new Set<string>()
+    const callRefusing = async (refused?: string) => {
+      const link = recording.replay(value => structuredClone(value))
+      const request: DesktopLink['request'] = async (tag, ...question) => {
+        asked.add(tag)
+        if (tag === refused) throw new TarnRpcError('Not now.')
+        return link.request(tag, ...question)
+      }
+      const adapter = createAdapter({ ...link, request }, fastClock)
+      try {
+        const answer = adapter.request(name, params).catch(expectTarnRpcError)
+        return await (STOP_METHODS.has(name) ? undefined : answer)
+      } finally {
+        adapter.dispose()
+      }
+    }
+    const whole = await callRefusing()
+    if (!whole || [...asked].some(tag => !readTags.has(tag))) continue
+    for (const tag of asked) {
+      const part = await callRefusing(tag)
+      const lost = part ? findSilentLosses(whole, part) : []
+      if (lost.length > 0 && !ACCEPTED_LOSSES[`${name} ${tag}`])
+        hidden.push(`${name} without ${tag}: ${lost.slice(0, 3)}`)
+    }
+  }
+  expect(hidden).toEqual([])
+}, 60_000)
+
+/** Where the second answer has nothing in place of something, and doesn't say that it couldn't be read. */
+function findSilentLosses(whole: unknown, part: unknown, path = ''): string[] {
+  if (isUnavailable(part)) return []
+  if (typeof whole !== 'object' || whole === null) return whole && !part ? [path] : []
+  if (typeof part !== 'object' || part === null) return [path]
+  if (Array.isArray(whole) && Array.isArray(part) && part.length < whole.length) return [path]
+  return Object.entries(whole).flatMap(([key, value]) =>
+    findSilentLosses(value, Reflect.get(part, key), `${path}/${key}`),
+  )
+}
+
+test('what the phone keeps of a computer is found again whole', async () => {
+  const adapter = createAdapter(
+    recording.replay(value => value),
+    fastClock,
+  )
+  const expectStorable = (shape: Shape<unknown>, kept: unknown) => {
+    const stored: unknown = JSON.parse(JSON.stringify(kept))
+    expect(readValue(shape, stored, 'test')).toBe(stored)
+  }
+  expectStorable(catalogShape, await callMethod(adapter, 'workspace.list', {}))
+  expectStorable(modelCatalogShape, await callMethod(adapter, 'models.list', {}))
+  for (const conversationId of chatIds) {
+    const { turns } = await callMethod(adapter, 'conversation.read', { conversationId })
+    expectStorable(turnsShape, turns)
+  }
+})

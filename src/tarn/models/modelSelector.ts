@@ -1,0 +1,242 @@
+// Which agent, account and model a chat runs with: what the user picked, and what the pick leaves open.
+import { PROVIDER_LABELS, providerOf } from '../agentProviders'
+import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/records'
+import type { TarnLive } from '../live/tarnLive'
+import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccount'
+import type { ModelCache } from './modelCache'
+import { accountForModel, confirmedModelIds, filterEnabledModels } from './modelLists'
+import { isProviderBeingChecked, isProviderReady } from './readiness'
+
+/** A choice in the phone's words. Every field may be left open. */
+export interface ModelPick {
+  harness?: unknown
+  model?: unknown
+  /** Setting ids with their values as texts. */
+  modelSettings?: Readonly<Record<string, string>> | null
+  /** Blank and "default" choose no account. */
+  providerAccountId?: unknown
+}
+
+/** One Claude or Codex account on the computer. */
+export interface ProviderAccount {
+  id: string
+  /** The harness that it belongs to. */
+  provider: AccountHarness
+  label: string
+  isDefault?: true
+}
+
+/** Only these agents let the user choose between accounts. */
+type AccountHarness = 'claude' | 'codex'
+
+export interface ProviderAccountChoices {
+  accounts: ProviderAccount[]
+  selectedAccounts: Partial<Record<AccountHarness, string>>
+}
+
+/** Each agent knows what it means. */
+const DEFAULT_MODEL = 'default'
+const FALLBACK_SELECTION: ModelSelection = { provider: 'claudeAgent', model: DEFAULT_MODEL }
+
+type Project = DesktopProject | null | undefined
+type Live = Pick<TarnLive, 'threads' | 'providerStatuses'>
+
+export class ModelSelector {
+  private readonly live: Live
+  private readonly models: Pick<ModelCache, 'snapshot'>
+
+  constructor(live: Live, models: Pick<ModelCache, 'snapshot'>) {
+    this.live = live
+    this.models = models
+  }
+
+  // ---- Accounts
+
+  accountLanes(project: Project): ProviderAccountChoices {
+    const accounts = (this.live.providerStatuses ?? []).flatMap(toProviderAccounts)
+    const selectedAccounts: ProviderAccountChoices['selectedAccounts'] = {}
+    for (const { id, provider, isDefault } of accounts) {
+      if (isDefault || !selectedAccounts[provider]) selectedAccounts[provider] = id
+    }
+    const preset = project?.defaultModelSelection
+    const harness = preset && accountHarness(preset.provider)
+    if (harness && accounts.some(({ id }) => id === preset.instanceId)) {
+      selectedAccounts[harness] = preset.instanceId
+    }
+    return { accounts, selectedAccounts }
+  }
+
+  selectedAccountFor(provider: string, project: Project): string | undefined {
+    const harness = accountHarness(provider)
+    return harness && this.accountLanes(project).selectedAccounts[harness]
+  }
+
+  // ---- What was chosen last
+
+  newestSelection(): ModelSelection {
+    return this.firstUsableSelection([])
+  }
+
+  /** The first of these, else what was chosen last, of an agent that can be used; its model is named, as phones show it. */
+  private firstUsableSelection(
+    preferredSelections: readonly (ModelSelection | null | undefined)[],
+  ): ModelSelection {
+    const newest = latestThreadIn(this.live.threads.values())?.modelSelection
+    const candidates = [...preferredSelections, newest, FALLBACK_SELECTION].filter(
+      selection => selection != null,
+    )
+    const statuses = this.live.providerStatuses ?? []
+    const ready = statuses.filter(isProviderReady).map(({ provider }) => provider)
+    const usable = [...ready, ...statuses.filter(isProviderBeingChecked).map(({ provider }) => provider)]
+    const others = ready.map((provider): ModelSelection => ({ provider, model: DEFAULT_MODEL }))
+    const found =
+      [...candidates, ...others].find(({ provider }) => usable.includes(provider)) ??
+      candidates[0] ??
+      FALLBACK_SELECTION
+    const enabledIds = this.enabledModelIdsFor(found.provider, found.instanceId)
+    if (found.model !== DEFAULT_MODEL || !enabledIds?.[0] || enabledIds.includes(found.model)) return found
+    const lists = this.models.snapshot()?.byInstance
+    const preset = lists?.get(found.instanceId ?? found.provider)?.defaultModel
+    return { ...found, model: enabledIds.find(model => model === preset) ?? enabledIds[0] }
+  }
+
+  latestThread(projectId: string): Thread | undefined {
+    return latestThreadIn([...this.live.threads.values()].filter(thread => thread.projectId === projectId))
+  }
+
+  // ---- The choice that a command carries
+
+  selectionFor(pick: ModelPick, project: Project): ModelSelection {
+    return this.resolveManagedModelSelection(this.rawSelectionFor(pick, project))
+  }
+
+  rawSelectionFor(pick: ModelPick, project: Project): ModelSelection {
+    const { harness, model, modelSettings } = pick
+    const preset = project?.defaultModelSelection
+    if (typeof harness !== 'string' || typeof model !== 'string') {
+      const latest = project && this.latestThread(project.id)?.modelSelection
+      const base = this.firstUsableSelection([preset, latest])
+      const account =
+        pickedAccountId(pick) ?? base.instanceId ?? this.selectedAccountFor(base.provider, project)
+      return account ? { ...base, instanceId: account } : base
+    }
+    const provider = providerOf(harness)
+    const presetAccount = preset?.provider === provider ? preset.instanceId : undefined
+    const selected = presetAccount ?? this.selectedAccountFor(provider, project)
+    const account = pickedAccountId(pick) ?? this.accountForModel(model, provider, selected)
+    const chosen = { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
+    return mergeModelSelection(preset, chosen)
+  }
+
+  /**
+   * The very same selection unless a managed account runs another model in its place. That is told by the account's own
+   * models alone: while they aren't known, the chosen one stays.
+   */
+  resolveManagedModelSelection(selection: ModelSelection): ModelSelection {
+    const { provider, instanceId, model } = selection
+    if (!isTarnManagedAccountId(instanceId)) return selection
+    const served = resolveMobileModelSelection({
+      model,
+      provider,
+      accountId: instanceId,
+      enabledModelIds: confirmedModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
+    })
+    return served === model ? selection : { ...selection, model: served }
+  }
+
+  /** Whether only models that aren't known yet can tell which account has the picked one. */
+  needsModelListForAccount(pick: ModelPick): boolean {
+    const { harness, model } = pick
+    if (typeof harness !== 'string' || !model || pickedAccountId(pick) || this.models.snapshot()) return false
+    const { providerStatuses: statuses } = this.live
+    return !statuses || statuses.filter(({ provider }) => provider === providerOf(harness)).length > 1
+  }
+
+  accountForModel(
+    model: string,
+    provider: string,
+    selectedAccountId: string | undefined,
+  ): string | undefined {
+    const lists = [...(this.models.snapshot()?.byInstance.values() ?? [])]
+    const own = lists.filter(list => list.provider === provider)
+    return accountForModel(
+      model,
+      selectedAccountId,
+      new Map(own.map(list => [list.instanceId, confirmedModelIds(list)])),
+    )
+  }
+
+  /** Absent when the models of the account are not known: another account's may not run there. */
+  enabledModelIdsFor(provider: string, instanceId?: string): string[] | undefined {
+    const lists = this.models.snapshot()
+    const models =
+      (instanceId ? lists?.byInstance.get(instanceId)?.models : lists?.byProvider.get(provider)) ?? []
+    return models.length > 0 ? filterEnabledModels(models).map(({ slug }) => slug) : undefined
+  }
+}
+
+/** Nothing at all when there are no settings: an empty record would clear the computer's own. */
+export function optionsOf(modelSettings: ModelPick['modelSettings']): Pick<ModelSelection, 'options'> {
+  const entries = Object.entries(modelSettings ?? {})
+  if (entries.length === 0) return {}
+  return { options: Object.fromEntries(entries.map(([id, value]) => [id, optionValue(value)])) }
+}
+
+/** As long as the model is the same, its account goes on, and what the phone can't read of the choice. */
+export function mergeModelSelection(
+  previous: ModelSelection | null | undefined,
+  chosen: ModelSelection,
+): ModelSelection {
+  if (previous?.provider !== chosen.provider || previous.model !== chosen.model) return chosen
+  const { options: _, ...rest } = previous
+  return { ...rest, ...chosen }
+}
+
+function optionValue(value: string): string | boolean {
+  return value === 'true' || (value === 'false' ? false : value)
+}
+
+export function pickedAccountId({ providerAccountId }: ModelPick): string | undefined {
+  const id = typeof providerAccountId === 'string' ? providerAccountId.trim() : ''
+  return id && id !== 'default' ? id : undefined
+}
+
+function accountHarness(provider: string): AccountHarness | undefined {
+  if (provider === 'claudeAgent') return 'claude'
+  return provider === 'codex' ? 'codex' : undefined
+}
+
+function toProviderAccounts(status: ProviderStatus): ProviderAccount[] {
+  const { provider, instanceId, displayName, authLabel } = status
+  const harness = accountHarness(provider)
+  if (!harness || !isProviderReady(status)) return []
+  const isDefault = instanceId === provider
+  const label = displayName || authLabel || (isDefault ? PROVIDER_LABELS.get(provider) : null) || instanceId
+  return [
+    {
+      id: instanceId,
+      provider: harness,
+      label: label === 'Tarn Claude' ? 'Tarn' : label,
+      ...(isDefault && { isDefault }),
+    },
+  ]
+}
+
+/** Of equally new ones the first. */
+function latestThreadIn(threads: Iterable<Thread>): Thread | undefined {
+  let latest: Thread | undefined
+  let latestAt = Number.NEGATIVE_INFINITY
+  for (const thread of threads) {
+    // What is archived is put away: that is no choice of its agent.
+    const at = thread.archivedAt ? 0 : Date.parse(thread.updatedAt) || 0
+    if (at <= latestAt) continue
+    latest = thread
+    latestAt = at
+  }
+  return latest
+}
+
+/** The other way round: the options of a selection as the phone's pickers name them. */
+export function modelSettingsFromOptions(options: ModelSelection['options']): Record<string, string> {
+  return Object.fromEntries(Object.entries(options ?? {}).map(([id, value]) => [id, String(value)]))
+}

@@ -1,0 +1,138 @@
+// What two windows of one browser made of the same words, each before it heard of the other.
+import { structuralEqual } from '../structuralEqual'
+import { isRecord } from '../tools/payloadValues'
+
+/**
+ * What two windows made of one text. What either of them sent or took away doesn't return, and what either of them added
+ * stays.
+ */
+export function mergeTexts(ownText: string, baseText: string, theirText: string): string {
+  const [own, base, theirs] = [ownText, baseText, theirText].map(text => text.trim()) as [
+    string,
+    string,
+    string,
+  ]
+  if (own === base || own === theirs) return theirText
+  if (theirs === base) return ownText
+  const edits = [findEdit(base, theirs), findEdit(base, own)]
+  edits.sort((one, other) => one.start - other.start || one.end - other.end)
+  const [first, last] = edits as [Edit, Edit]
+  const [, blanks = ''] = /\S(\s*)$/.exec(ownText) ?? []
+  const head = base.slice(0, first.start)
+  const tail = base.slice(Math.max(first.end, last.end)) + blanks
+  if (first.end < last.start)
+    return head + first.replacement + base.slice(first.end, last.start) + last.replacement + tail
+  // One may have put paragraphs around others that the second has taken away.
+  const [passage = [], other = []] = edits.map(({ start, end }) => base.slice(start, end).split('\n\n'))
+  const gone = passage.filter(each => each && other.includes(each))
+  const [one = '', two] = edits
+    .map(({ replacement }) =>
+      replacement
+        .split('\n\n')
+        .filter(paragraph => !gone.includes(paragraph))
+        .join('\n\n'),
+    )
+    .filter(put => put.trim())
+  const both = two === undefined ? one : `${one.trimEnd()}\n\n${two.trimStart()}`
+  const isOneWord = /\S$/.test(head) && /^\S/.test(both)
+  const [gap = ' '] = /^\s+/.exec(base.slice(head.length)) ?? []
+  return (head + (isOneWord ? gap : '') + both + tail).trimStart()
+}
+
+/** What is left to send of `textToSend`, where another window has made `now` of the words that it began from. */
+export function remainingTextToSend(textToSend: string, baseText: string, theirText: string): string {
+  const base = baseText.trim()
+  const { start, end, replacement } = findEdit(base, theirText.trim())
+  const keptParagraphs = replacement.split('\n\n')
+  const passage = base.slice(start, end)
+  const isTyped = splitWords(replacement).some(word => !splitWords(passage).includes(word))
+  // Another word in the place of one is an edit: nothing was sent.
+  if (passage !== base && keptParagraphs.length === 1 && isTyped) return textToSend
+  // Paragraphs that were only moved are still there.
+  const remaining = passage.split('\n\n').filter(each => keptParagraphs.includes(each))
+  return mergeTexts(textToSend, base, base.slice(0, start) + remaining.join('\n\n') + base.slice(end)).trim()
+}
+
+const splitWords = (text: string): readonly string[] => text.match(/\S+/g) ?? []
+
+/** One passage of a text, and what was put in its place. */
+interface Edit {
+  readonly start: number
+  readonly end: number
+  readonly replacement: string
+}
+
+/** By whole words: letters that two of them share say nothing. */
+function findEdit(before: string, now: string): Edit {
+  const [old, own] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
+  const shared = (lists: readonly (readonly string[])[]) => {
+    const [one, other] = lists as [string[], string[]]
+    const place = one.findIndex((word, at) => word !== other[at])
+    return one.slice(0, place < 0 ? one.length : place)
+  }
+  const head = shared([old, own]).length
+  const tail = shared([old.slice(head).reverse(), own.slice(head).reverse()]).length
+  const lengthOf = (words: readonly string[]) => words.join('').length
+  return {
+    start: lengthOf(old.slice(0, head)),
+    end: lengthOf(old.slice(0, old.length - tail)),
+    replacement: own.slice(head, own.length - tail).join(''),
+  }
+}
+
+/**
+ * The same for a field, which holds a text or the entries of a form: what was changed in either window stays. Names and
+ * choices of one word are not joined; the one from here holds.
+ */
+export function mergeFieldTexts(ownText: string, baseText: string, theirText: string): string {
+  if (ownText === baseText) return theirText
+  if (theirText === baseText) return ownText
+  const [own, base, theirs] = [ownText, baseText, theirText].map(parseEntries)
+  if (own && theirs) return JSON.stringify(mergeValues(own, base, theirs))
+  // What has arrived from one window is no reason to take away what the other one has made of it.
+  if (own || theirs) return ownText || theirText
+  return String(mergeValues(ownText, baseText, theirText))
+}
+
+/** Of a message, for one: it may leave from here while something is chosen for it there. What is gone stays gone. */
+export function mergeRecords(
+  ownText: string | null,
+  baseText: string | null,
+  theirText: string | null,
+): string | null {
+  if (ownText === null || theirText === null) return null
+  const [own, base, theirs] = [ownText, baseText, theirText].map(text => JSON.parse(text ?? 'null'))
+  return JSON.stringify(mergeValues(own, base, theirs))
+}
+
+function mergeValues(own: unknown, base: unknown, theirs: unknown): unknown {
+  if (structuralEqual(own, base)) return theirs
+  if (structuralEqual(theirs, base)) return own
+  if (isRecord(own) && isRecord(theirs)) {
+    const baseRecord = isRecord(base) ? base : {}
+    const names = Object.keys({ ...theirs, ...own })
+    return Object.fromEntries(
+      names.map(name => [name, mergeValues(own[name], baseRecord[name], theirs[name])]),
+    )
+  }
+  if (typeof own !== 'string' || typeof theirs !== 'string') return own ?? theirs
+  if (isSingleWord(own) && isSingleWord(theirs)) return own
+  return mergeTexts(own, typeof base === 'string' ? base : commonText(own, theirs), theirs)
+}
+
+/** What they began from, where nothing was kept of it. */
+function commonText(one: string, other: string): string {
+  const { start, end } = findEdit(one, other)
+  return one.slice(0, start) + one.slice(end)
+}
+
+const isSingleWord = (text: string) => /^\S+$/.test(text.trim())
+
+function parseEntries(text: string): Record<string, unknown> | null {
+  if (!text.startsWith('{')) return null
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,197 @@
+// Everything the user writes, from the first letter until it has arrived.
+import type { Clock, Stop } from '../clock'
+import { TarnRpcError } from '../link/failures'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
+import type { KeyValueStore, TextStore } from '../storageInterfaces'
+import type { MessageSender } from './courier'
+import { Drafts, draftKey } from './drafts'
+import type { FileStore } from './fileStore'
+import { MessageQueue } from './messageQueue'
+import { migrateEarlierStore, migrateNewChatSettings } from './migrateEarlierStore'
+import { moveContentOfDeletedChats } from './moveContentOfDeletedChats'
+import { OrphanedUploads } from './orphanedUploads'
+import { type BrowserWindowMonitor, SINGLE_WINDOW } from './otherWindowTracker'
+import { type ContentRemover, Outbox } from './outbox'
+import { isQuoteOrAnswersField, quoteAndAnswerSources, removeAndReturnQuote } from './quotesAndAnswers'
+import { RefCountedFileStore } from './refCountedFileStore'
+import { roomConversationId, roomIdOfConversation, roomIdOfQueue, roomQueueId } from './roomMessages'
+import type { StoredMessage } from './storedMessages'
+import { TransactionalStore } from './transactionalStore'
+import { AttachmentUploads } from './uploads'
+
+interface OutgoingOptions {
+  readonly store: TextStore
+  /** Where earlier versions of the app kept what the user wrote. */
+  readonly earlierStore?: KeyValueStore
+  readonly windows?: BrowserWindowMonitor
+  /** Gives up what can be had again. */
+  freeSpace?(): void
+  readonly files: FileStore
+  readonly clock: Clock
+  newId(): string
+}
+
+/** Messages of an earlier pairing with the same computer are back in their drafts. */
+class PairedAgainError extends TarnRpcError {
+  override name = 'PairedAnew'
+
+  constructor() {
+    super('Some messages weren’t sent before you paired this phone again. They’re now drafts in their chats.')
+  }
+}
+
+export class OutgoingContent {
+  readonly store: TransactionalStore
+  readonly files: RefCountedFileStore
+  readonly drafts: Drafts
+  readonly uploads: AttachmentUploads
+  readonly orphanedUploads: OrphanedUploads
+  readonly outbox: Outbox
+  readonly queue: MessageQueue
+  /** By the user, who wants nothing of them back. */
+  readonly chatsBeingDeleted = new Set<string>()
+
+  constructor({
+    store,
+    earlierStore,
+    files: fileStore,
+    clock,
+    newId,
+    windows = SINGLE_WINDOW,
+    freeSpace,
+  }: OutgoingOptions) {
+    const files = new RefCountedFileStore(fileStore)
+    this.store = new TransactionalStore(store, freeSpace)
+    if (earlierStore) migrateEarlierStore(earlierStore, this.store)
+    migrateNewChatSettings(this.store)
+    // A browser finds them later.
+    this.store.onOtherWindowChange(changed => migrateNewChatSettings(this.store, changed.keys()))
+    this.files = files
+    this.drafts = new Drafts(this.store, clock)
+    this.uploads = new AttachmentUploads(clock)
+    this.orphanedUploads = new OrphanedUploads(this.store, clock)
+    const { drafts, uploads } = this
+    const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
+    const isSending = (place: string) => {
+      const roomId = roomIdOfQueue(place)
+      return this.outbox.messages.ofChat(roomId === null ? place : roomConversationId(roomId)).length > 0
+    }
+    this.queue = new MessageQueue({ ...shared, isSending })
+    const otherSources = (conversationId: string, fingerprint: string | null) => {
+      const roomId = roomIdOfConversation(conversationId)
+      const place = roomId === null ? conversationId : roomQueueId(roomId)
+      const { messages } = this.queue
+      const queued = messages.ofChat(place).map(message => () => messages.removeIfUnchanged(message))
+      return [...queued, ...quoteAndAnswerSources(drafts, fingerprint, place)]
+    }
+    this.outbox = new Outbox({ ...shared, otherSources })
+  }
+
+  /** Carries what waits as long as there is a courier. */
+  startSending(messageSender: MessageSender): Stop {
+    if (this.restoreMessagesOfEarlierPairing()) messageSender.onRefused(new PairedAgainError())
+    const stops = [
+      this.outbox.startSendingMessages(messageSender),
+      this.orphanedUploads.deleteWheneverOnline(messageSender),
+      moveContentOfDeletedChats(this, messageSender),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      this.drafts.flushDrafts()
+    }
+  }
+
+  /**
+   * A pairing never comes back, not even with the same computer. What may have arrived goes on under the new one, where it
+   * is looked for first. What never left would be neither sent nor seen again, and the user decides about it.
+   */
+  private restoreMessagesOfEarlierPairing(): boolean {
+    const { outbox, queue } = this
+    const scope = currentPairingScope()
+    const fingerprint = computerFingerprintOfScope(scope)
+    const isFromEarlierPairing = ({ owner }: StoredMessage) =>
+      fingerprint !== null && owner !== scope && computerFingerprintOfScope(owner) === fingerprint
+    const neverStarted = new Set<string>()
+    const returnToDraft = ({ conversationId }: StoredMessage, source: ContentRemover) => {
+      const roomId = roomIdOfQueue(conversationId)
+      const chat = roomId === null ? conversationId : roomConversationId(roomId)
+      return outbox.moveContentToDraft(draftKey(fingerprint, neverStarted.has(chat) ? null : chat), [source])
+    }
+    let hasReturned = false
+    for (const message of outbox.messages.all().filter(isFromEarlierPairing)) {
+      const { state, start, conversationId } = message
+      const mayHaveArrived = state === 'sending' || state === 'unsure'
+      if (mayHaveArrived)
+        outbox.messages.updateIfUnchanged(message, { owner: scope ?? undefined, state: 'unsure' })
+      else {
+        if (start) neverStarted.add(conversationId)
+        hasReturned = returnToDraft(message, () => outbox.recallMessage(message)) || hasReturned
+      }
+    }
+    for (const message of queue.messages.all().filter(isFromEarlierPairing))
+      hasReturned = returnToDraft(message, () => queue.messages.removeIfUnchanged(message)) || hasReturned
+    return hasReturned
+  }
+
+  /** What was written in chats goes with them when the user deletes them. */
+  async whileDeleting<Result>(chats: readonly string[], work: () => Promise<Result>): Promise<Result> {
+    for (const chat of chats) this.chatsBeingDeleted.add(chat)
+    try {
+      const result = await work()
+      for (const chat of chats) this.outbox.deleteChatContent(chat)
+      return result
+    } finally {
+      for (const chat of chats) this.chatsBeingDeleted.delete(chat)
+    }
+  }
+
+  /** What is written in a chat and not sent goes to where the next one begins. */
+  moveToNewChatDraft(fingerprint: string | null, chatId: string): void {
+    const quote = () => removeAndReturnQuote(this.drafts, fingerprint, chatId)
+    const draft = () => this.drafts.removeAndReturnDraft(draftKey(fingerprint, chatId))
+    this.outbox.moveContentToDraft(draftKey(fingerprint), [quote, draft])
+  }
+
+  /** Whether something that was written for this computer has not been sent. */
+  hasUnsentContent(computerFingerprint: string): boolean {
+    return (
+      this.unsentMessagesForComputer(computerFingerprint).length +
+        this.drafts.chatsAndFieldsWithDrafts(computerFingerprint).length >
+      0
+    )
+  }
+
+  /** Nothing that was written for this computer stays on the phone. */
+  deleteComputerContent(computerFingerprint: string): void {
+    const { store, drafts, outbox, queue, orphanedUploads } = this
+    // The home has something of its own beside its words.
+    const keys = [null, ...drafts.chatsAndFieldsWithDrafts(computerFingerprint)].map(chat =>
+      draftKey(computerFingerprint, chat),
+    )
+    store.transaction(() => {
+      for (const messages of [outbox.messages, outbox.recalled, queue.messages])
+        messages.removeWhere(({ owner }) => computerFingerprintOfScope(owner) === computerFingerprint)
+      for (const key of keys) drafts.deleteDraft(key)
+      orphanedUploads.clear()
+    })
+    // With what an earlier run has sent: a browser without encryption looks for it at no other time.
+    this.deleteUnusedContent().catch(() => {})
+  }
+
+  private unsentMessagesForComputer(fingerprint: string): StoredMessage[] {
+    const all = [...this.outbox.messages.all(), ...this.queue.messages.all()]
+    return all.filter(({ owner }) => computerFingerprintOfScope(owner) === fingerprint)
+  }
+
+  /** Deletes old fields, and files that no message and no draft needs any more: what a killed app left behind. */
+  async deleteUnusedContent(): Promise<void> {
+    this.drafts.deleteOldFieldDrafts(isQuoteOrAnswersField)
+    const names = await this.files.names()
+    const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
+    const needed = new Set([
+      ...this.drafts.fileNamesInDrafts(),
+      ...messages.flatMap(({ attachments }) => attachments.flatMap(({ outboxFile }) => outboxFile ?? [])),
+    ])
+    for (const name of names) if (!needed.has(name)) await this.files.remove(name)
+  }
+}

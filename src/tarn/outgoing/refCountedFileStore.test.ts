@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { RefCountedFileStore } from './refCountedFileStore'
+
+test('a file is deleted when its message and the last view of it are gone', async () => {
+  const kept = new Set(['photo', 'log'])
+  const files = new RefCountedFileStore({
+    save: async name => void kept.add(name),
+    uriOf: async name => (kept.has(name) ? `file:${name}` : null),
+    remove: async name => void kept.delete(name),
+    names: async () => [...kept],
+  })
+  const closeOne = files.delayFileRemoval('photo')
+  const closeOther = files.delayFileRemoval('photo')
+  await files.remove('photo')
+  await files.remove('log')
+  closeOne()
+  expect(await files.names()).toEqual(['photo'])
+  closeOther()
+  expect(await files.names()).toEqual([])
+
+  // One that is wanted again stays.
+  const close = files.delayFileRemoval('photo')
+  await files.remove('photo')
+  await files.save('photo', 'data:,')
+  close()
+  expect(await files.names()).toEqual(['photo'])
+})

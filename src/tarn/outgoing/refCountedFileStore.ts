@@ -1,0 +1,38 @@
+// Kept files that are still being shown outlive the message that they were sent with.
+import type { Stop } from '../clock'
+import type { FileStore } from './fileStore'
+
+export class RefCountedFileStore implements FileStore {
+  private readonly useCounts = new Map<string, number>()
+  private readonly pendingRemovals = new Set<string>()
+  private readonly files: FileStore
+
+  constructor(files: FileStore) {
+    this.files = files
+  }
+
+  /** Puts off every removal of the file until the stop is called. */
+  delayFileRemoval(fileName: string): Stop {
+    this.useCounts.set(fileName, (this.useCounts.get(fileName) ?? 0) + 1)
+    return () => {
+      const left = (this.useCounts.get(fileName) ?? 1) - 1
+      if (left > 0) this.useCounts.set(fileName, left)
+      else this.useCounts.delete(fileName)
+      // What can't be deleted now goes with the next sweep.
+      if (left === 0 && this.pendingRemovals.delete(fileName)) this.files.remove(fileName).catch(() => {})
+    }
+  }
+
+  async remove(name: string): Promise<void> {
+    if (this.useCounts.has(name)) this.pendingRemovals.add(name)
+    else await this.files.remove(name)
+  }
+
+  save(name: string, uri: string): Promise<void> {
+    this.pendingRemovals.delete(name)
+    return this.files.save(name, uri)
+  }
+
+  uriOf = (name: string): Promise<string | null> => this.files.uriOf(name)
+  names = (): Promise<string[]> => this.files.names()
+}

@@ -1,0 +1,171 @@
+// The words of one browser, as one of its windows holds them. All are in memory, so that reads wait for nothing; what
+// is written joins what other windows have written meanwhile.
+import type {
+  MergeConflictingTexts,
+  SharedBrowserStorage,
+  TextChangesByKey,
+  TextRemovalsByKey,
+  TextStore,
+} from '../storageInterfaces'
+
+const EMPTY: TextRemovalsByKey = new Map()
+const takesWholeRecord = ([, words]: readonly [string, string | null]) => words === null
+
+/** What this window took for the latest, and what it made of it. */
+interface PendingWrite {
+  readonly changes: readonly { key: string; before: string | null; own: string | null }[]
+  readonly claims: readonly (readonly [key: string, words: string | null])[]
+}
+
+export class SharedTextStore implements TextStore {
+  private readonly texts = new Map<string, string>()
+  private readonly listeners = new Set<(before: TextChangesByKey) => void>()
+  private readonly storage: SharedBrowserStorage
+  /** What was there before the writes that found no room. */
+  private readonly failedWrites = new Map<string, string | null>()
+  private writeCount = 0
+  private readonly lastWriteByKey = new Map<string, number>()
+  /** What isn't on the disk yet. */
+  private readonly pendingWrites = new Set<PendingWrite>()
+  /** What the page before had begun to write is on the disk, and is known here. */
+  private previousPageFinished: Promise<unknown> = Promise.resolve()
+  /** Without another one, the later of two writes wins. */
+  private merge: MergeConflictingTexts = (_, { own }) => own
+
+  /** What comes late joins what was written meanwhile. */
+  constructor(storage: SharedBrowserStorage) {
+    this.storage = storage
+    const start = (found: TextChangesByKey) => {
+      this.applyTextsFromStorage(found)
+      this.previousPageFinished = this.replayUnfinishedWrites().catch(() => {})
+    }
+    if (storage.loadedTexts) start(storage.loadedTexts)
+    else storage.initialTexts.then(start, () => start(EMPTY))
+    storage.onOtherWindowWrite(() => void this.reloadAllTexts().catch(() => {}))
+  }
+
+  get = (key: string): string | null => this.texts.get(key) ?? null
+  keys = (): string[] => [...this.texts.keys()]
+  set = (key: string, text: string): void => void this.write(new Map([[key, text]])).catch(() => {})
+  remove = (key: string): void => void this.write(new Map([[key, null]])).catch(() => {})
+
+  setTextMerger(merge: MergeConflictingTexts): void {
+    this.merge = merge
+  }
+
+  async write(textChanges: TextChangesByKey, textRemovals = EMPTY): Promise<void> {
+    // Most drafts that are emptied were never written down.
+    const isNothing = (key: string) => this.get(key) === null && !this.lastWriteByKey.has(key)
+    const changes = new Map([...textChanges].filter(([key, text]) => text !== null || !isNothing(key)))
+    if (changes.size === 0) return
+    const write = ++this.writeCount
+    const previousTexts = new Map([...changes.keys()].map(key => [key, this.get(key)]))
+    const before = (key: string) =>
+      (this.failedWrites.has(key) ? this.failedWrites : previousTexts).get(key) ?? null
+    for (const [key, text] of changes) {
+      this.lastWriteByKey.set(key, write)
+      this.setText(key, text)
+    }
+    try {
+      const known = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
+      const changedByMerge = await this.writeMerged({ changes: known, claims: [...textRemovals] })
+      for (const key of changes.keys()) this.failedWrites.delete(key)
+      this.applyTextsFromStorage(changedByMerge, write)
+      await this.previousPageFinished
+    } catch (failure) {
+      for (const key of changes.keys()) this.failedWrites.set(key, before(key))
+      throw failure
+    }
+  }
+
+  /** To the disk, joined with what other windows have written there. Gives what became another text by that. */
+  private async writeMerged(write: PendingWrite): Promise<TextChangesByKey> {
+    const { changes, claims } = write
+    const changedByMerge = new Map<string, string | null>()
+    const mergeWith = (theirs: TextChangesByKey): TextChangesByKey => {
+      const conflicts = claims.flatMap(([key, words]) => {
+        const { before } = changes.find(each => each.key === key) ?? {}
+        const there = theirs.get(key) ?? null
+        return before === undefined || before === there ? [] : { key, words, before, theirs: there }
+      })
+      const isTakenElsewhere = conflicts.some(({ words }) => words === null)
+      const result = new Map<string, string | null>()
+      for (const { key, before, own } of changes) {
+        const theirText = theirs.get(key) ?? null
+        const isLatest = theirText === before && conflicts.length === 0
+        const text = isTakenElsewhere
+          ? theirText
+          : isLatest
+            ? own
+            : this.merge(key, { before, theirs: theirText, own }, conflicts)
+        if (text !== own) changedByMerge.set(key, text)
+        if (text !== theirText) result.set(key, text)
+      }
+      return result
+    }
+    this.pendingWrites.add(write)
+    this.savePendingWrites()
+    try {
+      const own = new Map(changes.map(each => [each.key, each.own]))
+      await this.storage.write(own, mergeWith, claims.some(takesWholeRecord))
+    } finally {
+      this.pendingWrites.delete(write)
+      this.savePendingWrites()
+    }
+    return changedByMerge
+  }
+
+  private savePendingWrites(): void {
+    this.storage.saveUnfinishedWrites(
+      this.pendingWrites.size > 0 ? JSON.stringify([...this.pendingWrites]) : '',
+    )
+  }
+
+  /** The page that was in this window before may have been closed while it wrote. */
+  private async replayUnfinishedWrites(): Promise<void> {
+    const { unfinishedWrites } = this.storage
+    if (!unfinishedWrites) return
+    const writes: PendingWrite[] = JSON.parse(unfinishedWrites)
+    const isDone = Promise.all(writes.map(write => this.writeMerged(write)))
+    // Until then a field would offer again what was sent from it. Half of a write would show words in two places.
+    const shown = new Map<string, string | null>()
+    const now = (key: string) => (shown.has(key) ? shown.get(key) : this.get(key))
+    for (const { changes } of writes) {
+      if (changes.some(({ key, before }) => now(key) !== before)) continue
+      for (const { key, own } of changes) shown.set(key, own)
+    }
+    this.applyTextsFromStorage(shown)
+    await isDone
+    await this.reloadAllTexts()
+  }
+
+  onOtherWindowChange(listener: (before: TextChangesByKey) => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  /** All of it: with a part, a message could be here that its draft, written together with it, still holds. */
+  private async reloadAllTexts(): Promise<void> {
+    const { writeCount } = this
+    const found = await this.storage.read()
+    const gone = this.keys().filter(key => !found.has(key))
+    this.applyTextsFromStorage(new Map([...found, ...gone.map(key => [key, null] as const)]), writeCount)
+  }
+
+  /** What this window wrote since the given write is newer than what was read. */
+  private applyTextsFromStorage(storedTexts: TextChangesByKey, sinceWrite = Number.POSITIVE_INFINITY): void {
+    const before = new Map<string, string | null>()
+    for (const [key, text] of storedTexts) {
+      const held = this.get(key)
+      if (text === held || (this.lastWriteByKey.get(key) ?? 0) > sinceWrite) continue
+      before.set(key, held)
+      this.setText(key, text)
+    }
+    if (before.size > 0) for (const listener of [...this.listeners]) listener(before)
+  }
+
+  private setText(key: string, text: string | null): void {
+    if (text === null) this.texts.delete(key)
+    else this.texts.set(key, text)
+  }
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { KeyValueStore } from '../storageInterfaces'
+import { TransactionalStore } from './transactionalStore'
+
+/** Dies before its next write once it has made so many. */
+function crashingStore(texts: Map<string, string>, writes: number): KeyValueStore {
+  const write = (work: () => void) => {
+    if (writes-- > 0) work()
+  }
+  return {
+    get: key => texts.get(key) ?? null,
+    set: (key, text) => write(() => texts.set(key, text)),
+    remove: key => write(() => texts.delete(key)),
+    keys: () => [...texts.keys()],
+  }
+}
+
+test('of changes that belong together all or none survive, wherever the app dies', () => {
+  for (let writes = 0; writes < 6; writes++) {
+    const texts = new Map([['draft', 'hello']])
+    const store = new TransactionalStore(crashingStore(texts, writes))
+    store.transaction(() => {
+      store.remove('draft')
+      store.set('outbox', 'hello')
+      expect([store.get('draft'), store.get('outbox')]).toEqual([null, 'hello'])
+    })
+    const reopened = new TransactionalStore(crashingStore(texts, 10))
+    const left = reopened.keys()
+    expect([['draft'], ['outbox']], `after ${writes} writes`).toContainEqual(left)
+  }
+})

@@ -1,0 +1,537 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createPlatformHttpClient } from '../platformFetch'
+import type { KeyValueStore, SecretStore } from '../storageInterfaces'
+import { ManualClock, settle } from '../testing/manualClock'
+import { type PairingEvent, PairingManager } from './pairingManager'
+import { currentPairingScope } from './pairingScope'
+import { PairingStore } from './pairingStore'
+
+const STUDIO = 'http://studio.local:4870'
+const LAPTOP = 'http://laptop.local:4870'
+const ATTIC = 'http://attic.local:4870'
+const SIGN_OUT_UNFINISHED = /^Sign-out is not finished/
+
+type FakeResponse = { status?: number; body?: unknown } | 'silence' | 'lost'
+
+let clock: ManualClock
+let texts: Map<string, string>
+let secrets: Map<string, string>
+/** What the stores refuse, by a word of the key. */
+let refusedKeys: Set<string>
+let responses: Map<string, FakeResponse>
+/** Whether the phone lets no request out. */
+let blocksRequests: boolean
+let requests: { url: string; headers: Record<string, string>; body: unknown }[]
+let calls: string[]
+let events: PairingEvent[]
+let confirmsPairing: boolean
+let foregroundReached: Promise<void>
+/** When the computers answer to codes. */
+let responsesReleased: Promise<void>
+
+// It says which texts are known.
+
+beforeEach(() => {
+  clock = new ManualClock()
+  texts = new Map()
+  secrets = new Map()
+  refusedKeys = new Set()
+  responses = new Map()
+  blocksRequests = false
+  requests = []
+  calls = []
+  events = []
+  confirmsPairing = true
+  foregroundReached = Promise.resolve()
+  responsesReleased = Promise.resolve()
+})
+
+function throwIfRefused(key: string): void {
+  if ([...refusedKeys].some(word => key.includes(word))) throw new Error(`The store refuses ${key}`)
+}
+
+const store: KeyValueStore = {
+  get: key => texts.get(key) ?? null,
+  set(key, text) {
+    throwIfRefused(key)
+    texts.set(key, text)
+  },
+  remove(key) {
+    throwIfRefused(key)
+    texts.delete(key)
+  },
+  keys: () => [...texts.keys()],
+}
+const secretStore: SecretStore = {
+  read: async key => secrets.get(key) ?? null,
+  async write(key, text) {
+    throwIfRefused(key)
+    secrets.set(key, text)
+  },
+  async remove(key) {
+    throwIfRefused(key)
+    secrets.delete(key)
+  },
+}
+
+/** The app as it starts, with what an earlier run left in the stores. */
+async function startApp(
+  beforeRestore?: (phone: PairingManager) => void,
+  secrets: SecretStore = secretStore,
+): Promise<PairingManager> {
+  const stored = new PairingStore(store, secrets)
+  let ids = 0
+  const phone = new PairingManager({
+    clock,
+    pairingStore: stored,
+    http: createPlatformHttpClient({
+      clock,
+      loadNative: async () => null,
+      standard: (input, init = {}) => {
+        if (blocksRequests)
+          return Promise.reject(new TypeError('The Internet connection appears to be offline.'))
+        const url = String(input)
+        if (url.endsWith('/api/auth/session') && !responses.has('/api/auth/session'))
+          return Promise.resolve(new Response(null, { status: 401 }))
+        const headers = Object.fromEntries(new Headers(init.headers))
+        requests.push({ url, headers, body: init.body && JSON.parse(String(init.body)) })
+        const path = new URL(url).pathname
+        const answer = responses.get(path) ?? {
+          body: path.endsWith('logout')
+            ? { revoked: true }
+            : { sessionToken: `token of ${url.slice(7, 13)}` },
+        }
+        return new Promise((resolve, reject) => {
+          init.signal?.addEventListener('abort', () => reject(new Error('aborted')))
+          if (answer === 'silence') return
+          if (answer === 'lost') return reject(new TypeError('The network connection was lost.'))
+          const reply = Response.json(answer.body ?? {}, { status: answer.status ?? 200 })
+          if (path.endsWith('logout')) resolve(reply)
+          else responsesReleased.then(() => resolve(reply))
+        })
+      },
+    }),
+    phoneName: () => 'Mia’s phone (blue)',
+    newId: () => `phone-${texts.size}-${ids++}`,
+    whenInForeground: () => foregroundReached,
+    confirmPairing: async host => {
+      calls.push(`asks about ${host}`)
+      return confirmsPairing
+    },
+    appOrigin: STUDIO,
+    repeatsLaunchLink: true,
+    onEvent: event => events.push(event),
+    releaseAdapter: ({ desktop }) => calls.push(`releases ${desktop.name}`),
+    forgetComputer: fingerprint => calls.push(`forgets ${fingerprint}`),
+    refresh: async () => void calls.push('reads the workspace'),
+    log: line => calls.push(line),
+  })
+  beforeRestore?.(phone)
+  await phone.restore(stored.readBootSnapshot())
+  return phone
+}
+
+const logouts = () => requests.filter(({ url }) => url.endsWith('logout'))
+const lastError = () => events.findLast(event => 'error' in event)
+const code = (origin: string, token = 'CODE') => `${origin}/pair#token=${token}`
+
+test('a code is traded for a token once, and the pairing comes back after a restart', async () => {
+  const phone = await startApp()
+  expect(await phone.pair(code(STUDIO))).toBe(true)
+  expect(requests).toEqual([
+    {
+      url: `${STUDIO}/api/auth/bootstrap/bearer`,
+      headers: expect.objectContaining({ 'user-agent': 'TarnMobile/1.0 (Mia s phone blue)' }),
+      body: { credential: 'CODE' },
+    },
+  ])
+  expect(calls).toEqual(['reads the workspace'])
+  expect(JSON.stringify([...texts])).not.toContain('token of')
+  expect(currentPairingScope()).toBe(JSON.stringify([STUDIO, phone.current?.desktop.deviceId]))
+
+  const again = await startApp()
+  expect(again.current).toEqual(phone.current)
+  expect(events.at(-1)).toEqual({ kind: 'restored', pairing: phone.current })
+})
+
+test.each<[string, FakeResponse, RegExp]>([
+  ['used', { status: 401 }, /already used or has expired/],
+  ['strange', { status: 500 }, /refused the sign-in/],
+  ['empty', { body: { sessionToken: '' } }, /refused the sign-in/],
+  ['silent', 'silence', /Can't reach your computer\. Check/],
+])('a %s answer to a code is told in plain words', async (_, answer, words) => {
+  responses.set('/api/auth/bootstrap/bearer', answer)
+  const phone = await startApp()
+  const paired = phone.pair(code(STUDIO))
+  await clock.advance(11_999)
+  expect(requests).toHaveLength(1)
+  await clock.advance(1)
+  expect(await paired).toBe(false)
+  expect(lastError()).toMatchObject({ kind: 'not paired', error: expect.stringMatching(words) })
+  expect([secrets.size, phone.current, clock.pendingTimers]).toEqual([0, null, 0])
+})
+
+test('a code whose answer was lost is not sent again', async () => {
+  responses.set('/api/auth/bootstrap/bearer', 'lost')
+  const phone = await startApp()
+  expect(await phone.pair(code(STUDIO))).toBe(false)
+  await clock.advance(60_000)
+  expect(requests).toHaveLength(1)
+})
+
+describe('a phone that refuses the first request, and then asks its owner whether the app may', () => {
+  let answer: (mayReach: boolean) => void
+  let phone: PairingManager
+  let paired: Promise<boolean>
+
+  beforeEach(async () => {
+    phone = await startApp()
+    blocksRequests = true
+    foregroundReached = new Promise(resolve => {
+      answer = mayReach => {
+        blocksRequests = !mayReach
+        resolve()
+      }
+    })
+    paired = phone.pair(code(STUDIO))
+    await clock.advance(20_000)
+    expect([requests, events.at(-1)]).toEqual([[], { kind: 'pairing' }])
+  })
+
+  test.each([true, false])('keeps the code until it is answered: %s', async mayReach => {
+    answer(mayReach)
+    expect([await paired, requests.length]).toEqual([mayReach, Number(mayReach)])
+    expect(lastError()).toEqual(mayReach ? undefined : expect.objectContaining({ kind: 'not paired' }))
+  })
+
+  test.each([
+    ['cancelled', () => phone.cancelPairing()],
+    ['signed out', () => phone.signOut()],
+  ])('never sends the code when the user has %s meanwhile', async (_, leave) => {
+    await leave()
+    expect(await paired).toBe(false)
+    answer(true)
+    await settle()
+    expect(requests).toEqual([])
+  })
+})
+
+test('a computer that is off is told of a second later', async () => {
+  const phone = await startApp()
+  blocksRequests = true
+  const paired = phone.pair(code(STUDIO))
+  await clock.advance(999)
+  expect(lastError()).toBeUndefined()
+  await clock.advance(1)
+  expect([await paired, lastError()?.kind]).toEqual([false, 'not paired'])
+})
+
+test('a computer that only takes long pairs an app that was put away meanwhile', async () => {
+  responses.set('/api/auth/session', 'silence')
+  const phone = await startApp()
+  foregroundReached = new Promise(() => {})
+  const paired = phone.pair(code(STUDIO))
+  await clock.advance(1000)
+  expect(await paired).toBe(true)
+})
+
+test('moving to another computer leaves the first one properly', async () => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  texts.set('tarn.mobile.http%3A%2F%2Flaptop.local%3A4870.selection', '{"projectIds":["p"],"tarnbotIds":[]}')
+  calls = []
+  expect(await phone.pair(code(LAPTOP))).toBe(true)
+  expect(calls).toEqual(['releases studio.local', 'reads the workspace'])
+  expect(logouts()).toEqual([
+    expect.objectContaining({
+      url: `${STUDIO}/api/auth/logout`,
+      headers: { authorization: 'Bearer token of studio' },
+    }),
+  ])
+  expect(events.findLast(event => event.kind === 'paired')?.selection?.projectIds).toEqual(['p'])
+})
+
+test('two windows leave no device behind at the computer, whichever of them pairs and signs out last', async () => {
+  const [one, other] = [await startApp(), await startApp()]
+  const revoked = () =>
+    logouts().map(({ headers }) => headers.authorization?.slice('Bearer token of '.length))
+  await one.pair(code(STUDIO))
+  await other.pair(code(LAPTOP))
+  expect(revoked()).toEqual(['studio'])
+  const { desktop } = one.current!
+  desktop.name = 'Studio'
+  one.savePairedComputer(one.current!)
+  expect((await startApp()).current).toEqual(other.current)
+  await one.signOut()
+  expect(revoked()).toEqual(['studio', 'studio', 'laptop'])
+  expect(secrets.size).toBe(0)
+})
+
+test('a code that is read twice in a row does not cost the pairing', async () => {
+  const phone = await startApp()
+  expect([await phone.pair(code(STUDIO)), await phone.pair(code(STUDIO))]).toEqual([true, true])
+  expect([phone.current?.identity.bearer, logouts()]).toEqual(['token of studio', []])
+})
+
+describe('a pairing that is given up', () => {
+  let phone: PairingManager
+  let answer: () => void
+  const loggedOut = () => logouts().map(({ url }) => new URL(url).origin)
+
+  beforeEach(async () => {
+    phone = await startApp()
+    await phone.pair(code(STUDIO))
+    events = []
+    responsesReleased = new Promise(resolve => {
+      answer = resolve
+    })
+  })
+
+  test.each<[string, (() => Promise<unknown>) | null, string, string[]]>([
+    ['changes nothing, and its credential is revoked', null, STUDIO, [LAPTOP]],
+    ['leaves the way free for another computer', () => phone.pair(code(ATTIC)), ATTIC, [STUDIO, LAPTOP]],
+    ['may be begun again with the same code', () => phone.pair(code(LAPTOP)), LAPTOP, [STUDIO]],
+    ['is none after a sign-out either', () => phone.signOut(), '', [STUDIO, LAPTOP]],
+  ])('%s', async (_, next, belongsTo, left) => {
+    const paired = phone.pair(code(LAPTOP))
+    await settle()
+    phone.cancelPairing()
+    expect([await paired, events.at(-1)]).toEqual([false, { kind: 'settled' }])
+    const then = next?.()
+    await settle()
+    answer()
+    await then
+    await settle()
+    expect([phone.current?.identity.origin ?? '', loggedOut().sort()]).toEqual([belongsTo, left.sort()])
+    expect((await startApp()).current).toEqual(phone.current)
+    expect(lastError()).toBeUndefined()
+  })
+
+  test('at whatever moment, the phone belongs to one computer and has left the other', async () => {
+    const ends = new Set<string>()
+    for (let turns = 0; turns < 60; turns++) {
+      const from = phone.current!.identity.origin
+      const to = from === STUDIO ? LAPTOP : STUDIO
+      requests = []
+      const paired = phone.pair(code(to))
+      await settle()
+      answer()
+      for (let turn = 0; turn < turns; turn++) await Promise.resolve()
+      phone.cancelPairing()
+      const belongsTo = (await paired) ? to : from
+      await settle()
+      expect([turns, phone.current?.identity.origin, loggedOut()]).toEqual([
+        turns,
+        belongsTo,
+        [belongsTo === to ? from : to],
+      ])
+      expect((await startApp()).current).toEqual(phone.current)
+      ends.add(belongsTo === to ? 'paired' : 'stayed')
+      responsesReleased = new Promise(resolve => {
+        answer = resolve
+      })
+    }
+    expect([...ends]).toEqual(['stayed', 'paired'])
+  })
+})
+
+test('a new pairing that can not be stored leaves the old one whole', async () => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  const before = [...texts, ...secrets]
+  refusedKeys.add('mobile.pairing')
+  expect(await phone.pair(code(LAPTOP))).toBe(false)
+  expect([...texts, ...secrets]).toEqual(before)
+  expect(phone.current?.identity.origin).toBe(STUDIO)
+  expect(calls).toContain('[mobile] pairing failed')
+  refusedKeys.clear()
+  expect((await startApp()).current).toEqual(phone.current)
+})
+
+test('signing out revokes the token and leaves nothing of the computer on the phone', async () => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  const first = phone.signOut()
+  expect([phone.current, currentPairingScope()]).toEqual([null, null])
+  expect(phone.signOut()).toBe(first)
+  expect(await phone.pair(code(LAPTOP))).toBe(false)
+  await first
+  expect([secrets.size, logouts().length]).toEqual([0, 1])
+  expect([...texts.keys()].filter(key => !key.startsWith('tarn.mobile.logout.'))).toEqual([])
+  expect(calls).toContain(`forgets ${STUDIO}`)
+  expect(events.slice(-3).map(({ kind }) => kind)).toEqual(['signing out', 'signed out', 'settled'])
+})
+
+test.each<[string, FakeResponse, string | null, boolean]>([
+  ['an unreachable computer, a deleted credential', 'silence', null, true],
+  ['a computer that does not confirm, a credential that stays', {}, 'identity', false],
+  ['a computer that confirms, a credential that stays', { body: { revoked: true } }, 'identity', true],
+])('a sign-out with %s', async (_, answer, refused, finishes) => {
+  const phone = await startApp()
+  await phone.pair(code(STUDIO))
+  responses.set('/api/auth/logout', answer)
+  if (refused) refusedKeys.add(refused)
+  const done = phone.signOut().then(
+    () => true,
+    (failure: Error) => !SIGN_OUT_UNFINISHED.test(failure.message),
+  )
+  await clock.advance(8000)
+  expect(await done).toBe(finishes)
+  if (finishes) return
+  // Neither this run nor the next one takes the half signed-out computer for a live one.
+  expect(lastError()).toMatchObject({ kind: 'not signed out' })
+  const later = await startApp()
+  expect(later.current).toBeNull()
+  refusedKeys.clear()
+  responses.clear()
+  await later.signOut()
+  expect([secrets.size, texts.has('tarn.mobile.pairing')]).toEqual([0, false])
+})
+
+test('a sign-out that overtakes a pairing leaves no pairing behind', async () => {
+  for (const turns of [0, 1, 5, 20, 60]) {
+    const phone = await startApp()
+    const paired = phone.pair(code(STUDIO))
+    for (let turn = 0; turn < turns; turn++) await Promise.resolve()
+    await phone.signOut()
+    await paired
+    await settle()
+    expect([phone.current, secrets.size, texts.has('tarn.mobile.pairing')]).toEqual([null, 0, false])
+  }
+})
+
+test('a record without a credential is cleared, one with the credential of another computer is not trusted', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  const [key = '', identity = ''] = [...secrets][0] ?? []
+  secrets.set(key, identity.replaceAll('studio', 'laptop'))
+  expect((await startApp()).current).toBeNull()
+  expect(lastError()).toMatchObject({ needsSignOut: true, error: expect.stringMatching(SIGN_OUT_UNFINISHED) })
+  secrets.clear()
+  expect((await startApp()).current).toBeNull()
+  expect(texts.size).toBe(0)
+})
+
+test('a browser that was killed right after pairing has the credential, and with it the pairing', async () => {
+  const inBrowser = { ...secretStore, endsWithApp: true as const }
+  const phone = await startApp(undefined, inBrowser)
+  await phone.pair(code('http://laptop.local:4870'))
+  const earlier = new Map(texts)
+  await phone.pair(code(STUDIO))
+  for (const written of [new Map(), earlier]) {
+    texts = new Map(written)
+    const again = await startApp(undefined, inBrowser)
+    expect(again.current).toEqual(phone.current)
+    expect(currentPairingScope()).toBe(JSON.stringify([STUDIO, phone.current?.desktop.deviceId]))
+  }
+  // A phone's keychain may hold what an app left that was deleted since.
+  texts.clear()
+  expect((await startApp()).current).toBeNull()
+  await phone.signOut()
+  texts.clear()
+  expect((await startApp(undefined, inBrowser)).current).toBeNull()
+})
+
+test('an app that the phone started while it was locked is paired once the user looks at it', async () => {
+  const before = await startApp()
+  await before.pair(code(STUDIO))
+  const { read } = secretStore
+  secretStore.read = () => Promise.reject(new Error('The phone is locked'))
+  let unlock = () => {}
+  foregroundReached = new Promise(resolve => {
+    unlock = resolve
+  })
+  events = []
+  const starting = startApp()
+  await settle()
+  expect(events).toEqual([])
+  secretStore.read = read
+  unlock()
+  expect((await starting).current).toEqual(before.current)
+})
+
+test('a locked phone does not cost the pairing', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  const { read } = secretStore
+  secretStore.read = async () => {
+    throw new Error('The phone is locked')
+  }
+  expect((await startApp()).current).toBeNull()
+  expect(lastError()).toMatchObject({ kind: 'not restored', needsSignOut: true })
+  secretStore.read = read
+  expect((await startApp()).current?.identity.origin).toBe(STUDIO)
+})
+
+test('a link that arrives before the stored pairing was read asks too, even on a locked phone', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  confirmsPairing = false
+  const { read } = secretStore
+  for (const locked of [false, true]) {
+    if (locked) secretStore.read = () => Promise.reject(new Error('The phone is locked'))
+    let outcome: Promise<string> | undefined
+    await startApp(phone => {
+      outcome = phone.redeemIncomingPairing('tarn://pair?origin=http://laptop.local:4870&token=CODE')
+    })
+    expect([locked, await outcome]).toEqual([locked, 'declined'])
+  }
+  secretStore.read = read
+})
+
+test('a link from outside pairs a new phone only after asking, unless its computer serves the app', async () => {
+  const phone = await startApp()
+  confirmsPairing = false
+  expect(await phone.redeemIncomingPairing(code(LAPTOP))).toBe('declined')
+  expect([requests, calls, phone.current]).toEqual([[], ['asks about laptop.local:4870'], null])
+  confirmsPairing = true
+  expect(await phone.redeemIncomingPairing(code(LAPTOP), true)).toBe('paired')
+
+  await phone.signOut()
+  calls = []
+  expect(await phone.redeemIncomingPairing(code(STUDIO, 'OTHER'))).toBe('paired')
+  expect(calls).toEqual(['reads the workspace'])
+})
+
+test('a link from outside asks before it moves the phone, and is redeemed once however often it comes', async () => {
+  const phone = await startApp()
+  const link = (origin: string) => `tarn://pair?${new URLSearchParams({ origin, token: 'CODE' })}`
+  const both = [phone.redeemIncomingPairing(link(STUDIO)), phone.redeemIncomingPairing(` ${link(STUDIO)}`)]
+  expect(await Promise.all(both)).toEqual(['paired', 'paired'])
+  expect(await phone.redeemIncomingPairing(link(STUDIO))).toBe('paired')
+  expect([requests.length, calls]).toEqual([1, ['reads the workspace']])
+
+  confirmsPairing = false
+  expect(await phone.redeemIncomingPairing(link(LAPTOP))).toBe('declined')
+  expect(calls.at(-1)).toBe('asks about laptop.local:4870')
+  expect([requests.length, phone.current?.identity.origin]).toEqual([1, STUDIO])
+  confirmsPairing = true
+  const questions = calls.length
+  // The page that still stands there for it asks nothing; who opens it again wants it after all.
+  expect(await phone.redeemIncomingPairing(link(LAPTOP))).toBe('declined')
+  expect(calls).toHaveLength(questions)
+  expect(await phone.redeemIncomingPairing(link(LAPTOP), true)).toBe('paired')
+  // Back on the first computer's link: it is a new request now, and the computer decides.
+  responses.set('/api/auth/bootstrap/bearer', { status: 401 })
+  expect(await phone.redeemIncomingPairing(link(STUDIO), true)).toBe('failed')
+  // Android hands over the link that once started the app at later starts, too. One that only failed is tried again.
+  for (const app of [phone, await startApp()])
+    expect(await app.redeemIncomingPairing(link(ATTIC))).toBe('failed')
+  expect(calls.filter(what => what === 'asks about attic.local:4870')).toHaveLength(2)
+  responses.set('/api/auth/bootstrap/bearer', 'silence')
+  const before = requests.length
+  for (const origin of [LAPTOP, STUDIO])
+    expect(await (await startApp()).redeemIncomingPairing(link(origin))).toBe('declined')
+  expect(requests).toHaveLength(before)
+  expect(events.filter(event => event.kind === 'not paired')).toHaveLength(3)
+  expect(() => phone.redeemIncomingPairing('tarn://pair?token=CODE')).toThrow('sign-in code')
+})
+
+test('a link to the phone’s own computer that is used up is tried no more at later starts', async () => {
+  await (await startApp()).pair(code(STUDIO))
+  const before = requests.length
+  // Only a computer that knows the code says that it is used up.
+  for (const status of [503, 401, 401]) {
+    responses.set('/api/auth/bootstrap/bearer', { status })
+    await (await startApp()).redeemIncomingPairing(code(STUDIO, 'EARLIER'))
+  }
+  expect(requests).toHaveLength(before + 2)
+  expect(events.some(event => event.kind === 'not paired')).toBe(false)
+})

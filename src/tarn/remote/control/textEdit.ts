@@ -1,0 +1,68 @@
+// Text on its way to the computer: what is taken back, and what is typed then.
+
+export interface TextEdit {
+  /** Characters before the cursor that go first. */
+  readonly backspaces: number
+  readonly text: string
+}
+
+/** Each computer takes so much at once, in UTF-16 units. */
+export const LIVE_TEXT_CHUNK_MAX_CODE_UNITS = 4096
+
+/** Both at once: what the second takes back of the first is never typed. */
+export function mergeTextEdits(first: TextEdit, second: TextEdit): TextEdit {
+  const characters = splitCharacters(first.text)
+  const deletedCount = Math.min(characters.length, second.backspaces)
+  return {
+    backspaces: first.backspaces + second.backspaces - deletedCount,
+    text: characters.slice(0, characters.length - deletedCount).join('') + second.text,
+  }
+}
+
+/** What has to be done to a text that ends in `before` so that it ends in `after`. */
+export function computeTextEdit(before: string, after: string): TextEdit {
+  if (after.startsWith(before)) return { backspaces: 0, text: after.slice(before.length) }
+  const [old, now] = [splitCharacters(before), splitCharacters(after)]
+  let same = 0
+  while (same < old.length && old[same] === now[same]) same++
+  return { backspaces: old.length - same, text: now.slice(same).join('') }
+}
+
+/** Never parts the two halves of a character. */
+export function splitTextSafely(text: string, maxUnits = LIVE_TEXT_CHUNK_MAX_CODE_UNITS): string[] {
+  const limit = Math.max(2, Math.trunc(maxUnits))
+  const chunks: string[] = []
+  for (let start = 0; start < text.length; ) {
+    let end = Math.min(start + limit, text.length)
+    if (end < text.length && isHighSurrogate(text, end - 1) && isLowSurrogate(text, end)) end--
+    chunks.push(text.slice(start, end))
+    start = end
+  }
+  return chunks
+}
+
+const isHighSurrogate = (text: string, at: number) => (text.charCodeAt(at) & 0xfc00) === 0xd800
+const isLowSurrogate = (text: string, at: number) => (text.charCodeAt(at) & 0xfc00) === 0xdc00
+
+const ZERO_WIDTH_JOINER = 0x200d
+
+/** As one Backspace takes them: an emoji of several parts goes at once. */
+function splitCharacters(text: string): string[] {
+  const characters: string[] = []
+  let isJoined = false
+  for (const part of text) {
+    const code = part.codePointAt(0)!
+    if (characters.length > 0 && (isJoined || code === ZERO_WIDTH_JOINER || isCombining(code))) {
+      characters[characters.length - 1] += part
+    } else characters.push(part)
+    isJoined = code === ZERO_WIDTH_JOINER
+  }
+  return characters
+}
+
+/** Accents, the forms of emoji, and their skin tones. */
+const isCombining = (code: number) =>
+  (code >= 0x300 && code <= 0x36f) ||
+  (code >= 0xfe00 && code <= 0xfe0f) ||
+  (code >= 0x1f3fb && code <= 0x1f3ff) ||
+  code === 0x20e3

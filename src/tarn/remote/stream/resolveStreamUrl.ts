@@ -1,0 +1,52 @@
+// Where the stream of a chat's browser is, and how this phone proves itself there.
+import {
+  SERVER_BROWSER_STREAM_PATH,
+  SERVER_BROWSER_STREAM_THREAD_PARAM,
+} from '@tarn/shared/serverBrowser/protocol'
+import type { LinkCredentials } from '../../link/desktopLink'
+import type { NetworkServices } from '../../link/network'
+import { asRecord } from '../../tools/payloadValues'
+
+export interface StreamUrlOptions {
+  credentials: LinkCredentials
+  threadId: string
+  /** Of each frame, in pixels; 960 by 720 when left out. */
+  maxWidth?: number
+  maxHeight?: number
+  /** Of its JPEG; 65 when left out. */
+  quality?: number
+  /** Whether the user may want to do something there; true when left out. */
+  interactive?: boolean
+}
+
+const TOKEN_TIMEOUT_MS = 10_000
+
+export async function resolveStreamUrl(
+  network: NetworkServices,
+  { credentials, threadId, ...options }: StreamUrlOptions,
+  signal: AbortSignal,
+): Promise<{ url: string; headers?: Record<string, string> }> {
+  const { maxWidth = 960, maxHeight = 720, quality = 65, interactive = true } = options
+  const origin = credentials.origin.replace(/\/+$/, '')
+  const headers = { authorization: `Bearer ${credentials.bearer}` }
+  const query = new URLSearchParams({
+    [SERVER_BROWSER_STREAM_THREAD_PARAM]: threadId,
+    maxWidth: String(maxWidth),
+    maxHeight: String(maxHeight),
+    quality: String(quality),
+    interactive: String(interactive),
+  })
+  const buildUrl = () => `${origin.replace(/^http/, 'ws')}${SERVER_BROWSER_STREAM_PATH}?${query}`
+  if (network.canSendSocketHeaders) return { url: buildUrl(), headers }
+
+  const response = await network.http.fetchWithKeepAliveEviction(
+    `${origin}/api/auth/ws-token`,
+    { method: 'POST', headers },
+    { signal, timeoutMs: TOKEN_TIMEOUT_MS },
+  )
+  if (!response.ok) throw new Error(`ws-token rejected (${response.status})`)
+  const { token } = asRecord(await response.json())
+  if (typeof token !== 'string' || !token) throw new Error('ws-token missing')
+  query.append('wsToken', token)
+  return { url: buildUrl() }
+}

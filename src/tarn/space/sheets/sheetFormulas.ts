@@ -1,0 +1,436 @@
+// What the formulas of a sheet come to. There are no error values: what can't be computed has no value, and the sheet
+// then shows the formula itself.
+
+export const MAX_SHEET_ROWS = 500
+export const MAX_SHEET_COLUMNS = 60
+
+/** A cell as the desktop stores it. Nothing in it is sure. */
+interface SheetCell {
+  r?: unknown
+  c?: unknown
+  /** What stands in it; absent or null when a formula does. */
+  v?: unknown
+  f?: unknown
+}
+
+export type SheetCellEvaluator = (row: number, column: number) => number | null
+
+/** How often formulas may look at cells, all together: thousands of totals over a whole sheet would take minutes. */
+const MAX_CELL_READS = 5_000_000
+/** Parentheses within each other. A formula is read by functions that call each other. */
+const MAX_NESTING = 60
+
+const REFERENCE = /\$?([A-Za-z]{1,3})\$?([1-9]\d*)/y
+const FULL_REFERENCE = /^\$?([A-Za-z]{1,3})\$?([1-9]\d*)$/
+const REFERENCE_OR_RANGE = /\$?[A-Za-z]{1,3}\$?[1-9]\d*(?:\s*:\s*\$?[A-Za-z]{1,3}\$?[1-9]\d*)?/g
+const NUMBER = /\d+\.?\d*|\.\d+/y
+const FUNCTION = /([A-Za-z]+)\s*\(/y
+const NUMBER_TEXT = /^-?(?:\d+\.?\d*|\.\d+)$/
+
+export interface CellPosition {
+  row: number
+  column: number
+}
+
+/** Outside the grid no cell has a place. */
+export function cellPosition(cell: SheetCell): CellPosition | null {
+  return positionInGrid(Math.trunc(numberOr(cell.r, -1)), Math.trunc(numberOr(cell.c, -1)))
+}
+
+export function parseA1Ref(cellReference: string): CellPosition | null {
+  const [, letters, row] = FULL_REFERENCE.exec(cellReference.trim()) ?? []
+  return letters === undefined ? null : positionInGrid(Number(row) - 1, columnIndex(letters))
+}
+
+/** 1 is "A", 27 is "AA". */
+export function columnLetters(columnNumber: number): string {
+  let letters = ''
+  for (let left = columnNumber; left > 0; left = Math.floor((left - 1) / 26))
+    letters = String.fromCharCode(65 + ((left - 1) % 26)) + letters
+  return letters
+}
+
+export function cellFormula(cell: SheetCell): string | null {
+  if (typeof cell.f !== 'string') return null
+  const formula = cell.f.trim()
+  return formula.startsWith('=') ? formula.slice(1) : null
+}
+
+/** What formulas show: without the dust that binary fractions leave. */
+export function formatEvaluatedNumber(formulaResult: number): string {
+  if (!Number.isFinite(formulaResult)) return ''
+  const scaledValue = formulaResult * 1e9
+  return String((Number.isFinite(scaledValue) ? Math.round(scaledValue) / 1e9 : formulaResult) || 0)
+}
+
+/** At a depth of none; an empty last argument is none. */
+export function splitFormulaArgs(formulaArguments: string): string[] {
+  const args: string[] = []
+  let depth = 0
+  let from = 0
+  for (let at = 0; at < formulaArguments.length; at++) {
+    const char = formulaArguments[at]
+    if (char === '(') depth++
+    else if (char === ')') depth = Math.max(0, depth - 1)
+    else if (char === ',' && depth === 0) {
+      args.push(formulaArguments.slice(from, at).trim())
+      from = at + 1
+    }
+  }
+  const last = formulaArguments.slice(from).trim()
+  return last ? [...args, last] : args
+}
+
+/** NaN stands for "no value" while formulas are computed: whatever it enters has none either. */
+const NO_VALUE = Number.NaN
+
+interface CellRange {
+  top: number
+  left: number
+  bottom: number
+  right: number
+}
+
+/** What an area comes to whose cells all have their values. */
+interface RangeTotal {
+  bottom: number
+  stats: NumberStats
+}
+
+/** How far a cell is. A formula that has begun and is met again needs itself. */
+const IN_PROGRESS = 1
+const DONE = 2
+/** Its formula isn't understood here. A total without it would be a wrong number. */
+const UNSUPPORTED = 3
+
+/** A formula that waits until the formulas it mentions have their values. */
+interface WaitingFormula {
+  cellIndex: number
+  formula: string
+  ranges: readonly CellRange[]
+  rangeIndex: number
+  /** The next cell of that area to look at, counted row by row. */
+  nextCell: number
+}
+
+/**
+ * Computes a cell when it is asked for, and once. Formulas that wait for others stand in a list, not on the engine's
+ * stack: a chain of references may lead through every cell of the grid.
+ */
+export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEvaluator {
+  const table: (SheetCell | undefined)[] = Array(MAX_SHEET_ROWS * MAX_SHEET_COLUMNS).fill(undefined)
+  for (const cell of cells) {
+    const position = cellPosition(cell)
+    if (position) table[position.row * MAX_SHEET_COLUMNS + position.column] = cell
+  }
+  // What is still being computed has no value for those that it needs itself.
+  const values = new Float64Array(table.length).fill(NO_VALUE)
+  const states = new Uint8Array(table.length)
+  /** The longest area of each corner and width: another one that is as long, or longer, goes on from there. */
+  const totalByRange = new Map<number, RangeTotal>()
+  let cellReads = 0
+
+  /** The formula that has to be computed before the cell has a value. */
+  function pendingFormula(at: number): string | null {
+    if (states[at]) return null
+    const cell = table[at]
+    const formula = cell && (cell.v ?? null) === null ? cellFormula(cell) : null
+    if (formula === null) {
+      states[at] = DONE
+      if (cell) values[at] = parseCellNumber(cell.v)
+    }
+    return formula
+  }
+
+  function computeCell(start: number): void {
+    const waiting: WaitingFormula[] = []
+    const startFormula = (at: number, formula: string) => {
+      states[at] = IN_PROGRESS
+      waiting.push({ cellIndex: at, formula, ranges: rangesIn(formula), rangeIndex: 0, nextCell: 0 })
+    }
+    const first = pendingFormula(start)
+    if (first !== null) startFormula(start, first)
+    for (let current = waiting.at(-1); current; current = waiting.at(-1)) {
+      if (startNextDependency(current, startFormula)) continue
+      waiting.pop()
+      isUnsupported = cellReads > MAX_CELL_READS
+      const value = isUnsupported ? NO_VALUE : new FormulaEvaluator(current.formula, source).evaluate()
+      if (Number.isFinite(value) && !isUnsupported) values[current.cellIndex] = value
+      // "=B2-C2" is B2 where nobody has filled C2. Only what comes to nothing then may be missing from a total.
+      else if (!isUnsupported && new FormulaEvaluator(current.formula, blanksAsZero).evaluate())
+        markUnsupported()
+      states[current.cellIndex] = isUnsupported ? UNSUPPORTED : DONE
+    }
+  }
+
+  /** Begins the next formula that this one needs. */
+  function startNextDependency(
+    formula: WaitingFormula,
+    startFormula: (at: number, formula: string) => void,
+  ): boolean {
+    for (; formula.rangeIndex < formula.ranges.length; formula.rangeIndex++, formula.nextCell = 0) {
+      const range = formula.ranges[formula.rangeIndex] as CellRange
+      const { top, left, bottom, right } = range
+      const width = right - left + 1
+      const size = (bottom - top + 1) * width
+      const knownTotal = totalByRange.get(rangeKey(range))
+      if (knownTotal) formula.nextCell = Math.max(formula.nextCell, (knownTotal.bottom - top + 1) * width)
+      while (formula.nextCell < size && cellReads <= MAX_CELL_READS) {
+        const offset = formula.nextCell++
+        const at = (top + Math.floor(offset / width)) * MAX_SHEET_COLUMNS + left + (offset % width)
+        cellReads++
+        const needed = pendingFormula(at)
+        if (needed === null) continue
+        startFormula(at, needed)
+        return true
+      }
+    }
+    return false
+  }
+
+  /** True of the formula that is being computed: it can't be understood, or a cell that it needs can't. */
+  let isUnsupported = false
+  const markUnsupported = () => {
+    isUnsupported = true
+    return NO_VALUE
+  }
+  const readCell = (at: number) => (states[at] === UNSUPPORTED ? markUnsupported() : (values[at] as number))
+  const source: FormulaSource = { readCell, statsOfRange, markUnsupported, emptyResult: NO_VALUE }
+  const blanksAsZero: FormulaSource = { ...source, readCell: at => readCell(at) || 0, emptyResult: 0 }
+
+  function statsOfRange(range: CellRange): NumberStats {
+    const { top, left, bottom, right } = range
+    const knownTotal = totalByRange.get(rangeKey(range))
+    const previous =
+      knownTotal && knownTotal.bottom <= bottom ? knownTotal : { bottom: top - 1, stats: new NumberStats() }
+    if (previous.bottom === bottom) return previous.stats
+    cellReads += (bottom - previous.bottom) * (right - left + 1)
+    const stats = new NumberStats()
+    if (cellReads > MAX_CELL_READS) markUnsupported()
+    if (isUnsupported) return stats
+    stats.merge(previous.stats)
+    let isComplete = true
+    for (let row = previous.bottom + 1; row <= bottom; row++)
+      for (let column = left; column <= right; column++) {
+        const at = row * MAX_SHEET_COLUMNS + column
+        isComplete &&= states[at] === DONE
+        stats.add(readCell(at))
+      }
+    if (isComplete && !(knownTotal && knownTotal.bottom > bottom))
+      totalByRange.set(rangeKey(range), { bottom, stats })
+    return stats
+  }
+
+  return (row, column) => {
+    if (!positionInGrid(row, column)) return null
+    const at = row * MAX_SHEET_COLUMNS + column
+    computeCell(at)
+    const value = readCell(at)
+    return Number.isNaN(value) ? null : value
+  }
+}
+
+/** What a formula may ask of its sheet. */
+interface FormulaSource {
+  readCell: (at: number) => number
+  statsOfRange: (range: CellRange) => NumberStats
+  /** For what isn't understood: the whole formula has no value then. */
+  markUnsupported: () => number
+  /** What a function comes to that is given no number. */
+  emptyResult: number
+}
+
+/** Reads a formula and computes it in one go, from cells whose values are known. */
+class FormulaEvaluator {
+  private position = 0
+  private readonly text: string
+  private readonly source: FormulaSource
+  private readonly depth: number
+
+  constructor(text: string, source: FormulaSource, depth = 0) {
+    this.text = text
+    this.source = source
+    this.depth = depth
+  }
+
+  evaluate(): number {
+    if (this.depth > MAX_NESTING) return this.source.markUnsupported()
+    const value = this.evaluateSum()
+    this.skipBlanks()
+    return this.position === this.text.length ? value : this.source.markUnsupported()
+  }
+
+  private evaluateSum(): number {
+    let sum = this.evaluateProduct()
+    for (;;) {
+      if (this.consume('+')) sum += this.evaluateProduct()
+      else if (this.consume('-')) sum -= this.evaluateProduct()
+      else return sum
+    }
+  }
+
+  private evaluateProduct(): number {
+    let product = this.evaluateSigned()
+    for (;;) {
+      if (this.consume('*')) product *= this.evaluateSigned()
+      else if (this.consume('/')) {
+        const divisor = this.evaluateSigned()
+        product = divisor === 0 ? NO_VALUE : product / divisor
+      } else return product
+    }
+  }
+
+  private evaluateSigned(): number {
+    let sign = 1
+    for (;;) {
+      if (this.consume('-')) sign = -sign
+      else if (!this.consume('+')) break
+    }
+    return sign * this.evaluateOperand()
+  }
+
+  private evaluateOperand(): number {
+    if (this.consume('(')) return this.evaluateParentheses(content => content.evaluate())
+    const [digits] = this.consumeMatch(NUMBER) ?? []
+    if (digits !== undefined) return Number(digits)
+    const [, name] = this.consumeMatch(FUNCTION) ?? []
+    if (name !== undefined)
+      return this.evaluateParentheses((_, text) =>
+        this.callFunction(name.toUpperCase(), splitFormulaArgs(text)),
+      )
+    const [, letters = '', row] = this.consumeMatch(REFERENCE) ?? []
+    const cell = letters && positionInGrid(Number(row) - 1, columnIndex(letters))
+    return cell
+      ? this.source.readCell(cell.row * MAX_SHEET_COLUMNS + cell.column)
+      : this.source.markUnsupported()
+  }
+
+  /** What stands up to the parenthesis that closes the one just read. */
+  private evaluateParentheses(compute: (content: FormulaEvaluator, text: string) => number): number {
+    const from = this.position
+    for (let open = 1; this.position < this.text.length; ) {
+      const char = this.text[this.position++]
+      if (char === '(') open++
+      else if (char === ')' && --open === 0) {
+        const text = this.text.slice(from, this.position - 1)
+        return compute(new FormulaEvaluator(text, this.source, this.depth + 1), text)
+      }
+    }
+    return this.source.markUnsupported()
+  }
+
+  private callFunction(name: string, args: readonly string[]): number {
+    const compute = FUNCTIONS.get(name)
+    if (!compute || this.depth > MAX_NESTING) return this.source.markUnsupported()
+    const stats = new NumberStats()
+    for (const arg of args) {
+      const rangeEnds = arg.split(':')
+      if (rangeEnds.length !== 2) {
+        if (arg) stats.add(new FormulaEvaluator(arg, this.source, this.depth + 1).evaluate())
+        continue
+      }
+      const range = rangeBetween(rangeEnds[0] as string, rangeEnds[1] as string)
+      if (!range) return this.source.markUnsupported()
+      stats.merge(this.source.statsOfRange(range))
+    }
+    return stats.count === 0 ? this.source.emptyResult : compute(stats)
+  }
+
+  private consume(char: string): boolean {
+    this.skipBlanks()
+    if (this.text[this.position] !== char) return false
+    this.position++
+    return true
+  }
+
+  private consumeMatch(pattern: RegExp): RegExpExecArray | null {
+    this.skipBlanks()
+    pattern.lastIndex = this.position
+    const found = pattern.exec(this.text)
+    if (found) this.position = pattern.lastIndex
+    return found
+  }
+
+  private skipBlanks(): void {
+    while (this.position < this.text.length && (this.text[this.position] as string).trim() === '')
+      this.position++
+  }
+}
+
+class NumberStats {
+  count = 0
+  sum = 0
+  min = Number.POSITIVE_INFINITY
+  max = Number.NEGATIVE_INFINITY
+
+  add(value: number): void {
+    if (Number.isNaN(value)) return
+    this.count++
+    this.sum += value
+    if (value < this.min) this.min = value
+    if (value > this.max) this.max = value
+  }
+
+  merge({ count, sum, min, max }: NumberStats): void {
+    this.count += count
+    this.sum += sum
+    this.min = Math.min(this.min, min)
+    this.max = Math.max(this.max, max)
+  }
+}
+
+const average = ({ sum, count }: NumberStats) => sum / count
+const FUNCTIONS = new Map<string, (stats: NumberStats) => number>([
+  ['SUM', stats => stats.sum],
+  ['AVERAGE', average],
+  ['AVG', average],
+  ['COUNT', stats => stats.count],
+  ['MIN', stats => stats.min],
+  ['MAX', stats => stats.max],
+])
+
+/** Commas are dropped wherever they stand; none is a decimal point. */
+function parseCellNumber(value: unknown): number {
+  if (typeof value === 'number') return value
+  if (typeof value !== 'string') return NO_VALUE
+  const digits = value.trim().replaceAll(',', '')
+  return NUMBER_TEXT.test(digits) ? Number(digits) : NO_VALUE
+}
+
+function rangesIn(formula: string): CellRange[] {
+  return (formula.match(REFERENCE_OR_RANGE) ?? []).flatMap(reference => {
+    const [from = '', to = from] = reference.split(':')
+    return rangeBetween(from, to) ?? []
+  })
+}
+
+function rangeBetween(one: string, other: string): CellRange | null {
+  const a = parseA1Ref(one)
+  const b = parseA1Ref(other)
+  if (!a || !b) return null
+  return {
+    top: Math.min(a.row, b.row),
+    left: Math.min(a.column, b.column),
+    bottom: Math.max(a.row, b.row),
+    right: Math.max(a.column, b.column),
+  }
+}
+
+const rangeKey = ({ top, left, right }: CellRange) =>
+  (top * MAX_SHEET_COLUMNS + left) * MAX_SHEET_COLUMNS + right
+
+function columnIndex(letters: string): number {
+  let column = 0
+  for (const letter of letters.toUpperCase()) column = column * 26 + letter.charCodeAt(0) - 64
+  return column - 1
+}
+
+function positionInGrid(row: number, column: number): CellPosition | null {
+  return row >= 0 && row < MAX_SHEET_ROWS && column >= 0 && column < MAX_SHEET_COLUMNS
+    ? { row, column }
+    : null
+}
+
+function numberOr(value: unknown, fallback: number): number {
+  return typeof value === 'number' ? value : fallback
+}

@@ -1,0 +1,114 @@
+// The records of the computer's pages service, as they come in.
+import {
+  anything,
+  flag,
+  id,
+  list,
+  nullable,
+  number,
+  optional,
+  or,
+  record,
+  type ShapeValue,
+  text,
+} from '../shapes/shapes'
+
+const textOrNull = or<string | null>(text, null)
+const timestampFields = { trashedAt: textOrNull, createdAt: or(text, ''), updatedAt: or(text, '') }
+
+export const spacePageShape = record({
+  id,
+  title: or(text, ''),
+  kind: or(text, 'page'),
+  pinned: or(flag, false),
+  revision: or(number, 1),
+  spaceId: textOrNull,
+  parentPageId: textOrNull,
+  rootPageId: nullable(text),
+  sourceThreadId: textOrNull,
+  icon: anything,
+  ...timestampFields,
+})
+export type SpacePage = ShapeValue<typeof spacePageShape>
+
+export const pageAppShape = record({
+  id,
+  title: or(text, ''),
+  description: optional(text),
+  favorite: or(flag, false),
+  revision: or(number, 1),
+  spaceId: textOrNull,
+  sourceThreadId: textOrNull,
+  ...timestampFields,
+})
+export type PageApp = ShapeValue<typeof pageAppShape>
+
+export const spaceOutputShape = record({
+  id,
+  kind: or(text, 'file'),
+  title: or(text, ''),
+  path: or(text, ''),
+  workspaceRoot: or(text, ''),
+  threadId: textOrNull,
+  threadTitle: or(text, ''),
+  trashedAt: textOrNull,
+  updatedAt: or(text, ''),
+})
+export type SpaceOutput = ShapeValue<typeof spaceOutputShape>
+
+/** A folder. */
+export const pageSpaceShape = record({ id, title: or(text, ''), trashedAt: textOrNull })
+export type PageSpace = ShapeValue<typeof pageSpaceShape>
+
+export const pageResponseShape = record({
+  page: spacePageShape,
+  content: or(text, ''),
+  richContent: optional(text),
+})
+export type PageRead = ShapeValue<typeof pageResponseShape>
+
+export const typedPageResponseShape = record({
+  page: spacePageShape,
+  kind: or(text, ''),
+  data: or(text, ''),
+  dataRevision: optional(number),
+})
+export type PageTypeRead = ShapeValue<typeof typedPageResponseShape>
+
+export const pageAppResponseShape = record({
+  app: pageAppShape,
+  revision: optional(number),
+  html: text,
+  capabilities: optional(list(anything)),
+})
+export type PageAppRead = ShapeValue<typeof pageAppResponseShape>
+
+export const pageVersionShape = record({
+  page: record({ id, revision: number, title: or(text, '') }),
+  createdAt: or(text, ''),
+  /** "local-user" is the phone's own, "guest" a guest, any other an agent. */
+  author: or(text, ''),
+  operation: optional(text),
+})
+
+export const pageCommentShape = record({
+  id,
+  author: or(text, ''),
+  createdAt: or(text, ''),
+  content: or(text, ''),
+})
+export type PageComment = ShapeValue<typeof pageCommentShape>
+
+/** A note at a place in the text. Its thread is JSON text of its own. */
+export const pagePassageCommentShape = record({ id, thread: or(text, '') })
+export type PagePassageComment = ShapeValue<typeof pagePassageCommentShape>
+
+/** What an agent would like to change. */
+export const suggestedPageEditShape = record({
+  id,
+  status: or(text, ''),
+  summary: optional(text),
+  createdAt: or(text, ''),
+  ops: or(list(record({ kind: or(text, ''), markdown: optional(text), blockId: optional(text) })), []),
+})
+export type SuggestedPageEdit = ShapeValue<typeof suggestedPageEditShape>

@@ -1,0 +1,13 @@
+// Says what may still be at work after a stop of everything that the computer hasn't confirmed.
+import { t } from '@/i18n'
+import type { WorkLeftAfterStop } from '../adapter/pendingStops'
+
+export function remainingWorkText(remainingWork: WorkLeftAfterStop | null): string {
+  const { control = true, chats = 0 } = remainingWork ?? {}
+  const working = t('Agents may still be working in {n} chat.|Agents may still be working in {n} chats.', {
+    n: chats,
+  })
+  if (!control && chats > 0) return working
+  const controlling = t('Agents may still be controlling your computer.')
+  return chats > 0 ? `${controlling} ${working}` : controlling
+}

@@ -1,0 +1,240 @@
+// How an agent of a project (a Tarnbot, or a hub's coordinator) is set up: what "projectAgent.configure" is told, and
+// what the computer keeps of it. An edit tells everything again, so that what the phone doesn't show must go back as
+// it came.
+import { t } from '@/i18n'
+import type { Computer } from '../adapter/computer'
+import { harnessOf, providerOf } from '../agentProviders'
+import { TarnRpcError } from '../link/failures'
+import type { ModelSelection } from '../live/records'
+import { modelSelectionShape } from '../live/shapes'
+import {
+  type ModelPick,
+  mergeModelSelection,
+  modelSettingsFromOptions,
+  optionsOf,
+} from '../models/modelSelector'
+import {
+  anything,
+  flag,
+  id,
+  lossless,
+  nullable,
+  number,
+  optional,
+  or,
+  pickUnparsed,
+  record,
+  type ShapeValue,
+  text,
+} from '../shapes/shapes'
+import { faceOf } from './tarnbotFaces'
+
+/** In characters, without blanks around them. */
+export const TARNBOT_NAME_MAX = 160
+export const TARNBOT_INSTRUCTIONS_MAX = 16_000
+
+export interface AgentLimits {
+  maxConcurrentWorkers: number
+  maxNewWorkersPerTurn: number
+  maxWorkerCreationsPerGoal: number
+  maxAutomaticContinuationsPerGoal: number
+  maxRepairRoundsPerTask: number
+}
+
+export const DEFAULT_AGENT_LIMITS: Readonly<AgentLimits> = {
+  maxConcurrentWorkers: 8,
+  maxNewWorkersPerTurn: 8,
+  maxWorkerCreationsPerGoal: 40,
+  maxAutomaticContinuationsPerGoal: 20,
+  maxRepairRoundsPerTask: 2,
+}
+
+export const HUB_MAX_CONCURRENT_WORKERS = 3
+
+/** As the computer keeps it. */
+export const storedAgentConfigShape = lossless(
+  record({
+    agentKind: optional(text),
+    projectId: id,
+    /** Goes back with an edit, so that the computer refuses one that knows only an older state. */
+    revision: number,
+    coordinatorThreadId: nullable(text),
+    coordinatorName: or(text, ''),
+    coordinatorModelSelection: modelSelectionShape,
+    coordinatorProviderOptions: anything,
+    /** How its workers run; `environment` is one of its fields. */
+    workerRouting: anything,
+    limits: anything,
+    goal: or(text, ''),
+    coordinatorIcon: nullable(text),
+    coordinatorColor: nullable(text),
+    autoMemoryEnabled: optional(flag),
+    captureEnabled: optional(flag),
+    pausedAt: nullable(text),
+    archivedAt: nullable(text),
+  }),
+)
+export type StoredAgentConfig = ShapeValue<typeof storedAgentConfigShape>
+
+/** The payload of "projectAgent.configure". What is left out stays as it is on the computer. */
+export interface ProjectAgentConfig {
+  agentKind: string
+  requestId: string
+  projectId: string
+  expectedRevision?: number
+  coordinatorName?: string
+  coordinatorModelSelection: ModelSelection
+  coordinatorProviderOptions?: unknown
+  workerRouting?: unknown
+  limits: unknown
+  importedInstructions?: string
+  goal: string
+  coordinatorIcon?: string
+  /** Null leaves the face in its own tone. */
+  coordinatorColor?: string | null
+  autoMemoryEnabled?: boolean
+  libraryPushOnChange?: boolean
+  userLocale?: string
+  captureEnabled?: boolean
+}
+
+interface NewHub {
+  projectId: string
+  requestId: string
+  name: string
+  instructions: string
+  modelSelection: ModelSelection
+  /** "zh-CN" or "en". */
+  locale: string
+}
+
+interface NewTarnbot extends NewHub {
+  /** Empty for the first one. */
+  face: string
+  color: string | null
+}
+
+export function createTarnbotInput({ face, color, ...agent }: NewTarnbot): ProjectAgentConfig {
+  const coordinatorName = requireValidName(agent.name)
+  const instructions = agent.instructions.trim()
+  if (!instructions || instructions.length > TARNBOT_INSTRUCTIONS_MAX)
+    throw new TarnRpcError(t('Describe how your assistant should help, using up to 16,000 characters.'))
+  return {
+    ...newAgentConfig(agent, coordinatorName),
+    agentKind: 'tarnbot',
+    limits: { ...DEFAULT_AGENT_LIMITS },
+    importedInstructions: instructions,
+    coordinatorIcon: faceOf(face).key,
+    ...(color && { coordinatorColor: color }),
+  }
+}
+
+export function createHubInput(hub: NewHub): ProjectAgentConfig {
+  const coordinatorName = requireValidName(hub.name)
+  const instructions = hub.instructions.trim()
+  if (instructions.length > TARNBOT_INSTRUCTIONS_MAX)
+    throw new TarnRpcError(t('Keep the instructions under 16,000 characters.'))
+  return {
+    ...newAgentConfig(hub, coordinatorName),
+    agentKind: 'hub',
+    limits: { ...DEFAULT_AGENT_LIMITS, maxConcurrentWorkers: HUB_MAX_CONCURRENT_WORKERS },
+    ...(instructions && { importedInstructions: instructions }),
+  }
+}
+
+function newAgentConfig({ requestId, projectId, modelSelection, locale }: NewHub, coordinatorName: string) {
+  return {
+    requestId,
+    projectId,
+    coordinatorName,
+    coordinatorModelSelection: modelSelection,
+    workerRouting: { modelSelection, environment: 'local' },
+    goal: '',
+    autoMemoryEnabled: true,
+    libraryPushOnChange: false,
+    userLocale: locale,
+  }
+}
+
+function requireValidName(name: string): string {
+  const trimmed = name.trim()
+  if (!trimmed || trimmed.length > TARNBOT_NAME_MAX)
+    throw new TarnRpcError(t('Choose a name of 1–160 characters.'))
+  return trimmed
+}
+
+export interface AgentProfileChanges {
+  name?: string
+  face?: string
+  /** Null leaves the face in its own tone. */
+  color?: string | null
+  modelSelection?: ModelSelection
+}
+
+export function editTarnbotInput(
+  stored: StoredAgentConfig,
+  { name, face, color, modelSelection }: AgentProfileChanges,
+  requestId: string,
+): ProjectAgentConfig {
+  const { coordinatorModelSelection: storedSelection, coordinatorProviderOptions, workerRouting } = stored
+  const { autoMemoryEnabled, captureEnabled } = stored
+  return {
+    agentKind: stored.agentKind ?? 'tarnbot',
+    requestId,
+    projectId: stored.projectId,
+    expectedRevision: stored.revision,
+    ...(name !== undefined && { coordinatorName: requireValidName(name) }),
+    coordinatorModelSelection: modelSelection
+      ? mergeModelSelection(storedSelection, modelSelection)
+      : storedSelection,
+    ...(coordinatorProviderOptions !== undefined && { coordinatorProviderOptions }),
+    ...(workerRouting !== undefined && { workerRouting }),
+    limits: stored.limits,
+    goal: stored.goal,
+    ...pickUnparsed(stored, 'goal'),
+    ...(face && { coordinatorIcon: faceOf(face).key }),
+    ...(color !== undefined && { coordinatorColor: color }),
+    ...(autoMemoryEnabled !== undefined && { autoMemoryEnabled }),
+    ...(captureEnabled !== undefined && { captureEnabled }),
+  }
+}
+
+// ---- Models
+
+/** The model that was picked with its agent, else what the computer's newest chat runs with. */
+export function selectionFrom(
+  { choices }: Pick<Computer, 'choices'>,
+  { harness, model, modelSettings }: ModelPick,
+): ModelSelection {
+  if (typeof harness !== 'string' || typeof model !== 'string') return choices.newestSelection()
+  const provider = providerOf(harness)
+  const account = choices.accountForModel(model, provider, provider)
+  return {
+    provider,
+    ...(account !== provider && { instanceId: account }),
+    model,
+    ...optionsOf(modelSettings),
+  }
+}
+
+/** What is left open stays, as long as it can mean something to the new choice. */
+export function nextModelSelection(
+  current: ModelSelection,
+  { harness, model = current.model, modelSettings }: { harness?: string; model?: string } & ModelPick,
+): ModelSelection {
+  const provider = harness ? providerOf(harness) : current.provider
+  const isSameProvider = provider === current.provider
+  const isSameModel = isSameProvider && model === current.model
+  const currentOptions = isSameModel && current.options && Object.keys(current.options).length > 0
+  return mergeModelSelection(current, {
+    provider,
+    ...(isSameProvider && current.instanceId && { instanceId: current.instanceId }),
+    model,
+    ...(modelSettings ? optionsOf(modelSettings) : currentOptions && { options: current.options }),
+  })
+}
+
+/** The same choice in the phone's words. */
+export function modelPickOf({ provider, model, options }: ModelSelection) {
+  return { harness: harnessOf(provider), model, modelSettings: modelSettingsFromOptions(options) }
+}

@@ -1,0 +1,122 @@
+// What the computer tells of its project agents in short, and the rows that the phone makes of it. Hubs are told in
+// the same list.
+
+import { userRequestOf } from '../adapter/activityStatus'
+import type { Tarnbot } from '../adapter/records'
+import { harnessOf } from '../agentProviders'
+import { lastUserMessageAt } from '../conversation/busy'
+import { personText } from '../conversation/userText'
+import type { Thread, ThreadMessage } from '../live/records'
+import { flag, id, list, nullable, or, record, type ShapeValue, text } from '../shapes/shapes'
+import { parseIsoTime } from '../tools/payloadValues'
+import { faceOf, tarnbotInk } from './tarnbotFaces'
+
+const agentSummary = record({
+  /** "tarnbot" or "hub". */
+  agentKind: or(text, ''),
+  projectId: id,
+  configured: or(flag, false),
+  coordinatorName: nullable(text),
+  /** Its chat. */
+  coordinatorThreadId: nullable(text),
+  /** The key of its face. */
+  coordinatorIcon: nullable(text),
+  /** A key of `TARNBOT_TONES`. */
+  coordinatorColor: nullable(text),
+  /** "running", "paused", "stopped", "idle" … */
+  coordinatorStatus: or(text, ''),
+  pausedAt: nullable(text),
+  archivedAt: nullable(text),
+  /** Its workers. */
+  memberThreadIds: or(list(text), []),
+  needsYouThreadIds: or(list(text), []),
+  linkedProjectIds: or(list(text), []),
+})
+export type ProjectAgentSummary = ShapeValue<typeof agentSummary>
+
+export const agentSummariesShape = record({ summaries: list(agentSummary) })
+
+export function listedTarnbots(agentSummaries: readonly ProjectAgentSummary[]): ProjectAgentSummary[] {
+  return listedAllTarnbots(agentSummaries).filter(({ archivedAt }) => !archivedAt)
+}
+
+/** With the archived ones. */
+export function listedAllTarnbots(agentSummaries: readonly ProjectAgentSummary[]): ProjectAgentSummary[] {
+  return agentSummaries.filter(
+    ({ agentKind, configured, coordinatorThreadId }) =>
+      agentKind === 'tarnbot' && configured && !!coordinatorThreadId,
+  )
+}
+
+export function listedHubs(
+  summaries: readonly ProjectAgentSummary[],
+  withArchived = false,
+): ProjectAgentSummary[] {
+  return summaries.filter(
+    ({ agentKind, configured, coordinatorThreadId, archivedAt }) =>
+      agentKind !== 'tarnbot' && configured && !!coordinatorThreadId && (withArchived || !archivedAt),
+  )
+}
+
+export const isAgentPaused = ({ pausedAt, coordinatorStatus }: ProjectAgentSummary) =>
+  !!pausedAt || coordinatorStatus === 'paused'
+
+export function tarnbotStatus(
+  summary: ProjectAgentSummary,
+  thread: Thread | undefined,
+  busy: boolean,
+): Tarnbot['status'] {
+  if (summary.needsYouThreadIds.length > 0 || (thread && userRequestOf(thread))) return 'needs-you'
+  if (isAgentPaused(summary)) return 'idle'
+  return busy || summary.coordinatorStatus === 'running' ? 'working' : 'idle'
+}
+
+interface ChatDetails {
+  /** The chat is at work. */
+  busy?: boolean
+  /** The last line. */
+  preview?: string
+  /** As people know the model. */
+  modelName?: string
+}
+
+export function tarnbotFromSummary(
+  summary: ProjectAgentSummary,
+  thread: Thread | undefined,
+  { busy = false, preview = '', modelName }: ChatDetails = {},
+): Tarnbot {
+  const { projectId, coordinatorThreadId, coordinatorName, coordinatorIcon, coordinatorColor } = summary
+  return {
+    id: projectId,
+    ...(coordinatorThreadId && { chatId: coordinatorThreadId }),
+    name: coordinatorName || 'Tarn',
+    mascot: faceOf(coordinatorIcon).key,
+    color: tarnbotInk(coordinatorIcon, coordinatorColor),
+    projectIds: [...summary.linkedProjectIds],
+    unread: 0,
+    status: tarnbotStatus(summary, thread, busy),
+    ...(isAgentPaused(summary) && { paused: true }),
+    lastMessage: preview,
+    lastActiveAt: thread ? lastActivityAt(thread) : 0,
+    ...(thread && {
+      saidAt: lastUserMessageAt(thread),
+      harness: harnessOf(thread.modelSelection.provider),
+      model: modelName ?? thread.modelSelection.model,
+    }),
+  }
+}
+
+function lastActivityAt({ latestTurn, latestUserMessageAt, createdAt }: Thread): number {
+  return parseIsoTime(latestTurn?.completedAt ?? latestUserMessageAt ?? createdAt)
+}
+
+const MAX_LINE_CHARS = 400
+
+/** Empty when nothing was said yet. */
+export function lastSpokenLine(chatMessages: readonly Pick<ThreadMessage, 'role' | 'text'>[] = []): string {
+  const last = chatMessages.findLast(
+    ({ role, text }) => (role === 'assistant' || role === 'user') && text.trim() !== '',
+  )
+  if (!last) return ''
+  return (last.role === 'user' ? personText(last.text) : last.text).trim().slice(0, MAX_LINE_CHARS)
+}

@@ -1,0 +1,242 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Tarnbot } from '../adapter/records'
+import { TarnRpcError } from '../link/failures'
+import type { Thread } from '../live/records'
+import { tarnbotModule } from '../methods/tarnbots'
+import { settle } from '../testing/manualClock'
+import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+import { valueOr } from '../unavailableParts'
+import { SUMMARY_CACHE_MS } from './agentList'
+import { MAX_PREVIEW_WAIT_MS, SLOW_PREVIEW_THRESHOLD_MS } from './lastMessagePreviews'
+import { tarnbotAlerts } from './tarnbotStatus'
+
+const LIST_SUMMARIES = 'projectAgent.listSummaries'
+const READ_THREAD = 'orchestration.getThreadDetailSnapshot'
+
+let computer: ScriptedComputer
+let lastReply: string
+let shown: Tarnbot[]
+
+const summary = (id: string, more = {}) => ({
+  agentKind: 'tarnbot',
+  projectId: id,
+  configured: true,
+  coordinatorName: id,
+  coordinatorThreadId: `chat-${id}`,
+  coordinatorStatus: 'idle',
+  ...more,
+})
+/** The user wrote a second before the answer was there. */
+const chat = (id: string, second: number, isDone = true) => {
+  const at = (second: number) => `2026-05-02T07:00:0${second}.000Z`
+  const completedAt = isDone ? at(second) : null
+  return sampleThread({
+    id: `chat-${id}`,
+    projectId: id,
+    updatedAt: at(second),
+    latestUserMessageAt: at(isDone ? second - 1 : second),
+    latestTurn: { turnId: 't', state: isDone ? 'completed' : 'running', completedAt },
+  })
+}
+const setThreads = (...threads: Thread[]) =>
+  computer.setLists([sampleProject({ id: 'ada', kind: 'group', title: 'Ada' })], threads)
+
+/** As the phone reads its lists: with what it shows already. */
+async function readRows(): Promise<string[]> {
+  shown = valueOr(await computer.adapter.tarnbots(shown), shown)
+  return shown.map(({ status, lastMessage, lastActiveAt }) => {
+    return `${status} ${lastMessage || '-'} ${lastActiveAt && new Date(lastActiveAt).getUTCSeconds()}`
+  })
+}
+
+beforeEach(() => {
+  computer = new ScriptedComputer([tarnbotModule])
+  lastReply = 'Good morning'
+  shown = []
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada')] }))
+  computer.link.respond(READ_THREAD, () => ({
+    thread: { messages: [{ role: 'assistant', text: lastReply }] },
+  }))
+})
+
+test('state, time and last line are told together, and news is told once the line is there', async () => {
+  let news = 0
+  computer.adapter.listListeners.add(() => news++)
+  setThreads(chat('ada', 1))
+  expect(await readRows()).toEqual(['idle - 0'])
+  await settle()
+  expect([news, await readRows()]).toEqual([1, ['idle Good morning 1']])
+
+  setThreads(chat('ada', 2, false))
+  expect(await readRows()).toEqual(['working Good morning 2'])
+  await settle()
+  expect(computer.link.requestCount(READ_THREAD)).toBe(1)
+  lastReply = 'The oil is here'
+  setThreads(chat('ada', 3))
+  // Neither "done" with the words of this morning, nor the old words as of now.
+  expect(await readRows()).toEqual(['working Good morning 2'])
+  await settle()
+  expect(await readRows()).toEqual(['idle The oil is here 3'])
+})
+
+test('what the phone kept needs no reading, and quiet Tarnbots cost one question for each list', async () => {
+  const ids = Array.from({ length: 100 }, (_, place) => `bot-${place}`)
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: ids.map(id => summary(id)) }))
+  setThreads(...ids.map(id => chat(id, 1)))
+  await readRows()
+  while (computer.link.requestCount(READ_THREAD) < ids.length) await settle()
+  await settle()
+  const whole = await readRows()
+  expect(new Set(whole)).toEqual(new Set(['idle Good morning 1']))
+
+  const kept = JSON.parse(JSON.stringify(shown)) as Tarnbot[]
+  computer = new ScriptedComputer([tarnbotModule])
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: ids.map(id => summary(id)) }))
+  setThreads(...ids.map(id => chat(id, 1)))
+  for (let list = 0; list < 3; list++) {
+    expect(await computer.adapter.tarnbots(kept)).toEqual(kept)
+    await computer.clock.advance(SUMMARY_CACHE_MS)
+  }
+  expect(computer.link.requests.map(({ tag }) => tag)).toEqual([
+    LIST_SUMMARIES,
+    LIST_SUMMARIES,
+    LIST_SUMMARIES,
+  ])
+})
+
+test('a chat that can’t be read doesn’t keep its Tarnbot at work for ever', async () => {
+  setThreads(chat('ada', 1, false))
+  await readRows()
+  await settle()
+  await readRows()
+  computer.link.respond(READ_THREAD, () => {
+    throw new Error('Too much was said.')
+  })
+  setThreads(chat('ada', 2))
+  await readRows()
+  await settle()
+  expect(await readRows()).toEqual(['idle - 2'])
+})
+
+test('no state waits for words that are long in coming, and they don’t take the whole network', async () => {
+  const bots = ['ada', 'ben']
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: bots.map(id => summary(id)) }))
+  setThreads(chat('ada', 1), chat('ben', 1))
+  await readRows()
+  await settle()
+  await settle()
+  expect(await readRows()).toEqual(['idle Good morning 1', 'idle Good morning 1'])
+  setThreads(chat('ada', 2, false), chat('ben', 1))
+  await readRows()
+
+  let arrive = (_: unknown) => {}
+  computer.link.respond(READ_THREAD, () => new Promise(resolve => (arrive = resolve)))
+  const before = new Map(shown.map(bot => [bot.id, bot]))
+  let news = 0
+  computer.adapter.listListeners.add(() => news++)
+  // Of Ben, only a setting was changed.
+  setThreads(chat('ada', 3), { ...chat('ben', 1), updatedAt: '2026-05-02T08:00:00.000Z' })
+  expect(await readRows()).toEqual(['working Good morning 2', 'idle Good morning 1'])
+  await computer.clock.advance(MAX_PREVIEW_WAIT_MS)
+  expect([news > 0, await readRows()]).toEqual([true, ['idle - 3', 'idle Good morning 1']])
+  expect(tarnbotAlerts(before, shown, [])).toMatchObject([{ kind: 'replied', tarnbot: { id: 'ada' } }])
+
+  await computer.clock.advance(SLOW_PREVIEW_THRESHOLD_MS)
+  arrive({ thread: { messages: [{ role: 'assistant', text: 'The oil is here' }] } })
+  await settle()
+  expect(await readRows()).toEqual(['idle The oil is here 3', 'idle Good morning 1'])
+  const asked = computer.link.requestCount(READ_THREAD)
+  await computer.clock.advance(60_000)
+  await readRows()
+  expect(computer.link.requestCount(READ_THREAD)).toBe(asked)
+  await computer.clock.advance(60_000)
+  await readRows()
+  await settle()
+  expect(computer.link.requestCount(READ_THREAD)).toBe(asked + 1)
+})
+
+test('who is done before the computer counts it as done is not quoted with older words', async () => {
+  let coordinatorStatus = 'idle'
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada', { coordinatorStatus })] }))
+  setThreads(chat('ada', 1))
+  await readRows()
+  await settle()
+  expect(await readRows()).toEqual(['idle Good morning 1'])
+  computer.link.respond(READ_THREAD, () => new Promise(() => {}))
+  coordinatorStatus = 'running'
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  setThreads(chat('ada', 2))
+  expect(await readRows()).toEqual(['working Good morning 2'])
+  coordinatorStatus = 'idle'
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  await readRows()
+  await computer.clock.advance(MAX_PREVIEW_WAIT_MS)
+  expect(await readRows()).toEqual(['idle - 2'])
+})
+
+test('a lost answer takes no Tarnbot away, an older computer has none', async () => {
+  setThreads(chat('ada', 1))
+  await readRows()
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  const failWith = (code?: string) =>
+    computer.link.respond(LIST_SUMMARIES, () => {
+      throw new TarnRpcError('No', code)
+    })
+  failWith()
+  expect(await readRows()).toHaveLength(1)
+  failWith('UNSUPPORTED')
+  expect(await readRows()).toEqual([])
+})
+
+test('an answer from before a change counts for nobody', async () => {
+  setThreads(chat('ada', 1))
+  const answers: ((value: unknown) => void)[] = []
+  computer.link.respond(LIST_SUMMARIES, () => new Promise(resolve => answers.push(resolve)))
+  computer.link.respond('projectAgent.pause', () => ({}))
+  const rows = readRows()
+  await settle()
+  await computer.adapter.request('tarnbot.pause', { tarnbotId: 'ada' })
+  answers[0]?.({ summaries: [] })
+  await settle()
+  answers[1]?.({ summaries: [summary('ada', { pausedAt: '2026' })] })
+  expect(await rows).toHaveLength(1)
+  expect(shown).toMatchObject([{ id: 'ada', paused: true }])
+})
+
+test('what is said to a known Tarnbot goes out before any question', async () => {
+  setThreads(chat('ada', 1))
+  await readRows()
+  await computer.clock.advance(60_000)
+  const before = computer.link.requests.length
+  const message = { conversationId: 'tarnbot:ada', text: 'Hello' }
+  await computer.adapter.request('conversation.send', message)
+  expect(computer.link.requests[before]?.tag).toBe('orchestration.dispatchCommand')
+  expect(computer.commands.at(-1)).toMatchObject({ type: 'thread.turn.start', threadId: 'chat-ada' })
+  // What its replies hold is found by the same name.
+  await computer.adapter.request('visual.get', { threadId: 'tarnbot:ada', visualId: 'v' }).catch(() => {})
+  expect(computer.link.requests.at(-1)?.payload).toMatchObject({ threadId: 'chat-ada' })
+})
+
+test('an open chat goes on in the thread that its Tarnbot has since it started afresh', async () => {
+  const saying = (threadId: string, text: string) =>
+    sampleThread({ id: threadId, messages: [sampleMessage({ id: text, text })], activities: [] })
+  setThreads(chat('ada', 1))
+  await readRows()
+  const watch = await computer.adapter.openWatch('tarnbot:ada')
+  computer.setThread(saying('chat-ada', 'Before'))
+  await settle()
+  expect(watch.drainPendingFrames().map(({ order }) => order)).toEqual([['Before']])
+
+  const next = { ...chat('ada', 2), id: 'chat-next' }
+  computer.link.respond(LIST_SUMMARIES, () => ({
+    summaries: [summary('ada', { coordinatorThreadId: next.id })],
+  }))
+  await computer.clock.advance(SUMMARY_CACHE_MS)
+  setThreads(chat('ada', 1), next)
+  await readRows()
+  await settle()
+  computer.setThread(saying(next.id, 'After'))
+  await settle()
+  expect(watch.drainPendingFrames().map(({ order }) => order)).toEqual([['After']])
+})

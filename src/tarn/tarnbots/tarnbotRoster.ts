@@ -1,0 +1,89 @@
+// Tarnbots and rooms in the order in which people look for them: the lead, the user's own folders, the sections that
+// rooms have on the computer, and the rest.
+import { normalizeForSearch } from '@/i18n/normalizeForSearch'
+import type { Tarnbot, TarnbotRoom } from '../adapter/records'
+
+export type RosterEntry = {
+  /** Names the conversation in everything that the user arranges. */
+  key: string
+  at: number
+} & ({ kind: 'tarnbot'; tarnbot: Tarnbot } | { kind: 'room'; room: TarnbotRoom })
+
+export interface RosterSection {
+  /** "lead", "folder:" and the folder's id, "section:" and the title, or "rest". */
+  id: string
+  kind: 'lead' | 'section' | 'rest'
+  /** Only on a folder's section. */
+  folderId?: string
+  /** Empty on the lead and the rest. */
+  title: string
+  /** Newest first. */
+  entries: RosterEntry[]
+}
+
+interface RosterOptions {
+  tarnbots: readonly Tarnbot[]
+  rooms: readonly TarnbotRoom[]
+  leadId: string | null
+  /** In the user's order. */
+  folders: readonly { id: string; name: string }[]
+  /** Conversation key to folder id. */
+  folderByConversation: Readonly<Record<string, string>>
+  hiddenKeys: readonly string[]
+  showHidden: boolean
+  /** Empty when nothing is searched for. */
+  query: string
+}
+
+export function rosterSections(rosterOptions: RosterOptions): RosterSection[] {
+  const { leadId, folders, folderByConversation } = rosterOptions
+  const query = normalizeForSearch(rosterOptions.query.trim())
+  const lead: RosterEntry[] = []
+  const rest: RosterEntry[] = []
+  const inFolder = new Map(folders.map(({ id }) => [id, [] as RosterEntry[]]))
+  const inSection = new Map<string, RosterEntry[]>()
+  for (const entry of shownEntries(rosterOptions, query)) {
+    const folder = inFolder.get(folderIdOf(folderByConversation, entry.key))
+    const section = entry.kind === 'room' ? entry.room.section : ''
+    if (entry.kind === 'tarnbot' && entry.tarnbot.id === leadId) lead.push(entry)
+    else if (folder) folder.push(entry)
+    else if (section) inSection.set(section, [...(inSection.get(section) ?? []), entry])
+    else rest.push(entry)
+  }
+  return [
+    ...(lead.length > 0 ? [{ id: 'lead', kind: 'lead', title: '', entries: lead } as const] : []),
+    ...folders.flatMap(({ id, name }): RosterSection[] => {
+      const entries = inFolder.get(id) ?? []
+      // A search shows only where it found something.
+      if (query && entries.length === 0) return []
+      return [{ id: `folder:${id}`, kind: 'section', folderId: id, title: name, entries }]
+    }),
+    ...[...inSection]
+      .sort(([a], [b]) => a.localeCompare(b))
+      .map(([title, entries]) => ({ id: `section:${title}`, kind: 'section', title, entries }) as const),
+    ...(rest.length > 0 ? [{ id: 'rest', kind: 'rest', title: '', entries: rest } as const] : []),
+  ]
+}
+
+function shownEntries(
+  { tarnbots, rooms, hiddenKeys, showHidden }: RosterOptions,
+  query: string,
+): RosterEntry[] {
+  const hidden = new Set(showHidden ? [] : hiddenKeys)
+  const entries = [
+    ...tarnbots.map((tarnbot): RosterEntry => {
+      return { kind: 'tarnbot', key: `tarnbot:${tarnbot.id}`, tarnbot, at: tarnbot.lastActiveAt }
+    }),
+    ...rooms.map((room): RosterEntry => {
+      return { kind: 'room', key: `room:${room.id}`, room, at: room.lastActiveAt }
+    }),
+  ]
+  const nameOf = (entry: RosterEntry) => (entry.kind === 'room' ? entry.room : entry.tarnbot).name
+  return entries
+    .filter(entry => !hidden.has(entry.key) && normalizeForSearch(nameOf(entry)).includes(query))
+    .sort((a, b) => b.at - a.at)
+}
+
+function folderIdOf(folderByConversation: RosterOptions['folderByConversation'], key: string): string {
+  return Object.hasOwn(folderByConversation, key) ? (folderByConversation[key] ?? '') : ''
+}

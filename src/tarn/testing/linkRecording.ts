@@ -1,0 +1,85 @@
+// A link for tests that hears what a real computer answers, and says it again as often as it is asked, changed or not.
+import type { Stop } from '../clock'
+import type { DesktopLink, LinkState, LongActionCallbacks } from '../link/desktopLink'
+
+type ChangeResponse = (value: unknown, tag: string) => unknown
+
+/** What was said under a tag, by question: the last one for each. */
+export class LinkRecording {
+  private readonly responses = new Map<string, unknown>()
+  private readonly streams = new Map<string, unknown[]>()
+
+  /** The real link, with everything that comes over it written down. */
+  record(link: DesktopLink): DesktopLink {
+    const { responses, streams } = this
+    return {
+      ...idleLink(),
+      currentState: 'open',
+      async request(tag, payload, ...rest) {
+        const answer = await link.request(tag, payload, ...rest)
+        for (const key of [tag, requestKey(tag, payload)]) responses.set(key, answer)
+        return answer
+      },
+      stream(tag: string, payload: unknown, onValues: (values: readonly unknown[]) => void, after?: object) {
+        const heard: unknown[] = []
+        for (const key of [tag, requestKey(tag, payload)]) streams.set(key, heard)
+        return link.stream(
+          tag,
+          payload,
+          values => {
+            // What follows the first picture depends on what the phone did.
+            if (heard.length === 0 || after) heard.push(...values)
+            onValues(values)
+          },
+          after as LongActionCallbacks,
+        )
+      },
+    }
+  }
+
+  /** A computer that says the same again, each answer changed in its own way. */
+  replay(change: ChangeResponse): DesktopLink {
+    const recordedFor = <Held>(held: ReadonlyMap<string, Held>, tag: string, payload: unknown) =>
+      held.get(requestKey(tag, payload)) ?? held.get(tag)
+    return {
+      ...idleLink(),
+      currentState: 'open',
+      request: async (tag, payload) => change(recordedFor(this.responses, tag, payload), tag),
+      stream: (
+        tag: string,
+        payload: unknown,
+        onValues: (values: readonly unknown[]) => void,
+        after?: (() => void) | LongActionCallbacks,
+      ): Stop => {
+        let isWanted = true
+        queueMicrotask(() => {
+          if (isWanted)
+            onValues((recordedFor(this.streams, tag, payload) ?? []).map(value => change(value, tag)))
+          if (isWanted && typeof after === 'object') after.onEnd(null)
+        })
+        return () => {
+          isWanted = false
+        }
+      },
+    }
+  }
+}
+
+const requestKey = (tag: string, payload: unknown) => `${tag}\n${JSON.stringify(payload)}`
+
+function idleLink(): Omit<DesktopLink, 'request' | 'stream'> {
+  return {
+    currentState: 'open' as LinkState,
+    hasEverOpened: true,
+    isComputerOutdated: false,
+    onState: () => () => {},
+    onNewConnection: () => () => {},
+    onConnectionResumed: () => () => {},
+    connection: { since: 0 },
+    hasCapability: () => true,
+    isComputerUnresponsive: false,
+    deferLongStreams() {},
+    wake() {},
+    dispose() {},
+  }
+}

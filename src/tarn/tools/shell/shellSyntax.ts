@@ -1,0 +1,90 @@
+// Reads a command line just far enough to tell plain words from what the shell itself would act on.
+export type ShellDialect = 'posix' | 'powershell' | 'cmd'
+
+const DISCARDED_OUTPUT = /[\d&]?>{1,2}\s*(?:\/dev\/null|\$null|nul|&\d)(?![^\s;&|)])/iy
+
+interface SplitLine {
+  /** The commands between the operators, blanks included. */
+  parts: string[]
+  /** "|", "&&", ">" …; "`" and "$(" also count inside double quotes. */
+  operators: string[]
+}
+
+/**
+ * Cuts a line at every operator outside quotes. With `ignoreDiscardedOutput`, "2>/dev/null" and "2>&1" leave
+ * no trace: they change nothing that a reader wants to know.
+ */
+export function splitAtOperators(
+  line: string,
+  dialect: ShellDialect,
+  ignoreDiscardedOutput = false,
+): SplitLine {
+  const result: SplitLine = { parts: [], operators: [] }
+  let quote = ''
+  let part = ''
+  let from = 0
+  const cut = (at: number, operator: string) => {
+    result.parts.push(part + line.slice(from, at))
+    result.operators.push(operator)
+    part = ''
+    from = at + operator.length
+  }
+  for (let at = 0; at < line.length; at++) {
+    const char = line.charAt(at)
+    if (quote === "'") {
+      if (char === quote) quote = ''
+    } else if (char === '\\' && dialect === 'posix') {
+      at++
+    } else if (char === '`' || (char === '$' && line[at + 1] === '(')) {
+      cut(at, char === '`' ? char : '$(')
+      at = from - 1
+    } else if (quote) {
+      if (char === quote) quote = ''
+    } else if (char === '"' || char === "'") {
+      quote = char
+    } else if ('|;&<>\n\r'.includes(char)) {
+      const discarded = ignoreDiscardedOutput ? discardedOutputAt(line, at) : null
+      if (discarded) {
+        part += `${line.slice(from, discarded.start)} `
+        from = discarded.end
+      } else cut(at, line[at + 1] === char && '|&<>'.includes(char) ? char + char : char)
+      at = from - 1
+    }
+  }
+  result.parts.push(part + line.slice(from))
+  return result
+}
+
+function discardedOutputAt(line: string, at: number): { start: number; end: number } | null {
+  const start = /\s\d$/.test(line.slice(Math.max(0, at - 2), at)) ? at - 1 : at
+  DISCARDED_OUTPUT.lastIndex = start
+  return DISCARDED_OUTPUT.test(line) ? { start, end: DISCARDED_OUTPUT.lastIndex } : null
+}
+
+/** More than one plain command: pipes, redirections, substitutions, several lines. */
+export function hasCompoundOrSideEffectSyntax(command: string, dialect: ShellDialect): boolean {
+  return /[\r\n]/.test(command) || splitAtOperators(command, dialect).operators.length > 0
+}
+
+/** The words of a plain command without their quotes. */
+export function tokenizeSimpleArgs(commandArguments: string): string[] {
+  const words: string[] = []
+  for (const [word] of commandArguments.matchAll(/(?:[^\s"']+|"[^"]*(?:"|$)|'[^']*(?:'|$))+/g)) {
+    const bare = word.replace(/"([^"]*)(?:"|$)|'([^']*)(?:'|$)/g, '$1$2')
+    if (bare) words.push(bare)
+  }
+  return words
+}
+
+/** The name of the program that a command starts, without its folder and in small letters. */
+export function firstExecutableName(command: string): string {
+  const line = command.trim()
+  const program = /^(?:"([^"]+)"|'([^']+)'|(\S+))/.exec(line)
+  return executableBaseName(program?.[1] ?? program?.[2] ?? program?.[3] ?? '')
+}
+
+export function executableBaseName(pathOrName: string): string {
+  return pathOrName
+    .slice(Math.max(pathOrName.lastIndexOf('/'), pathOrName.lastIndexOf('\\')) + 1)
+    .toLowerCase()
+}

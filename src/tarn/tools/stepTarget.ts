@@ -1,0 +1,104 @@
+// The short object of a step: the file it read, the host it fetched, what it searched for.
+import type { ToolCallAction } from '../conversation/types'
+import { compactPath } from '../files/paths'
+import { isTarnAppsServer, tarnAppsToolAction } from '../words/appsServer'
+import { truncate } from './payloadValues'
+import type { ShellAnalysis } from './shell/shellAnalysis'
+import { isGenericPlaceholder } from './stepAction'
+import {
+  hostWithoutWww,
+  humanizeToolIdentifier,
+  localizedTarnOrComputerLabel,
+  tarnToolStepLabel,
+} from './toolIdentity'
+import type { ToolCallReport } from './toolReport'
+
+const MAX_TITLE_CHARS = 80
+const MAX_URL_CHARS = 60
+
+/** The title, else the summary, when it says more than which tool it was. */
+function titleOf(
+  { title, summary, toolName }: ToolCallReport,
+  length: number,
+  canUseSummary = false,
+): string | undefined {
+  for (const text of canUseSummary ? [title, summary] : [title])
+    if (text && text !== toolName && !isGenericPlaceholder(text)) return truncate(text, length)
+  return undefined
+}
+
+export function stepTarget(
+  report: ToolCallReport,
+  action: ToolCallAction,
+  analysis: ShellAnalysis | undefined,
+  shownCommand: string | undefined,
+  filePath: string | undefined,
+  url: string | undefined,
+): string | undefined {
+  const { firstArgument, input, executedCall } = report
+  const identity = report.toolName ?? report.mcpTool
+  const file = filePath && compactPath(filePath)
+  switch (action) {
+    case 'read':
+    case 'edit':
+    case 'write':
+      return analysis?.target || file || subjectInTitle(report)
+    case 'run':
+      return (
+        analysis?.target ||
+        (shownCommand && truncate(shownCommand, MAX_TITLE_CHARS)) ||
+        subjectInTitle(report)
+      )
+    case 'search':
+      return (
+        (executedCall && 'search' in executedCall ? executedCall.search : undefined) ??
+        firstArgument('pattern', 'query', 'q', 'regex', 'glob') ??
+        (analysis?.target || file)
+      )
+    case 'web':
+      return firstArgument('query', 'q', 'pattern', 'search_query')
+    case 'fetch':
+      return url && (hostWithoutWww(url) ?? truncate(url, MAX_URL_CHARS))
+    case 'browser':
+      return (
+        (identity && localizedTarnOrComputerLabel(identity, input)) ||
+        (url && truncate(url, MAX_URL_CHARS)) ||
+        titleOf(report, MAX_URL_CHARS)
+      )
+    case 'computer':
+      return (identity && localizedTarnOrComputerLabel(identity, input)) || titleOf(report, MAX_URL_CHARS)
+    case 'skill':
+      return firstArgument('skill', 'name', 'skillName')
+    case 'agent':
+    case 'task':
+    case 'plan':
+      return (
+        firstArgument('description', 'title', 'prompt', 'goal', 'task') ?? titleOf(report, MAX_TITLE_CHARS)
+      )
+    case 'app':
+      return appTarget(report) ?? titleOf(report, MAX_TITLE_CHARS, true)
+    default:
+      return titleOf(report, MAX_TITLE_CHARS, true)
+  }
+}
+
+/** The file or command that a title names: "Edit `src/a.ts`". */
+function subjectInTitle(report: ToolCallReport): string | undefined {
+  return /`([^`]+)`/.exec(report.title ?? '')?.[1] ?? titleOf(report, MAX_TITLE_CHARS)
+}
+
+function appTarget({ mcpServer, mcpTool, input }: ToolCallReport): string | undefined {
+  if (!mcpTool) return undefined
+  if (isTarnAppsServer(mcpServer)) return tarnAppsToolAction(mcpTool)
+  return (
+    localizedTarnOrComputerLabel(mcpTool, input) ??
+    (mcpServer && tarnToolStepLabel(`mcp__${mcpServer}__${mcpTool}`, 'completed')) ??
+    humanizeToolIdentifier(mcpTool)
+  )
+}
+
+/** For a step without a target. */
+export function toolCallFallbackLabel(report: ToolCallReport): string | undefined {
+  const tool = [report.mcpServer, report.mcpTool].filter(Boolean).join(' · ')
+  return tool || titleOf(report, Number.POSITIVE_INFINITY, true)
+}

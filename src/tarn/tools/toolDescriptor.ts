@@ -1,0 +1,260 @@
+// Reads one report of a tool call, in whatever shape its agent sends it, as one plain description.
+import type { ToolCall, ToolCallAction, ToolDescriptor } from '../conversation/types'
+import { cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
+import type { ThreadActivity } from '../live/records'
+import { extractFileDiffDetails, type FileDiffDetails } from './fileChanges'
+import { asList, asRecord, asText, isRecord, omitUndefined, truncate } from './payloadValues'
+import { analyzeShellCommand, type ShellAnalysis } from './shell/shellAnalysis'
+import { normalizeRawAction, stepActionForToolKind } from './stepAction'
+import { stepTarget, toolCallFallbackLabel } from './stepTarget'
+import { tarnToolIdentity } from './toolIdentity'
+import { extractStructuredInput } from './toolInput'
+import { extractCommandOutput, stripTerminalEscapeCodes } from './toolOutput'
+import { parseToolCallReport, type ToolCallReport } from './toolReport'
+import { toolRowBrandIcon, toolRowIcon } from './toolRowIcons'
+
+const MAX_TARGET_CHARS = 220
+const MAX_DETAIL_CHARS = 4000
+/** Their targets are worded from the tool and its arguments together. */
+const ACTIONS_NAMED_AFTER_TOOL: ReadonlySet<ToolCallAction> = new Set(['browser', 'computer', 'app'])
+
+/** `previous` is the call as its earlier reports left it: a later report that says less takes nothing away. */
+export function extractToolDescriptor(activity: ThreadActivity, previousCall?: ToolCall): ToolDescriptor {
+  const report = parseToolCallReport(activity, previousCall)
+  const toolAction = actionOfTool(report, previousCall)
+  const command = commandOf(report, toolAction, previousCall)
+  const likelyAction = toolAction ?? (command || previousCall?.command ? 'run' : undefined)
+  const changes = extractFileDiffDetails(
+    report.payload,
+    report.input,
+    likelyAction ?? previousAction(previousCall),
+  )
+  const shell = classifyShellStep(
+    report,
+    resolveAction(report, likelyAction, changes, previousCall),
+    command,
+    previousCall,
+  )
+  const shownCommand = shell.analysis?.command ?? previousCall?.command
+  const { output, exitCode } = extractCommandOutput(
+    report.payload,
+    knownCommandForms(report, command, shownCommand),
+    report.detailLine || undefined,
+  )
+
+  const action = shell.action === 'image' && isVideo(report) ? 'video' : shell.action
+  const url = report.firstArgument('url', 'href', 'uri') ?? previousCall?.browserUrl
+  const reportedFilePath =
+    report.firstArgument('file_path', 'filePath', 'path', 'notebook_path', 'filepath', 'filename') ??
+    shell.analysis?.filePath ??
+    changes.filePath ??
+    singleLocation(report.data.locations)
+  const filePath = reportedFilePath ?? previousCall?.filePath
+  const keepsTarget =
+    shell.isCarriedOver || (report.hasNoCallDetails && ACTIONS_NAMED_AFTER_TOOL.has(shell.action))
+  // Some titles change with the state of the call; a file that is known does not.
+  const targetSource = previousCall?.filePath ? { ...report, title: undefined } : report
+  const newTarget =
+    keepsTarget && previousCall?.target
+      ? undefined
+      : stepTarget(targetSource, shell.action, shell.analysis, shownCommand, reportedFilePath, url)
+  const target = newTarget ? truncate(newTarget, MAX_TARGET_CHARS) : previousCall?.target
+  const tarnTool = tarnToolIdentity([
+    report.toolName,
+    report.mcpServer && report.mcpTool && `mcp__${report.mcpServer}__${report.mcpTool}`,
+    report.mcpTool,
+    previousCall?.tarnTool,
+  ])
+  const description = report.firstArgument('description')
+
+  return omitUndefined<ToolDescriptor>({
+    action,
+    target,
+    detail: detailOf(report, action, shownCommand, url, filePath) ?? previousCall?.detail,
+    command: shownCommand,
+    output: output ?? previousCall?.output,
+    exitCode: exitCode ?? previousCall?.exitCode,
+    filePath,
+    diff: changes.diff ?? previousCall?.diff,
+    additions: changes.additions ?? previousCall?.additions,
+    deletions: changes.deletions ?? previousCall?.deletions,
+    mcpServer: report.mcpServer,
+    mcpTool: report.mcpTool,
+    browserUrl: url,
+    changedFiles: changes.files.length > 0 ? changes.files : (previousCall?.changedFiles ?? []),
+    absolutePaths: absolutePathsOf(report, filePath, changes, output, previousCall),
+    shellIntent: shell.analysis?.intent,
+    labelHint: target ?? shownCommand ?? toolCallFallbackLabel(report),
+    tarnTool,
+    icon:
+      (shell.isCarriedOver ? previousCall?.icon : undefined) ??
+      iconOf(report, tarnTool, command) ??
+      previousCall?.icon,
+    toolName: report.toolName ?? previousCall?.toolName,
+    description: description && description !== shownCommand ? description : previousCall?.description,
+    input: extractStructuredInput(report.input) ?? previousCall?.input,
+  })
+}
+
+function previousAction(call: ToolCall | undefined): ToolCallAction | undefined {
+  return call?.action === 'event' ? undefined : call?.action
+}
+
+/** What the tool's name and type say, before its command and its changes are looked at. */
+function actionOfTool(report: ToolCallReport, previous: ToolCall | undefined): ToolCallAction | undefined {
+  if (report.executedCall && 'search' in report.executedCall) return 'search'
+  const { toolName, mcpServer, mcpTool, itemType, input, data } = report
+  const action = normalizeRawAction(itemType, toolName ?? mcpTool ?? '', input, mcpServer)
+  if (action && (action !== 'app' || mcpServer)) return action
+  return (
+    stepActionForToolKind(data.kind) ??
+    action ??
+    (report.isToolMissing ? previousAction(previous) : undefined)
+  )
+}
+
+/**
+ * The shell command in this very report. To a file tool, "command" says what to do with the file. A detail line
+ * is the command only as long as none is known: at the end it may be what the command printed.
+ */
+function commandOf(
+  report: ToolCallReport,
+  action: ToolCallAction | undefined,
+  previous: ToolCall | undefined,
+): string | undefined {
+  if (action === 'read' || action === 'edit' || action === 'write') return undefined
+  const command = report.firstArgument('command', 'cmd', 'script')
+  const isKnown = previous?.command || previous?.input
+  if (command || action !== 'run' || isKnown || report.detail.input) return command
+  return report.detail.rest || undefined
+}
+
+/** Every form in which the command is known, so that its repetition is not taken for its output. */
+function knownCommandForms(
+  report: ToolCallReport,
+  command: string | undefined,
+  shownCommand: string | undefined,
+): string[] {
+  const forms = [shownCommand, command].filter(form => form !== undefined)
+  const { rest } = report.detail
+  return shownCommand && rest && analyzeShellCommand(rest).command === shownCommand ? [...forms, rest] : forms
+}
+
+function resolveAction(
+  report: ToolCallReport,
+  known: ToolCallAction | undefined,
+  changes: FileDiffDetails,
+  previous: ToolCall | undefined,
+): ToolCallAction {
+  const earlierAction = previousAction(previous) ?? 'tool'
+  const isUnknown = known === undefined || known === 'tool'
+  const isApp = report.mcpServer !== undefined || report.mcpTool !== undefined
+  const action = isUnknown && changes.files.length > 0 ? 'edit' : (known ?? (isApp ? 'app' : earlierAction))
+  const isVague = action === 'tool' || action === 'app'
+  return isVague && report.isToolMissing && earlierAction !== 'tool' ? earlierAction : action
+}
+
+interface ShellStep {
+  action: ToolCallAction
+  analysis?: ShellAnalysis
+  /** The command was told by an earlier report, which also said what it does. */
+  isCarriedOver?: boolean
+}
+
+function classifyShellStep(
+  report: ToolCallReport,
+  action: ToolCallAction,
+  command: string | undefined,
+  previous: ToolCall | undefined,
+): ShellStep {
+  if (action !== 'run') return { action }
+  // The earlier command is kept on one line and cut short: read again, it could pass for a harmless one.
+  if (!command && previous?.command)
+    return { action: previousAction(previous) ?? action, isCarriedOver: true }
+  const analysis = command ? analyzeShellCommand(command) : undefined
+  if (analysis && analysis.action !== 'run') return { action: analysis.action, analysis }
+  const reportedAction = pickSafeCodexCommandAction(report, analysis)
+  if (!reportedAction) return { action, analysis }
+  return { action: reportedAction, analysis: analysis && { ...analysis, intent: reportedAction } }
+}
+
+/** Some agents say themselves what a command does. They are believed unless it could change something. */
+function pickSafeCodexCommandAction(
+  { item, data, payload }: ToolCallReport,
+  analysis: ShellAnalysis | undefined,
+): 'read' | 'search' | undefined {
+  if (analysis?.hasSideEffects) return undefined
+  for (const { commandActions } of [item, data, payload]) {
+    const first: unknown = Array.isArray(commandActions) ? commandActions[0] : undefined
+    const type = isRecord(first) ? asText(first.type)?.toLowerCase() : undefined
+    if (type === 'read' || type === 'readfile') return 'read'
+    if (type === 'listfiles' || type === 'search' || type === 'find') return 'search'
+  }
+  return undefined
+}
+
+/** Where a call works, for agents that tell it beside the arguments. */
+function singleLocation(locations: unknown): string | undefined {
+  const [first, second] = asList(locations)
+  return second === undefined ? asText(asRecord(first).path) : undefined
+}
+
+function isVideo({ data, input }: ToolCallReport): boolean {
+  return (
+    asText(data.media) === 'video' ||
+    data.kind === 'tarn.generated_video' ||
+    input.media_type === 'video' ||
+    input.type === 'video'
+  )
+}
+
+function detailOf(
+  report: ToolCallReport,
+  action: ToolCallAction,
+  shownCommand: string | undefined,
+  url: string | undefined,
+  filePath: string | undefined,
+): string | undefined {
+  const fullTarget =
+    action === 'run'
+      ? shownCommand
+      : action === 'fetch' || action === 'browser'
+        ? url
+        : action === 'read' || action === 'edit' || action === 'write'
+          ? filePath
+          : undefined
+  return (
+    fullTarget ??
+    (report.detailLine ? truncate(stripTerminalEscapeCodes(report.detailLine), MAX_DETAIL_CHARS) : undefined)
+  )
+}
+
+function iconOf(report: ToolCallReport, tarnTool: string | undefined, command: string | undefined) {
+  const { itemType, toolName, title } = report
+  if (!itemType && !toolName && !command) return undefined
+  const row = { toolName: tarnTool ?? toolName, toolTitle: title, itemType, command }
+  return toolRowBrandIcon(row) ?? toolRowIcon(row)
+}
+
+function absolutePathsOf(
+  report: ToolCallReport,
+  filePath: string | undefined,
+  changes: FileDiffDetails,
+  output: string | undefined,
+  previous: ToolCall | undefined,
+): string[] {
+  const paths = new Set(previous?.absolutePaths)
+  const reportedPaths = [
+    filePath,
+    changes.filePath,
+    asText(report.payload.cwd),
+    asText(report.data.cwd),
+    asText(report.item.cwd),
+    asText(report.data.path),
+    ...changes.files.map(file => file.path),
+  ]
+  for (const path of reportedPaths) if (path && isAbsolutePath(path)) paths.add(cleanPathToken(path))
+  for (const text of [report.detailLine, output])
+    for (const path of extractAbsolutePathsFromText(text)) paths.add(path)
+  return [...paths]
+}

@@ -1,0 +1,129 @@
+// One report of a tool call with its sources laid out and its tool found.
+import type { ToolCall } from '../conversation/types'
+import type { ThreadActivity } from '../live/records'
+import { asRecord, asText, firstNonBlankText, firstUntrimmedText, type PayloadRecord } from './payloadValues'
+import {
+  detectOpenCodeExecuteCall,
+  findMcpServerToolPair,
+  isComputerTool,
+  splitMcpIdentifier,
+  type ToolCalledFromCode,
+} from './toolIdentity'
+import { collectInputRecord, type ParsedToolDetailLine, parseToolDetailString } from './toolInput'
+
+export interface ToolCallReport {
+  payload: PayloadRecord
+  data: PayloadRecord
+  item: PayloadRecord
+  /** All arguments of the call. */
+  input: PayloadRecord
+  /** The first of the arguments that is a text. */
+  firstArgument: (...keys: string[]) => string | undefined
+  detailLine: string
+  detail: ParsedToolDetailLine
+  toolName: string | undefined
+  executedCall: ToolCalledFromCode | undefined
+  mcpServer: string | undefined
+  mcpTool: string | undefined
+  itemType: string
+  title: string | undefined
+  summary: string
+  /** It says nothing of what tool ran: only the earlier reports do. */
+  isToolMissing: boolean
+  /** Nor with what arguments. */
+  hasNoCallDetails: boolean
+}
+
+export function parseToolCallReport(
+  activity: ThreadActivity,
+  previousCall: ToolCall | undefined,
+): ToolCallReport {
+  const payload = asRecord(activity.payload)
+  const data = asRecord(payload.data)
+  const item = asRecord(data.item)
+  const detailLine = firstUntrimmedText(payload.detail, data.detail) ?? ''
+  const detail = parseDetailLine(detailLine, previousCall)
+  const input = collectInputRecord(payload, detail.input)
+
+  const declaredName = firstNonBlankText(payload.toolName, data.toolName)
+  const executedCall = detectOpenCodeExecuteCall(payload, declaredName ?? asText(data.tool))
+  const toolName =
+    executedCall && 'tool' in executedCall
+      ? executedCall.tool
+      : toolNameOf(declaredName, data, item, detail.tool)
+  const pair = findMcpServerToolPair(payload)
+  const identifier = splitMcpIdentifier(toolName ?? '')
+  const itemType = firstNonBlankText(payload.itemType, data.itemType, item.type) ?? ''
+  const isToolMissing = !toolName && !itemType && !pair
+  return {
+    payload,
+    data,
+    item,
+    input,
+    firstArgument: (...keys) => {
+      for (const key of keys) {
+        const text = firstNonBlankText(input[key], data[key], item[key])
+        if (text) return text
+      }
+      return undefined
+    },
+    detailLine,
+    detail,
+    toolName,
+    executedCall,
+    mcpServer: pair?.server ?? identifier.server ?? previousCall?.mcpServer,
+    mcpTool: pair?.tool ?? (identifier.server && identifier.tool) ?? previousCall?.mcpTool,
+    itemType,
+    title: firstNonBlankText(payload.title, data.title, item.title),
+    summary: activity.summary,
+    isToolMissing,
+    hasNoCallDetails: isToolMissing && Object.keys(input).length === 0,
+  }
+}
+
+/** Of a call that is known, the line may tell what came of it: "Error: no such file", or 'Answer: {"path":"a"}'. */
+function parseDetailLine(detailLine: string, previous: ToolCall | undefined): ParsedToolDetailLine {
+  const line = parseToolDetailString(detailLine)
+  if (!previous || line.tool === previous.toolName) return line
+  const { toolName, input, command, filePath, target } = previous
+  const describesCall = !input && !command && !filePath && (line.input || !target)
+  return {
+    ...line,
+    tool: describesCall && !toolName ? line.tool : '',
+    input: describesCall ? line.input : null,
+  }
+}
+
+function toolNameOf(
+  declaredName: string | undefined,
+  data: PayloadRecord,
+  item: PayloadRecord,
+  detailTool: string,
+): string | undefined {
+  if (declaredName && (isComputerTool(declaredName) || declaredName.startsWith('mcp__'))) return declaredName
+  // A wrapper tool names the real one among its arguments.
+  const itemInput = asRecord(item.input)
+  const dataInput = asRecord(data.input)
+  const rawInput = asRecord(data.rawInput)
+  const invocation = asRecord(data.invocation)
+  const itemInvocation = asRecord(item.invocation)
+  return firstNonBlankText(
+    itemInput.tool_name,
+    itemInput.toolName,
+    dataInput.tool_name,
+    dataInput.toolName,
+    rawInput.tool_name,
+    rawInput.toolName,
+    rawInput._toolName,
+    declaredName,
+    data.tool,
+    invocation.tool,
+    invocation.toolName,
+    item.toolName,
+    item.tool,
+    item.name,
+    itemInvocation.tool,
+    itemInvocation.toolName,
+    detailTool,
+  )
+}

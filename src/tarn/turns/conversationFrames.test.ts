@@ -1,0 +1,88 @@
+import { describe, expect, test } from 'vitest'
+import type { Turn } from '../conversation/types'
+import { applyFrames, type WatchFrame } from './conversationFrames'
+import type { PathEdit } from './pathEdits'
+
+const turn = (id: string, text = 'Hello'): Turn => ({
+  id,
+  items: [{ type: 'text', id: `${id}-text`, text, fileScope: {} }],
+  copyText: text,
+})
+const held = [turn('a'), turn('b')]
+const order = ['a', 'b']
+
+describe('nothing new keeps the list', () => {
+  test.each<[string, WatchFrame[]]>([
+    ['no frames', []],
+    ['frames without turns', [{ older: true }]],
+    ['the same turns again', [{ order, turns: structuredClone(held) }]],
+  ])('%s', (_, frames) => {
+    expect(applyFrames(held, frames)?.turns).toBe(held)
+  })
+})
+
+test('turns come, change and leave, and the others stay the same objects', () => {
+  const applied = applyFrames(held, [{ order: ['b', 'c'], turns: [turn('c')] }])
+  expect(applied?.turns).toEqual([turn('b'), turn('c')])
+  expect(applied?.turns[0]).toBe(held[1])
+})
+
+test('the last word counts, and every question is told', () => {
+  const question = { requestId: 'q', questions: [] }
+  const frames: WatchFrame[] = [
+    { busy: true, question, usageLimit: null },
+    { busy: false },
+    { question: null },
+  ]
+  expect(applyFrames(held, frames)).toEqual({
+    turns: held,
+    busy: false,
+    usageLimit: null,
+    questions: [question, null],
+  })
+})
+
+test('an error stands until a frame without one comes', () => {
+  const change: WatchFrame = { order: ['a'] }
+  expect(applyFrames(held, [change, { error: 'Lost', busy: true }])).toEqual({
+    turns: [held[0]],
+    questions: [],
+    error: 'Lost',
+  })
+  expect(applyFrames(held, [{ error: 'Lost' }, change])).not.toHaveProperty('error')
+})
+
+describe('a patched turn', () => {
+  const patched = (...edits: PathEdit[]) =>
+    applyFrames(held, [{ order, patches: [{ id: 'a', edits }] }])?.turns[0] ?? null
+
+  test('changes only along its path', () => {
+    const after = patched(
+      { path: ['items', 0, 'text'], append: '!', from: 5 },
+      { path: ['items', 1], value: { type: 'notice', id: 'n', text: 'Done' } },
+      { path: ['footer'], value: true },
+    )
+    expect(after).toMatchObject({ footer: true, items: [{ text: 'Hello!' }, { id: 'n' }] })
+    expect(held[0]).toEqual(turn('a'))
+    expect(patched({ path: ['items', 0], remove: true })?.items).toEqual([])
+    expect(patched({ path: ['copyText'], remove: true })).not.toHaveProperty('copyText')
+  })
+
+  test.each<[string, PathEdit]>([
+    ['a text of another length', { path: ['items', 0, 'text'], append: '!', from: 4 }],
+    ['no text at all', { path: ['items'], append: '!', from: 1 }],
+    ['a place behind the end', { path: ['items', 2], value: {} }],
+    ['a new place without a value', { path: ['items', 1] }],
+    ['a name in a list', { path: ['items', 'length'], value: 0 }],
+    ['a place in a record', { path: [0], value: 0 }],
+    ['an inherited field', { path: ['constructor', 'name'], value: 'x' }],
+    ['another id', { path: ['id'], value: 'z' }],
+  ])('does not fit: %s', (_, edit) => {
+    expect(patched(edit)).toBeNull()
+  })
+})
+
+test('frames that speak of unknown turns do not fit', () => {
+  expect(applyFrames(held, [{ order: ['a', 'z'] }])).toBeNull()
+  expect(applyFrames(held, [{ order, patches: [{ id: 'z', edits: [] }] }])).toBeNull()
+})

@@ -1,0 +1,43 @@
+// What the computer reports of usage, accounts and phones has to look like this to be shown.
+import { flag, id, list, nullable, number, optional, or, record, text } from '../shapes/shapes'
+import type { AuthClient } from './connectedDevices'
+import type { UsageLine } from './usageLines'
+import type { UsageSnapshot } from './usageRows'
+import type { UsageWindow } from './usageWindows'
+
+const window = record<UsageWindow>({
+  window: nullable(text),
+  windowId: optional(text),
+  windowDurationMins: optional(number),
+  usedPercent: number,
+  resetsAt: nullable(text),
+})
+
+const line = record<UsageLine>({ label: text, value: text, subtitle: nullable(text) })
+
+export const usageSnapshotShape = record<UsageSnapshot>({
+  provider: id,
+  providerInstanceId: nullable(text),
+  instanceId: nullable(text),
+  status: nullable(text),
+  limits: nullable(list(window)),
+  usageLines: nullable(list(line)),
+  planName: nullable(text),
+  detail: nullable(text),
+  stale: optional(flag),
+  updatedAt: optional(text),
+})
+
+export const authClientShape = record<AuthClient>({
+  sessionId: id,
+  current: or(flag, false),
+  connected: or(flag, false),
+  lastConnectedAt: nullable(text),
+  issuedAt: or(text, ''),
+  client: record({
+    deviceType: nullable(text),
+    os: nullable(text),
+    browser: nullable(text),
+    label: nullable(text),
+  }),
+})

@@ -1,0 +1,193 @@
+// What people read of scheduled tasks and their runs.
+import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
+import { type TextKey, t } from '@/i18n'
+import { createDateFormatter } from '@/i18n/formats'
+import { DONE_LABEL } from '@/i18n/words'
+import { taskState } from '../live/tasks'
+import { cronWords, parseCron, WEEKDAYS } from './cron'
+import { isSameTimeZone } from './timeZones'
+
+// ---- Times
+
+const dateTime = createDateFormatter({
+  month: 'short',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+})
+
+/** "Dec 24, 07:30"; what is no time stays as it is. */
+export function dateTimeWords(isoTime: string | null | undefined): string {
+  const at = Date.parse(isoTime ?? '')
+  return Number.isNaN(at) ? (isoTime ?? '') : dateTime(at)
+}
+
+/** How far a time lies ahead. Null when there is none. */
+export function nextRunWords(nextRunTime: string | null | undefined, now: number): string | null {
+  const at = Date.parse(nextRunTime ?? '')
+  if (Number.isNaN(at)) return null
+  const seconds = Math.round((at - now) / 1000)
+  if (seconds < 60) return t('any moment')
+  const minutes = Math.round(seconds / 60)
+  if (minutes < 60) return t('in {n} min', { n: minutes })
+  const hours = Math.round(minutes / 60)
+  return hours < 24 ? t('in {n} h', { n: hours }) : t('in {n} d', { n: Math.round(hours / 24) })
+}
+
+export function deviceTimezone(): string {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
+  } catch {
+    return 'UTC'
+  }
+}
+
+// ---- Runs
+
+export type RunStatusTone = 'good' | 'bad' | 'caution' | 'busy' | 'muted'
+
+const STATUSES: ReadonlyMap<string, [label: TextKey, tone: RunStatusTone]> = new Map<
+  string,
+  [TextKey, RunStatusTone]
+>([
+  ['pending', ['Queued', 'busy']],
+  ['claimed', ['Starting', 'busy']],
+  ['running', ['Running', 'busy']],
+  ['waiting-for-approval', ['Needs approval', 'caution']],
+  ['succeeded', ['Succeeded', 'good']],
+  ['failed', ['Failed', 'bad']],
+  ['cancelled', ['Cancelled', 'muted']],
+  ['interrupted', ['Interrupted', 'muted']],
+  ['skipped', ['Skipped', 'muted']],
+])
+
+/** What a newer computer says is shown in its own words. */
+export function runStatusLabel(runStatus: string): string {
+  const label = STATUSES.get(runStatus)?.[0]
+  const words = runStatus.replace(/[-_]+/g, ' ').trim()
+  return label ? t(label) : words.charAt(0).toUpperCase() + words.slice(1)
+}
+
+export function runTone({ status, result }: AutomationRun): RunStatusTone {
+  const tone = STATUSES.get(status)?.[1] ?? 'muted'
+  const needsAttention = result?.outcome === 'needs-attention' || result?.severity === 'error'
+  return status === 'succeeded' && needsAttention ? 'caution' : tone
+}
+
+/** These say only that there was a run. */
+const EMPTY_SUMMARY = 'Automation run '
+
+export function runSummary({ status, error, result }: AutomationRun): string {
+  if (status === 'failed' && error) return error
+  if (status === 'waiting-for-approval') return t('Open the conversation to answer it.')
+  const summary = result?.summary ?? result?.title ?? error
+  return summary && !summary.startsWith(EMPTY_SUMMARY) ? summary : runStatusLabel(status)
+}
+
+export const runWhen = ({ startedAt, scheduledFor }: AutomationRun): string =>
+  dateTimeWords(startedAt ?? scheduledFor)
+
+// ---- Tasks
+
+const DISABLED_REASONS: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
+  ['failures', 'Paused after repeated failures'],
+  ['max-iterations', 'Reached its run limit'],
+  ['completion', 'Finished: its stop condition was met'],
+  ['schedule', 'Its schedule has no more runs'],
+])
+
+/** Why the desktop switched a task off; null when it doesn't say, and when the task is on. */
+export function disabledWords({ enabled, disabledReason }: AutomationTask): string | null {
+  const words = enabled ? undefined : DISABLED_REASONS.get(disabledReason ?? '')
+  return words === undefined ? null : t(words)
+}
+
+export const weekdayWord = (day: number | undefined): string => t(WEEKDAYS[day ?? 0] ?? 'Sunday')
+
+/** When a task runs. A time zone is named only when it isn't `localTimeZone`. Nothing for a kind that this phone doesn't know. */
+export function scheduleWords(schedule: TaskSchedule, localTimeZone = deviceTimezone()): string {
+  const { type, timeOfDay: time = '', everySeconds = 0, timezone } = schedule
+  const zoneSuffix = timezone && !isSameTimeZone(timezone, localTimeZone) ? ` (${timezone})` : ''
+  switch (type) {
+    case 'manual':
+      return t('Manual only')
+    case 'project-event':
+      return t('On project events')
+    case 'once':
+      return t('Once, {when}', { when: dateTimeWords(schedule.runAt) })
+    case 'interval':
+      return repeatIntervalWords(everySeconds)
+    case 'daily':
+      return t('Daily at {time}', { time }) + zoneSuffix
+    case 'weekdays':
+      return t('Weekdays at {time}', { time }) + zoneSuffix
+    case 'weekly':
+      return t('Every {day} at {time}', { day: weekdayWord(schedule.dayOfWeek), time }) + zoneSuffix
+    case 'cron': {
+      const { expression = '' } = schedule
+      const parsed = parseCron(expression)
+      return (parsed.ok ? cronWords(parsed.cron) : t('Custom ({expression})', { expression })) + zoneSuffix
+    }
+    default:
+      return ''
+  }
+}
+
+const MINUTE = 60
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+export function repeatIntervalWords(seconds: number): string {
+  if (seconds === HOUR) return t('Every hour')
+  if (seconds > DAY && seconds % DAY === 0) return t('Every {n} days', { n: seconds / DAY })
+  if (seconds % HOUR === 0) return t('Every {n} hours', { n: seconds / HOUR })
+  if (seconds === MINUTE) return t('Every minute')
+  if (seconds % MINUTE === 0) return t('Every {n} min', { n: seconds / MINUTE })
+  return t('Every {n} sec', { n: seconds })
+}
+
+type TaskTarnbot = Readonly<{ name: string; rests: 'paused' | 'archived' | null }>
+
+/**
+ * Tasks of a Tarnbot that rests wait for it: when they would run says nothing. By hand they run in one that is paused.
+ */
+export function inactiveTarnbotWords(
+  { nextRunAt }: AutomationTask,
+  tarnbot: TaskTarnbot | undefined,
+): string | null {
+  if (tarnbot?.rests === 'archived') return t('{name} is archived', { name: tarnbot.name })
+  return tarnbot?.rests && nextRunAt ? t('{name} is paused', { name: tarnbot.name }) : null
+}
+
+/** The second line of a task in a list: when it runs, and how it stands. */
+export function taskDetail(task: AutomationTask, now: number, tarnbot?: TaskTarnbot): string {
+  const state = taskState(task)
+  const rest =
+    state === 'suggested'
+      ? t('Suggested')
+      : state === 'paused'
+        ? t('Paused')
+        : state === 'done'
+          ? t(DONE_LABEL)
+          : inactiveTarnbotWords(task, tarnbot) || nextRunWords(task.nextRunAt, now)
+  return [scheduleWords(task.schedule), rest].filter(Boolean).join(' · ')
+}
+
+// ---- Usage and other tools
+
+export function formatAutomationUsageCost(usage: { costUsd: number; costEstimated: boolean }): string {
+  const { costUsd, costEstimated } = usage
+  const cost = costUsd > 0 && costUsd < 0.01 ? '<$0.01' : `$${costUsd.toFixed(2)}`
+  return costEstimated ? `≈${cost}` : cost
+}
+
+const CLI_TOOLS: ReadonlyMap<string, string> = new Map([
+  ['claude', 'Claude'],
+  ['codex', 'Codex'],
+  ['opencode', 'OpenCode'],
+  ['gemini', 'Gemini'],
+])
+
+/** The command-line tool that a scheduled task comes from. */
+export const externalCliSourceLabel = (source: string): string | undefined => CLI_TOOLS.get(source)

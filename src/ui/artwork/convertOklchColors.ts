@@ -1,0 +1,34 @@
+// Phones can't paint the newer CSS colour form oklch(); logos that use it are rewritten before they are drawn.
+const OKLCH = /oklch\(\s*([\d.]+)(%?)\s+([\d.]+)\s+([\d.]+)(?:deg)?\s*(?:\/\s*[\d.]+%?\s*)?\)/gi
+
+const clamp = (value: number) => Math.min(1, Math.max(0, value))
+
+function toHexChannel(linear: number): string {
+  const light = clamp(linear)
+  const encoded = light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055
+  return Math.round(clamp(encoded) * 255)
+    .toString(16)
+    .padStart(2, '0')
+}
+
+/** Lightness 0 to 1, chroma, hue in degrees. Colours a screen can't show are clipped channel by channel. */
+export function oklchToHex(lightness: number, chroma: number, hue: number): string {
+  const angle = (hue * Math.PI) / 180
+  const a = chroma * Math.cos(angle)
+  const b = chroma * Math.sin(angle)
+  const l = (lightness + 0.3963377774 * a + 0.2158037573 * b) ** 3
+  const m = (lightness - 0.1055613458 * a - 0.0638541728 * b) ** 3
+  const s = (lightness - 0.0894841775 * a - 1.291485548 * b) ** 3
+  const red = 4.0767416621 * l - 3.3077115913 * m + 0.2309699292 * s
+  const green = -1.2684380046 * l + 2.6097574011 * m - 0.3413193965 * s
+  const blue = -0.0041960863 * l - 0.7034186147 * m + 1.707614701 * s
+  return `#${toHexChannel(red)}${toHexChannel(green)}${toHexChannel(blue)}`
+}
+
+export function drawableSvg(svgWithOklchColors: string): string {
+  return svgWithOklchColors.replace(
+    OKLCH,
+    (_, lightness: string, percent: string, chroma: string, hue: string) =>
+      oklchToHex(Number(lightness) / (percent ? 100 : 1), Number(chroma), Number(hue)),
+  )
+}

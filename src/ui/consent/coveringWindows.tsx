@@ -1,0 +1,55 @@
+// What lies over what. A question counts as seen only while nothing covers it.
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { IsPagePinnedToEndContext, isNeverPinnedToEnd } from '@/platform/pageStaysAtEnd'
+import { useAppActive } from '../activity/appActive'
+import { createListeners } from '../listeners'
+import { useRegisterOpenOverlay } from '../navigation/guardNavigation'
+
+/** The windows above the app's screens, the topmost last. */
+const openWindows: object[] = []
+const SCREEN_LAYER = {}
+const listeners = createListeners()
+const topmostLayer = () => openWindows.at(-1) ?? SCREEN_LAYER
+
+const LayerContext = createContext<object>(SCREEN_LAYER)
+const CoveredContext = createContext(false)
+
+/** What a window holds that lies over all that was there before. */
+export function CoveringWindow({ children, isClosing }: { children: ReactNode; isClosing?: boolean }) {
+  useRegisterOpenOverlay(!isClosing)
+  const [layer] = useState(() => ({}))
+  useLayoutEffect(() => {
+    openWindows.push(layer)
+    listeners.notify()
+    return () => {
+      openWindows.splice(openWindows.indexOf(layer), 1)
+      listeners.notify()
+    }
+  }, [layer])
+  return (
+    <LayerContext value={layer}>
+      <CoveredContext value={false}>
+        <IsPagePinnedToEndContext value={isNeverPinnedToEnd}>{children}</IsPagePinnedToEndContext>
+      </CoveredContext>
+    </LayerContext>
+  )
+}
+
+/** Screens that something of the app's own frame may lie over, as its drawer does. */
+export function CoverableScreens({ covered, children }: { covered: boolean; children: ReactNode }) {
+  return <CoveredContext value={useContext(CoveredContext) || covered}>{children}</CoveredContext>
+}
+
+export function useIsVisible(): boolean {
+  const layer = useContext(LayerContext)
+  const isCovered = useContext(CoveredContext)
+  const isTop = useSyncExternalStore(listeners.subscribe, topmostLayer, topmostLayer) === layer
+  return useAppActive() && isTop && !isCovered
+}

@@ -1,0 +1,147 @@
+// A quick second tap, by what came to its place since the first.
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { PressTarget } from '@/platform/touchInterceptor'
+
+let touchModule: typeof import('./touchHandlers')
+beforeEach(async () => {
+  vi.resetModules()
+  touchModule = await import('./touchHandlers')
+})
+
+const createTarget = (label: string, isFieldOrExpandable = false): PressTarget => ({
+  button: {},
+  label,
+  isFieldOrExpandable,
+})
+/** Buttons 100 points high, one below the other. */
+const columnOf =
+  (...buttons: (PressTarget | null)[]) =>
+  (_: number, y: number) =>
+    buttons[Math.floor(y / 100)] ?? null
+
+let now = 10_000
+function tap(y: number, findTarget: ReturnType<typeof columnOf>, after = 5000, ms = 50): boolean {
+  now += after
+  const touch = { x: 100, y, at: now, isHeld: true }
+  const isAccepted = touchModule.touchHandlers.canPress(touch, findTarget)
+  now += ms
+  touchModule.touchHandlers.onUp({ ...touch, at: now })
+  return isAccepted
+}
+
+const [first, second, other] = [createTarget('Delete'), createTarget('Delete'), createTarget('Run now')]
+const send = createTarget('Send')
+
+test.each<[string, PressTarget, PressTarget, boolean]>([
+  ['what stood there takes quick taps', first, first, true],
+  ['the next row has moved up', first, second, false],
+  ['another page is there', first, other, false],
+  ['the button says something else', send, { ...send, label: 'Stop' }, false],
+  ['the field has opened', createTarget('Message', true), createTarget('Model', true), true],
+])('%s', (_, before, after, isPressed) => {
+  for (const pause of [250, 300, 600]) {
+    expect(tap(50, columnOf(before))).toBe(true)
+    expect(tap(60, columnOf(after), pause)).toBe(isPressed)
+  }
+  expect(tap(50, columnOf(before))).toBe(true)
+  expect(tap(60, columnOf(after), 1000)).toBe(true)
+})
+
+test('whoever goes on tapping is heard once he could have read what is there', () => {
+  expect(tap(50, columnOf(first))).toBe(true)
+  for (const pause of [300, 300]) expect(tap(50, columnOf(other), pause)).toBe(false)
+  expect(tap(50, columnOf(other), 300)).toBe(true)
+})
+
+test('a steady finger leads from page to page, but a double tap only to one', () => {
+  const pages = ['Next', 'Close', 'Back', 'Back', 'Menu'].map(words => createTarget(words))
+  for (const page of pages) expect(tap(50, columnOf(page), 250)).toBe(true)
+  expect(tap(50, columnOf(pages[0]!), 150)).toBe(false)
+  expect(tap(50, columnOf(other), 250)).toBe(false)
+})
+
+test('nobody repeats a long press by mistake', () => {
+  expect(tap(50, columnOf(first), 5000, 500)).toBe(true)
+  expect(tap(50, columnOf(other), 250)).toBe(true)
+})
+
+test('quick taps on neighbours, and on what lies far from a change, are meant', () => {
+  expect(tap(90, columnOf(first, other))).toBe(true)
+  expect(tap(110, columnOf({ ...first, label: 'Deleted' }, other), 200)).toBe(true)
+  expect(tap(350, columnOf(null, null, null, send), 200)).toBe(true)
+})
+
+test('a scroll is no tap: what it brought under the finger can be pressed', () => {
+  expect(tap(50, columnOf(first))).toBe(true)
+  touchModule.touchHandlers.canPress({ x: 100, y: 50, at: now, isHeld: true }, columnOf(first))
+  touchModule.touchHandlers.onCancel()
+  expect(tap(50, columnOf(second), 100)).toBe(true)
+})
+
+test.each<[string, number[], boolean[]]>([
+  ['whoever sees it is heard at the second tap', [600, 800, 100], [false, true, true]],
+  ['a finger that rests is heard at once', [1600, 100], [true, true]],
+  ['a game goes on unheard', [400, 400, 650, 400, 650, 1400, 1600], [...Array(6).fill(false), true]],
+  ['a finger that was busy before has to rest', [100, 900, 1400, 1600], [false, false, false, true]],
+])('what nobody asked for comes into sight: %s', (_, pauses, heard) => {
+  now = performance.now()
+  touchModule.markPageAsNotOpenedByUser()
+  touchModule.markPageAsNotOpenedByUser()
+  expect(pauses.map(pause => tap(50, columnOf(other), pause))).toEqual(heard)
+})
+
+test('what lets something happen wants a finger that has rested, also one that is heard by now', () => {
+  now = performance.now()
+  touchModule.markPageAsNotOpenedByUser()
+  expect([600, 1000, 1000].map(pause => tap(50, columnOf(other), pause))).toEqual([false, true, true])
+  expect(touchModule.answerDelayForCurrentPage(600)).toBe(1500)
+  tap(50, columnOf(other), 1600)
+  expect(touchModule.answerDelayForCurrentPage(600)).toBe(600)
+})
+
+test('a finger that was busy in the app itself has to rest, too', () => {
+  now = performance.now() - 5200
+  tap(50, columnOf(first))
+  touchModule.markPageAsNotOpenedByUser()
+  now = performance.now()
+  expect([600, 1000, 1600].map(pause => tap(50, columnOf(other), pause))).toEqual([false, false, true])
+})
+
+test('a tap that is heard of late makes no rest of the time since', () => {
+  touchModule.markPageAsNotOpenedByUser()
+  now = performance.now() - 1000
+  for (const pause of [0, 1600]) expect(tap(50, columnOf(other), pause)).toBe(false)
+  expect(tap(50, columnOf(other), 1600)).toBe(true)
+})
+
+test('a touch from before a question could be answered is no answer, however late it is heard of', () => {
+  touchModule.acceptAnswersFromNow()
+  now = performance.now() - 500
+  expect(touchModule.touchHandlers.canPressByKey(now, false)).toBe(false)
+  expect(tap(50, columnOf(other), 100)).toBe(false)
+  now = performance.now()
+  expect(tap(50, columnOf(other), 1)).toBe(true)
+  expect(touchModule.touchHandlers.canPressByKey(now, false)).toBe(true)
+})
+
+test('a page that comes into sight under a busy finger can be left, and agents stopped, but it can’t be used', () => {
+  now = performance.now()
+  touchModule.markPageAsNotOpenedByUser()
+  expect(tap(50, columnOf(createTarget('Back')), 300)).toBe(true)
+  for (const stop of ['Emergency stop', 'Stop']) expect(tap(50, columnOf(createTarget(stop)), 300)).toBe(true)
+  expect(tap(50, columnOf(createTarget('Allow once')), 300)).toBe(false)
+})
+
+test('keys are touches, but for those that write', () => {
+  const heard = vi.fn()
+  touchModule.onTouch(heard)
+  touchModule.markPageAsNotOpenedByUser()
+  const since = performance.now()
+  const key = (after: number, writes = false) =>
+    touchModule.touchHandlers.canPressByKey(since + after, writes)
+  expect([key(100), key(1200), key(1800, true)]).toEqual([false, false, false])
+  expect(key(4200, true)).toBe(true)
+  expect(heard).toHaveBeenCalledTimes(3)
+  expect(key(4300)).toBe(true)
+  expect(heard).toHaveBeenCalledTimes(4)
+})

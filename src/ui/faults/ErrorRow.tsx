@@ -1,0 +1,43 @@
+// Stands for one thing among others that can't be drawn.
+import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { useT } from '@/i18n'
+import { PillButton } from '../forms/PillButton'
+import { AppText } from '../text/AppText'
+import { sizes, space } from '../theme/theme'
+import { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary'
+
+interface ErrorRowProps {
+  onRetry: () => void
+  /** The margins of its neighbours. */
+  style?: StyleProp<ViewStyle>
+}
+
+export function ErrorRow({ onRetry, style }: ErrorRowProps) {
+  const t = useT()
+  return (
+    <View style={[ROW, style]}>
+      <AppText variant="secondary" tone="inkSecondary" style={{ flexShrink: 1 }}>
+        {t('Couldn’t display this.')}
+      </AppText>
+      <PillButton variant="link" label={t('Try again')} onPress={onRetry} />
+    </View>
+  )
+}
+
+/** Around each row of a list whose rows come from outside. */
+export function RowErrorBoundary({
+  children,
+  style,
+}: Pick<ErrorBoundaryProps, 'children'> & Pick<ErrorRowProps, 'style'>) {
+  return (
+    <ErrorBoundary fallback={retry => <ErrorRow onRetry={retry} style={style} />}>{children}</ErrorBoundary>
+  )
+}
+
+const ROW = {
+  flexDirection: 'row',
+  flexWrap: 'wrap',
+  alignItems: 'center',
+  columnGap: space.md,
+  minHeight: sizes.touch,
+} as const

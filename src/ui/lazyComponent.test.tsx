@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { getActiveDialog, resolveDialogAction } from './dialogs/dialogQueue'
+import { lazyComponent, loadWithRetry } from './lazyComponent'
+
+test('a view whose code could not be fetched comes by itself once it can', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('away')))
+  vi.useFakeTimers()
+  const load = vi.fn(async () => () => 'drawn').mockRejectedValueOnce(new Error('away'))
+  const View = lazyComponent(load)
+  const host = document.createElement('div')
+  await act(async () => createRoot(host).render(<View whileLoading="waiting" />))
+  expect(host.textContent).toBe('waiting')
+  await act(async () => vi.advanceTimersByTimeAsync(3000))
+  expect(host.textContent).toBe('drawn')
+  vi.useRealTimers()
+})
+
+test('a page from before an update of the computer’s Tarn offers once to load again', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async () => new Response('<script src="/newer.js"></script>'))
+  const script = Object.assign(document.createElement('script'), { type: 'text/plain' })
+  script.setAttribute('src', '/older.js')
+  document.head.append(script)
+  const load = vi.fn(() => Promise.reject(new Error('gone')))
+  void loadWithRetry(load)
+  await vi.advanceTimersByTimeAsync(10)
+  const dialog = getActiveDialog()!
+  expect(dialog.title).toBe('Tarn was updated')
+  resolveDialogAction(dialog.id, dialog.actions.find(({ tone }) => tone === 'cancel')!)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([load.mock.calls.length > 2, getActiveDialog()]).toEqual([true, null])
+  script.remove()
+  vi.useRealTimers()
+})

@@ -1,0 +1,32 @@
+// A card around the rows of a long list: only the rows in sight are there, so each draws its own part of it.
+import type { ReactNode } from 'react'
+import { View } from 'react-native'
+import { RADIUS_CURVE, radii, themedStyles } from '../theme/theme'
+
+export interface CardRowPosition {
+  first: boolean
+  last: boolean
+}
+
+interface ListCardRowProps extends CardRowPosition {
+  /** Where the line above this part begins. Left out, there is none. */
+  dividerInset?: number
+  children: ReactNode
+}
+
+export function ListCardRow({ first, last, dividerInset, children }: ListCardRowProps) {
+  const styles = useStyles()
+  return (
+    <View style={[styles.part, first && styles.top, last && styles.end]}>
+      {dividerInset !== undefined && <View style={[styles.line, { left: dividerInset }]} />}
+      {children}
+    </View>
+  )
+}
+
+const useStyles = themedStyles(colors => ({
+  part: { overflow: 'hidden', backgroundColor: colors.listCard },
+  top: { borderTopLeftRadius: radii.cardGroup, borderTopRightRadius: radii.cardGroup, ...RADIUS_CURVE },
+  end: { borderBottomLeftRadius: radii.cardGroup, borderBottomRightRadius: radii.cardGroup, ...RADIUS_CURVE },
+  line: { position: 'absolute', top: 0, right: 0, height: 1, backgroundColor: colors.listDivider },
+}))

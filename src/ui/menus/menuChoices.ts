@@ -1,0 +1,64 @@
+// The actions of a menu, and which of them a small popover keeps.
+import type { IconName } from '@/ui/icons/Icon'
+
+export interface ChoiceItem {
+  label: string
+  icon?: IconName
+  destructive?: boolean
+  selected?: boolean
+  disabled?: boolean
+  /** Runs after the menu has been told to close. */
+  onPress: () => void
+}
+
+export type ChoiceSection = readonly ChoiceItem[]
+
+/** Technical actions that no menu shows. */
+export const HIDDEN_MENU_LABELS = new Set(['copy chat id', '复制对话 id', 'watch browser', '查看浏览器画面'])
+export const KEY_MENU_ICONS = new Set<IconName>([
+  'edit',
+  'share',
+  'search',
+  'metrics',
+  'note',
+  'archive',
+  'trash',
+])
+export const POPOVER_MENU_ITEM_LIMIT = 8
+export const POPOVER_MENU_KEEP = 7
+
+const withoutEmpty = (sections: readonly ChoiceSection[]) => sections.filter(section => section.length > 0)
+
+export function stripJargonSections(menuSections: readonly ChoiceSection[]): ChoiceSection[] {
+  return withoutEmpty(
+    menuSections.map(section =>
+      section.filter(({ label }) => !HIDDEN_MENU_LABELS.has(label.trim().toLowerCase())),
+    ),
+  )
+}
+
+interface PopoverAndOverflowSections {
+  primary: ChoiceSection[]
+  /** What hides behind "More". */
+  overflow: ChoiceSection | null
+}
+
+export function compactPopoverSections(menuSections: readonly ChoiceSection[]): PopoverAndOverflowSections {
+  const visible = stripJargonSections(menuSections)
+  if (visible.flat().length <= POPOVER_MENU_ITEM_LIMIT) return { primary: visible, overflow: null }
+
+  const overflow: ChoiceItem[] = []
+  let keptCount = 0
+  const shouldKeep = (item: ChoiceItem) => {
+    const isKey = item.destructive || (item.icon !== undefined && KEY_MENU_ICONS.has(item.icon))
+    if (isKey && keptCount < POPOVER_MENU_KEEP) {
+      keptCount++
+      return true
+    }
+    overflow.push(item)
+    return false
+  }
+  const primary = withoutEmpty(visible.map(section => section.filter(shouldKeep)))
+  if (primary.length === 0) primary.push(overflow.splice(0, POPOVER_MENU_KEEP))
+  return { primary, overflow: overflow.length > 0 ? overflow : null }
+}

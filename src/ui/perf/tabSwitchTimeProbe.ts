@@ -1,0 +1,53 @@
+// Measures how smoothly a tab opens, and writes one line about it. Test builds only.
+import { canRecordFrames, countLateFrames, type FrameRecording, recordFrameDurations } from './frameRecording'
+import { monotonicNow as now, testBuild } from './testBuild'
+
+interface Probe {
+  kind: string
+  frames: FrameRecording
+  work: string[]
+}
+
+const DURATION_MS = 600
+const MAX_WORK_ENTRIES = 16
+
+let running: Probe | null = null
+
+export function primeTabProbe(): void {
+  testBuild.prime()
+}
+
+/** Two quick switches give two lines: the second ends the first. */
+export function startTabProbe(kind: string): void {
+  if (!canRecordFrames()) return
+  testBuild.whenOn(() => {
+    finish()
+    running = { kind, frames: recordFrameDurations(DURATION_MS, finish), work: [] }
+  })
+}
+
+/** The present time while a probe runs, else 0: measure only when it is not 0. */
+export function tabProbeNow(): number {
+  return running ? now() : 0
+}
+
+export function noteTabWork(workName: string, durationMs: number): void {
+  if (!running || running.work.length >= MAX_WORK_ENTRIES) return
+  running.work.push(`${workName}:${durationMs.toFixed(1)}@${Math.round(now() - running.frames.start)}`)
+}
+
+function finish(): void {
+  if (!running) return
+  const { kind, frames, work } = running
+  running = null
+  frames.stop()
+  const parts = [
+    `[tarn-perf] tab ${kind}`,
+    `js-frames=${frames.durations.length}`,
+    `late>12ms=${countLateFrames(frames.durations)}`,
+    `max=${Math.max(0, ...frames.durations).toFixed(1)}`,
+  ]
+  if (work.length) parts.push(`work=${work.join(',')}`)
+  // biome-ignore lint/suspicious/noConsole: the probe's line is what a test build is for
+  console.log(parts.join(' '))
+}

@@ -1,0 +1,78 @@
+// The sheets of a workbook, one of which is shown.
+import { useRef } from 'react'
+import { Pressable, type ScrollViewInstance, View } from 'react-native'
+import { useT } from '@/i18n'
+import { Rows } from '@/ui/lists/Rows'
+import { ScrollView } from '@/ui/lists/ScrollView'
+import { haptics } from '../haptics'
+import { PRESSED_STYLE } from '../pressedStyle'
+import { AppText } from '../text/AppText'
+import { radii, space, themedStyles } from '../theme/theme'
+
+interface SheetTabsProps {
+  sheets: readonly { name: string }[]
+  selected: number
+  onSelect: (index: number) => void
+}
+
+export function SpreadsheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
+  const t = useT()
+  const styles = useStyles()
+  const strip = useRef<ScrollViewInstance>(null)
+  return (
+    <View style={styles.strip}>
+      <ScrollView
+        ref={strip}
+        horizontal
+        role="tablist"
+        showsHorizontalScrollIndicator={false}
+        contentContainerStyle={styles.tabs}
+      >
+        <Rows>
+          {sheets.map(({ name }, index) => {
+            const isSelected = index === selected
+            return (
+              <Pressable
+                // biome-ignore lint/suspicious/noArrayIndexKey: sheets may share a name, and never change places
+                key={index}
+                role="tab"
+                aria-selected={isSelected}
+                // Chosen before the strip was drawn, it may lie beyond the edge.
+                onLayout={({ nativeEvent: { layout } }) => {
+                  if (isSelected)
+                    strip.current?.scrollTo({
+                      x: Math.max(0, layout.x - VISIBLE_BEFORE_SELECTED),
+                      animated: false,
+                    })
+                }}
+                onPress={() => {
+                  haptics.selection()
+                  onSelect(index)
+                }}
+                style={({ pressed }) => [styles.tab, isSelected && styles.selected, pressed && PRESSED_STYLE]}
+              >
+                <AppText
+                  variant="secondary"
+                  tone={isSelected ? 'ink' : 'inkSecondary'}
+                  style={{ fontWeight: '500' }}
+                >
+                  {name || t('Sheet {n}', { n: index + 1 })}
+                </AppText>
+              </Pressable>
+            )
+          })}
+        </Rows>
+      </ScrollView>
+    </View>
+  )
+}
+
+/** So much of the tab before it still shows. */
+const VISIBLE_BEFORE_SELECTED = 80
+
+const useStyles = themedStyles(colors => ({
+  strip: { height: 46, borderBottomWidth: 1, borderBottomColor: colors.hairline },
+  tabs: { alignItems: 'center', gap: space.sm, paddingHorizontal: space.lg },
+  tab: { height: 32, justifyContent: 'center', paddingHorizontal: space.lg, borderRadius: radii.pill },
+  selected: { backgroundColor: colors.fillSecondary },
+}))

@@ -1,7 +1,0 @@
-import { hasMouse } from '@/platform/mouse'
-
-/** The style of what stands beside words and is none of them: a mouse that selects these leaves it out. */
-export const notCopied = () => hasMouse() && STYLE
-
-// A drag that begins on it begins with the words.
-const STYLE = { userSelect: 'none', pointerEvents: 'none' } as const

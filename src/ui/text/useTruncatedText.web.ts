@@ -1,0 +1,24 @@
+// Browsers don't tell the lines of a text, but how high it would be.
+import { useState } from 'react'
+import { clipToVisibleLines, isProbablyTruncated } from './truncation'
+import type { TruncatedText } from './useTruncatedText'
+
+export type { TruncatedText }
+
+export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
+  const [isCut, setCut] = useState(() => isProbablyTruncated(text, maxLines))
+  const start = clipToVisibleLines(text, maxLines)
+  const shown = expanded ? text : start
+  return {
+    isTruncated: isCut || start !== text,
+    shown,
+    textProps: {
+      numberOfLines: expanded ? undefined : maxLines,
+      onLayout: ({ nativeEvent }) => {
+        const { target: element } = nativeEvent as unknown as { target?: HTMLElement }
+        // Fonts round to parts of a pixel.
+        if (element && !expanded) setCut(element.scrollHeight > element.clientHeight + 1)
+      },
+    },
+  }
+}

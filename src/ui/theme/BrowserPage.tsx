@@ -1,4 +1,0 @@
-// Only a browser's page has more to it than the app draws.
-export function BrowserPage() {
-  return null
-}

@@ -1,0 +1,72 @@
+// The short words for a moment in lists: how long ago it was, or when.
+import { formatLocale, getLanguage, t } from '@/i18n'
+import { createDateFormatter } from '@/i18n/formats'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+const WEEKDAY_WINDOW = 6 * DAY
+const MAX_CACHED = 256
+
+const ageLabels = new Map<string, string>()
+const dateLabels = new Map<string, string>()
+
+function cachedLabel(cache: Map<string, string>, key: string, make: () => string): string {
+  const known = cache.get(key)
+  if (known !== undefined) return known
+  const made = make()
+  cache.set(key, made)
+  if (cache.size > MAX_CACHED) cache.delete(cache.keys().next().value!)
+  return made
+}
+
+/** "now", "5m", "3h", "2d". A moment still to come counts as now. */
+export function relativeTime(timestamp: number, now: number): string {
+  const age = now - timestamp
+  if (age < MINUTE) return cachedLabel(ageLabels, `${getLanguage()}:now`, () => t('now'))
+  const [unit, text, size] =
+    age < HOUR
+      ? (['m', '{n}m', MINUTE] as const)
+      : age < DAY
+        ? (['h', '{n}h', HOUR] as const)
+        : (['d', '{n}d', DAY] as const)
+  const n = Math.floor(age / size)
+  return cachedLabel(ageLabels, `${getLanguage()}:${unit}:${n}`, () => t(text, { n }))
+}
+
+const FORMATTERS = {
+  t: createDateFormatter({ hour: 'numeric', minute: '2-digit' }),
+  w: createDateFormatter({ weekday: 'long' }),
+  md: createDateFormatter({ month: 'short', day: 'numeric' }),
+}
+
+const formatDate = (form: keyof typeof FORMATTERS, moment: number, timestamp: number) =>
+  cachedLabel(dateLabels, `${form}:${formatLocale()}:${moment}`, () => FORMATTERS[form](timestamp))
+
+function calendarDay(timestamp: number): number {
+  const date = new Date(timestamp)
+  return date.getFullYear() * 512 + date.getMonth() * 32 + date.getDate()
+}
+
+let today = { start: 0, end: 0, zone: Number.NaN }
+
+function startOfToday(now: number): number {
+  const zone = new Date(now).getTimezoneOffset()
+  if (zone !== today.zone) {
+    // The phone has travelled: what was said in the old time zone is wrong here.
+    dateLabels.clear()
+  } else if (now >= today.start && now < today.end) return today.start
+  const date = new Date(now)
+  const midnight = (days: number) =>
+    new Date(date.getFullYear(), date.getMonth(), date.getDate() + days).getTime()
+  today = { start: midnight(0), end: midnight(1), zone }
+  return today.start
+}
+
+/** A clock time for today, "Yesterday", a weekday within the last week, else month and day. */
+export function chatTime(timestamp: number, now: number): string {
+  const start = startOfToday(now)
+  if (timestamp >= start) return formatDate('t', Math.floor(timestamp / MINUTE), timestamp)
+  if (timestamp >= start - DAY) return t('Yesterday')
+  return formatDate(timestamp >= start - WEEKDAY_WINDOW ? 'w' : 'md', calendarDay(timestamp), timestamp)
+}
